@@ -1,0 +1,2 @@
+export type { StoreApi, UseBoundStore } from "zustand";
+export { create } from "zustand";
