@@ -1,4 +1,5 @@
 import "./layout";
+import "./texts";
 import { cleanup } from "@testing-library/react";
 import { afterEach } from "vitest";
 

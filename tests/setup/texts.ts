@@ -1,0 +1,3 @@
+import { registerAllBundles } from "../../src/foundation/i18n/registerAllBundles";
+
+registerAllBundles();
