@@ -1,0 +1,40 @@
+import type { AccountMethods } from "./account";
+import type { AuthMethods } from "./auth";
+import type { BackupMethods } from "./backup";
+import type { ChatMethods } from "./chat";
+import type { ContactsMethods } from "./contacts";
+import type { E2eeMethods } from "./e2ee";
+import type { HelpMethods } from "./help";
+import type { LangpackMethods } from "./langpack";
+import type { PaymentsMethods } from "./payments";
+import type { ServiceMethods } from "./service";
+import type { StickersMethods } from "./stickers";
+import type { UpdatesMethods } from "./updates";
+import type { UsersMethods } from "./users";
+
+/** Every JSON call by its name, which follows "/api/" in its address. Client and backend are both typed by it. */
+export interface ApiMethods
+  extends AccountMethods,
+    AuthMethods,
+    BackupMethods,
+    ChatMethods,
+    ContactsMethods,
+    E2eeMethods,
+    HelpMethods,
+    LangpackMethods,
+    PaymentsMethods,
+    ServiceMethods,
+    StickersMethods,
+    UpdatesMethods,
+    UsersMethods {}
+
+export type MethodName = keyof ApiMethods;
+export type InputOf<Name extends MethodName> = ApiMethods[Name]["input"];
+export type AnswerOf<Name extends MethodName> = ApiMethods[Name]["answer"];
+
+type NameWithVerb<Verb> = {
+  [Name in MethodName]: ApiMethods[Name]["verb"] extends Verb ? Name : never;
+}[MethodName];
+
+export type GetName = NameWithVerb<"GET">;
+export type PostName = NameWithVerb<"POST">;

@@ -1,0 +1,22 @@
+export const API_PREFIX = "/api/";
+export const HUB_PATH = "/hub/app";
+export const PUSH_PATH = "/push";
+
+/** A session proof signs this, followed by its time in decimal. */
+export const SESSION_PROOF_PREFIX = "zuna-session-v1:";
+export const FRANKING_LABEL = "zuna-franking-2:";
+
+export const USER_NAME_PATTERN = /^[A-Za-z0-9_]{5,32}$/;
+/** In UTF-16 units. */
+export const PASSWORD_MIN_LENGTH = 8;
+/** In UTF-8. */
+export const PASSWORD_MAX_BYTES = 72;
+export const GROUP_TITLE_MAX_LENGTH = 128;
+
+export const MAX_HUB_MESSAGE_BYTES = 2097152;
+/** Of one `encryptedPayload`, in UTF-16 units. */
+export const MAX_ENCRYPTED_PAYLOAD_LENGTH = 36864;
+export const MAX_IDS_PER_ACK = 500;
+export const MAX_DEVICES_PER_CLAIM = 50;
+export const MAX_USERS_PER_LOOKUP = 200;
+export const UPDATES_PAGE_SIZE = 100;

@@ -1,0 +1,13 @@
+import type { Empty, Get } from "./method";
+
+export interface PhoneVerificationState {
+  type:
+    | "phoneVerificationUnpaid"
+    | "phoneVerificationPending"
+    | "phoneVerificationPaid"
+    | "phoneVerificationUnavailable";
+}
+
+export interface PaymentsMethods {
+  "payments.getPhoneVerificationState": Get<Empty, PhoneVerificationState>;
+}
