@@ -1,0 +1,41 @@
+export function isString(value: unknown): value is string {
+  return typeof value === "string";
+}
+
+export function isFilledString(value: unknown): value is string {
+  return isString(value) && value !== "";
+}
+
+/** JSON has no word for infinity, but "1e999" reads as one. */
+export function isNumber(value: unknown): value is number {
+  return typeof value === "number";
+}
+
+export function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
+export function isIndex(value: unknown): value is number {
+  return isNumber(value) && Number.isInteger(value) && value >= 0;
+}
+
+export function isList(value: unknown): value is unknown[] {
+  return Array.isArray(value);
+}
+
+export function matches(value: unknown, pattern: RegExp): value is string {
+  return isString(value) && pattern.test(value);
+}
+
+/** An optional member that fails its rule is dropped; it never rejects its record. */
+export function optional<Value>(value: unknown, rule: (value: unknown) => value is Value): Value | undefined {
+  return rule(value) ? value : undefined;
+}
+
+/** Takes the members without a value out of a freshly built record, so that absent means not there. */
+export function withoutAbsent<Members extends object>(record: Members): Members {
+  for (const name in record) {
+    if (record[name] === undefined) delete record[name];
+  }
+  return record;
+}
