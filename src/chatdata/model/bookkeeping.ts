@@ -1,0 +1,60 @@
+import type { ConversationType } from "../../wire/chat";
+
+/** A received ciphertext that waits for its key. */
+export interface UndecryptableRow {
+  serverId: string;
+  conversationId: string;
+  senderId: string;
+  /** The sender's identity key; empty when unknown. */
+  senderKey: string;
+  /** Empty for a direct message, and so is `payload`: it can only be sent again. */
+  sessionId: string;
+  payload: string;
+  sentAt: number;
+}
+
+/** A decrypted envelope that the build which received it could not read. */
+export interface UnparsedMessage {
+  serverId: string;
+  conversationId: string;
+  senderId: string;
+  sentAt: number;
+  payload: string;
+}
+
+export interface MegolmIndexRecord {
+  conversationId: string;
+  senderKey: string;
+  sessionId: string;
+  index: number;
+  sentAt: number;
+}
+
+/** A standing request for messages that could not be decrypted. */
+export interface HealRequest {
+  id: string;
+  kind: ConversationType;
+  conversationId: string;
+  /** The user whose messages are missing. */
+  ownerId: string;
+  senderKey: string | null;
+  sessionId: string | null;
+  /** The lowest megolm message index that is still missing. */
+  fromIndex: number | null;
+  stage: number;
+  round: number;
+  nextAt: number;
+  createdAt: number;
+  state: "waiting" | "given_up";
+}
+
+/** Both ends belong to it. */
+export interface TimeSpan {
+  from: number;
+  to: number;
+}
+
+/** The time in which somebody else held a user's account. */
+export interface SuspiciousWindow extends TimeSpan {
+  senderId: string;
+}

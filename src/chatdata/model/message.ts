@@ -1,0 +1,123 @@
+import type {
+  ContactCard,
+  ForwardRef,
+  MediaDescriptor,
+  MediaKind,
+  MessageLocation,
+  ReplyRef,
+  StickerRef,
+} from "../../content/envelope/payloads";
+import type { FrankingRecord } from "../../content/franking/record";
+import type { TextEntity } from "../../content/rich/value";
+
+export const MESSAGE_KINDS = [
+  "text",
+  "system",
+  "media",
+  "contact",
+  "sticker",
+  "location",
+  "live_location",
+  "group_call",
+] as const;
+
+export type MessageKind = (typeof MESSAGE_KINDS)[number];
+
+/** "queued" waits for a peer who cannot receive encrypted messages yet. */
+export type OwnMessageStatus = "sending" | "queued" | "sent" | "failed";
+
+/** Every message of another sender and every system line is "received". */
+export type MessageStatus = OwnMessageStatus | "received";
+
+/** "local" is the sender's own file; "missing" has a descriptor, but no file on this device yet. */
+export type MediaState =
+  "local" | "missing" | "downloading" | "downloaded" | "failed" | "expired" | "deleted" | "unavailable";
+
+/** Why the server hid a message. */
+export type HiddenNotice = "law" | "copyright" | "rules";
+
+/** A message carries at most one of these: the one of its kind. */
+export interface MessageAttachments {
+  media?: MediaDescriptor;
+  contact?: ContactCard;
+  sticker?: StickerRef;
+  location?: MessageLocation;
+  live?: { sessionId: string };
+  groupCall?: { callId: string };
+}
+
+/** What the sender wrote, as opposed to where, when and how it was delivered. */
+export interface MessageContent extends MessageAttachments {
+  kind: MessageKind;
+  /** The text, or the caption of a media message; empty once deleted. */
+  body: string;
+  entities?: TextEntity[];
+  replyTo?: ReplyRef;
+  forwardedFrom?: ForwardRef;
+  /** Shared by messages that were sent together. */
+  groupId?: string;
+}
+
+export interface LocalMedia {
+  mediaPath?: string;
+  mediaThumbPath?: string;
+  mediaState?: MediaState;
+}
+
+export interface ChatMessage extends MessageContent, LocalMedia {
+  /** The row id, which breaks ties in time. Absent until the message is stored. */
+  dbId?: number;
+  /** Chosen by the sender, so unique only together with `senderId` and `conversationId`. */
+  msgId: string;
+  serverId?: string;
+  conversationId: string;
+  /** Empty for system lines. */
+  senderId: string;
+  sentAt: number;
+  editedAt?: number;
+  deleted?: boolean;
+  deletedNotice?: HiddenNotice;
+  status: MessageStatus;
+  /** Sent while somebody else held the sender's account. */
+  suspicious?: true;
+  reportedAt?: number;
+  franking?: FrankingRecord;
+  /** The kind of an outgoing media message that has no descriptor yet. */
+  pendingMediaKind?: MediaKind;
+  /** An envelope that this build could not read. Stored for a later build, never read back into a message. */
+  unparsedPayload?: string;
+  /** The local picture shown before the upload. Never stored. */
+  previewUri?: string;
+}
+
+export type StoredMessage = ChatMessage & { dbId: number };
+
+/** A position in the order of messages: by time, then by row id. */
+export interface MessageCursor {
+  sentAt: number;
+  dbId: number;
+}
+
+export interface MediaIndexEntry extends MessageCursor {
+  senderId: string;
+  msgId: string;
+}
+
+/** Names one message among those of all conversations. */
+export type MessageAddress = string;
+
+export function mediaAddress(
+  message: Pick<ChatMessage, "conversationId" | "senderId" | "msgId">,
+): MessageAddress {
+  return `${message.conversationId}:${message.senderId}:${message.msgId}`;
+}
+
+export function isMediaGone(state: MediaState | undefined): boolean {
+  return state === "deleted" || state === "unavailable" || state === "expired";
+}
+
+/** A reason that this build does not know still hides the message. */
+export function parseHiddenNotice(value: unknown): HiddenNotice | undefined {
+  if (!value) return undefined;
+  return value === "law" || value === "copyright" ? value : "rules";
+}

@@ -1,0 +1,10 @@
+/** What one user has put on one message. */
+export interface ReactionRow {
+  conversationId: string;
+  targetSenderId: string;
+  targetMsgId: string;
+  reactorId: string;
+  /** Empty when every reaction was withdrawn: the row stays, so that a late older one cannot return. */
+  emoji: string[];
+  reactedAt: number;
+}

@@ -1,0 +1,144 @@
+import type { MediaKind } from "../../content/envelope/payloads";
+import type { FrankingRecord } from "../../content/franking/record";
+import type { TextEntity } from "../../content/rich/value";
+import type { ConversationType } from "../../wire/chat";
+import type { TimeSpan } from "../model/bookkeeping";
+import type { Member } from "../model/conversation";
+import type {
+  ChatMessage,
+  HiddenNotice,
+  LocalMedia,
+  MediaState,
+  MessageContent,
+  MessageKind,
+  OwnMessageStatus,
+} from "../model/message";
+
+interface NewMessage extends Omit<MessageContent, "kind">, LocalMedia {
+  msgId: string;
+  conversationId: string;
+  senderId: string;
+  /** "text" when absent. */
+  kind?: MessageKind;
+  sentAt: number;
+}
+
+/** One that could not be decrypted or parsed has its server id as `msgId` and a placeholder as `body`. */
+export interface IncomingMessage extends NewMessage {
+  serverId: string;
+  /** Given to the conversation when this message creates it. */
+  conversationType: ConversationType;
+  /** Sent by the signed-in user from another device. */
+  own?: boolean;
+  franking?: FrankingRecord;
+  unparsedPayload?: string;
+}
+
+export interface OutgoingMessage extends NewMessage {
+  pendingMediaKind?: MediaKind;
+  previewUri?: string;
+}
+
+export function incomingMessageOf(input: IncomingMessage): ChatMessage {
+  const { own, conversationType: _, kind = "text", ...fields } = input;
+  return { ...fields, kind, status: own ? "sent" : "received" };
+}
+
+export function outgoingMessageOf({ kind = "text", ...fields }: OutgoingMessage): ChatMessage {
+  return { ...fields, kind, status: "sending" };
+}
+
+export interface SystemLineRequest {
+  conversationId: string;
+  body: string;
+  sentAt: number;
+}
+
+export type StatusChange =
+  | { msgId: string; status: "sent"; serverId: string; sentAt?: number }
+  | { msgId: string; status: Exclude<OwnMessageStatus, "sent"> };
+
+export interface MessageEdit {
+  conversationId: string;
+  senderId: string;
+  targetMsgId: string;
+  body: string;
+  entities?: TextEntity[];
+  /** Absent for a message that never reached the server: that one does not count as edited. */
+  editedAt?: number;
+  franking?: FrankingRecord;
+}
+
+/** The files of a message that is going away, so that the sink can delete them. */
+export type KnownMediaFiles = Pick<LocalMedia, "mediaPath" | "mediaThumbPath">;
+
+/** Leaves a tombstone. */
+export interface MessageDeletion {
+  conversationId: string;
+  senderId: string;
+  targetMsgId: string;
+  /** Becomes the conversation's preview when the message was its newest. */
+  placeholder: string;
+  notice?: HiddenNotice;
+  known?: KnownMediaFiles;
+}
+
+/** Leaves nothing. */
+export interface MessageRemoval {
+  conversationId: string;
+  senderId: string;
+  msgId: string;
+  known?: KnownMediaFiles;
+}
+
+/** What a placeholder turns out to hold. */
+export interface RetroDecryptedMessage extends MessageContent {
+  conversationId: string;
+  serverId: string;
+  /** The server id again for a placeholder that stays unreadable. */
+  msgId: string;
+  /** Decided by the writer, whatever the caller gives. */
+  mediaState?: MediaState;
+}
+
+export interface PeerSecurityLine {
+  userId: string;
+  lineId: string;
+  body: string;
+  sentAt: number;
+  window?: TimeSpan;
+}
+
+export interface GroupConversationInfo {
+  id: string;
+  /** A title is never cleared, nor are the members. */
+  title?: string | null;
+  /** Null clears it. */
+  avatarId?: string | null;
+  members?: Member[] | null;
+}
+
+/** One conversation of the server's list. Times are ISO 8601. */
+export interface ServerConversationItem {
+  id: string;
+  /** Anything but "group" is a direct conversation. */
+  conversationType: string;
+  peerUserId?: string | null;
+  title?: string | null;
+  avatarId?: string | null;
+  lastMessageAt?: string | null;
+  createdAt: string;
+  outboxDeliveredUpTo?: string | null;
+  outboxReadUpTo?: string | null;
+  muteUntil?: string | null;
+  pinnedAt?: string | null;
+  /** A streak with `hidden` beside its fields; null clears the local one. */
+  streak?: unknown;
+  readOnly?: boolean;
+  closed?: boolean;
+}
+
+export interface MergeOptions {
+  /** Only such a list may take `readOnly` and `closed` back. */
+  authoritative?: boolean;
+}

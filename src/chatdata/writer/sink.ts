@@ -1,0 +1,47 @@
+import type { SuspiciousWindow } from "../model/bookkeeping";
+import type { ConversationPatch } from "../model/conversation";
+import type { ChatMessage } from "../model/message";
+import type {
+  MessageDeletion,
+  MessageEdit,
+  MessageRemoval,
+  RetroDecryptedMessage,
+  StatusChange,
+} from "./inputs";
+
+export interface CommittedIncoming {
+  message: ChatMessage;
+  own: boolean;
+}
+
+/** By conversation id: how many envelopes have arrived and are not written yet. */
+export type PendingCounts = Record<string, number>;
+
+export interface PeerSecurityResult {
+  /** The lines that were not stored before. */
+  lines: ChatMessage[];
+  /** The window whose messages were marked suspicious. */
+  mark?: SuspiciousWindow;
+}
+
+/** Hears of every change once it is committed: one at a time, in the order of the commits. */
+export interface ChatSink {
+  /** Also comes, with empty lists, when every message was a duplicate. */
+  incomingCommitted(
+    items: readonly CommittedIncoming[],
+    patches: readonly ConversationPatch[],
+    pending?: PendingCounts,
+  ): void;
+  outgoingAppended(message: ChatMessage, patch?: ConversationPatch): void;
+  statusChanged(change: StatusChange, patch?: ConversationPatch): void;
+  edited(edit: MessageEdit, patch?: ConversationPatch): void;
+  deleted(deletion: MessageDeletion, patch?: ConversationPatch): void;
+  retroDecrypted(message: RetroDecryptedMessage, patch?: ConversationPatch): void;
+  messageRemoved(removal: MessageRemoval, patch?: ConversationPatch): void;
+  systemAppended(line: ChatMessage): void;
+  peerSecurityApplied(result: PeerSecurityResult): void;
+  /** Never comes with an empty list. */
+  conversationsChanged(patches: readonly ConversationPatch[]): void;
+  conversationRemoved(conversationId: string): void;
+  historyCleared(conversationId: string, patch: ConversationPatch): void;
+}
