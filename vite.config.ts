@@ -59,5 +59,11 @@ export default defineConfig(({ mode }) => ({
     ],
   },
   optimizeDeps: { include: packages, rolldownOptions: { resolve: { extensions } } },
-  build: { target: "es2023", chunkSizeWarningLimit: 1200 },
+  build: {
+    target: "es2023",
+    chunkSizeWarningLimit: 1200,
+    ...(process.env.WITH_HARNESS && {
+      rolldownOptions: { input: ["index.html", "tests/e2e/harness/index.html"] },
+    }),
+  },
 }));

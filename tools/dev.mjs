@@ -1,0 +1,26 @@
+import { announce, appPort, failIfPortTaken, launchBackend, stopOnSignal } from "./lib/backend.mjs";
+import { root } from "./lib/commands.mjs";
+import { setUp } from "./lib/setUp.mjs";
+
+const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|test/|web-auth|build-values\\.js)";
+
+await setUp();
+const backend = await launchBackend({ port: 0 });
+
+const { createServer } = await import("vite");
+const pages = await createServer({
+  root,
+  server: {
+    host: "127.0.0.1",
+    port: appPort,
+    strictPort: true,
+    proxy: { [BACKEND_PATHS]: { target: backend.origin, ws: true } },
+  },
+});
+await pages.listen().catch((error) => {
+  // Vite reports a taken port in words only.
+  failIfPortTaken(/already in use/.test(error.message) ? { code: "EADDRINUSE" } : error, appPort);
+});
+
+stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
+announce(`http://127.0.0.1:${appPort}`);

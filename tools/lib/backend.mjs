@@ -1,0 +1,47 @@
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { fail, must, root, run } from "./commands.mjs";
+
+/** The browser keeps a phone's storage by origin, so the port must be the same at every start. */
+export const appPort = Number(process.env.PORT ?? 4600);
+
+const BUNDLE_DIR = ".build/backend";
+
+export function failIfPortTaken(error, port) {
+  if (error.code === "EADDRINUSE")
+    fail(`Port ${port} is in use: stop what runs there, or set PORT to another.`);
+  throw error;
+}
+
+/** Node 20 does not run TypeScript, so the backend is bundled first. */
+export async function launchBackend({ port, pages }) {
+  await must(
+    run("vite", ["build", "--ssr", "backend/server.ts", "--outDir", BUNDLE_DIR, "--logLevel", "warn"]),
+  );
+  const { startBackend } = await import(pathToFileURL(join(root, BUNDLE_DIR, "server.js")).href);
+  return startBackend({
+    port,
+    pages,
+    dataDir: join(root, ".data"),
+    testEndpoints: process.env.TEST_ENDPOINTS === "1",
+    log: console.log,
+  }).catch((error) => failIfPortTaken(error, port));
+}
+
+/** Ctrl-C can arrive twice, from the terminal and from npm; the second must not cut the saving short. */
+export function stopOnSignal(stop) {
+  let isStopping = false;
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+    process.on(signal, () => {
+      if (isStopping) return;
+      isStopping = true;
+      void stop().then(() => process.exit(0));
+    });
+  }
+}
+
+export function announce(origin) {
+  console.log(
+    `\nZuna runs at ${origin}\nA second user: ${origin}/?profile=second\nMailed codes are printed here. Ctrl-C stops it.\n`,
+  );
+}

@@ -1,0 +1,46 @@
+import { fail, findOnPath, isExecutable, must, run } from "./commands.mjs";
+
+const MAC_CHROME = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
+
+/** With an emoji font each: without one, reactions are empty boxes. */
+const INSTALL_COMMANDS = {
+  "apt-get": ["update -qq", "install -y -qq chromium fonts-noto-color-emoji"],
+  dnf: ["install -y chromium google-noto-color-emoji-fonts"],
+  pacman: ["-S --noconfirm --needed chromium noto-fonts-emoji"],
+  apk: ["add chromium font-noto-emoji"],
+};
+
+const ADVICE = "install Chromium, or set CHROMIUM to the path of a Chromium or Chrome";
+
+function findChromium() {
+  const onPath = findOnPath("chromium", "chromium-browser", "google-chrome", "google-chrome-stable");
+  return onPath ?? [MAC_CHROME].find(isExecutable);
+}
+
+async function installChromium() {
+  const manager = Object.keys(INSTALL_COMMANDS).find((name) => findOnPath(name));
+  if (!manager) fail(`There is no Chromium and no known package manager here: ${ADVICE}.`);
+
+  console.log(`Installing Chromium with ${manager}…`);
+  const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
+  for (const words of INSTALL_COMMANDS[manager]) {
+    const [command, ...args] = [...asRoot, manager, ...words.split(" ")];
+    await run(command, args, { DEBIAN_FRONTEND: "noninteractive" });
+  }
+  return findChromium() ?? fail(`${manager} could not install Chromium: ${ADVICE}.`);
+}
+
+async function requireChromium() {
+  const chosen = process.env.CHROMIUM;
+  if (!chosen) return findChromium() ?? (await installChromium());
+  return isExecutable(chosen) ? chosen : fail(`CHROMIUM is set to ${chosen}, which cannot be run.`);
+}
+
+/** Builds the app with the tests' harness page beside it, and runs one project of playwright.config.ts. */
+export async function runInBrowser(project, args = []) {
+  const CHROMIUM = await requireChromium();
+  await must(
+    run("vite", ["build", "--outDir", ".build/tested", "--logLevel", "warn"], { WITH_HARNESS: "1" }),
+  );
+  await must(run("playwright", ["test", ...args, `--project=${project}`], { CHROMIUM }));
+}
