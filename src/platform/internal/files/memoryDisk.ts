@@ -1,0 +1,92 @@
+import { now } from "../../clock";
+import { whileAlive } from "../lifetime";
+import { phoneMemory } from "../phoneMemory";
+import type { Bytes } from "../seal";
+import { type Disk, missing, wrongKind } from "./disk";
+import { cacheDir, documentDir, nameOf, parentOf, rootDir } from "./paths";
+
+/** Without bytes it is a folder. */
+interface Node {
+  bytes?: Bytes;
+  modifiedAt: number;
+}
+
+export function memoryTree(): Map<string, Node> {
+  const tree = phoneMemory<Node>("files");
+  if (tree.size === 0)
+    for (const dir of [rootDir, documentDir, cacheDir]) tree.set(dir, { modifiedAt: now() });
+  return tree;
+}
+
+function makeFolder(path: string): void {
+  const node = memoryTree().get(path);
+  if (node?.bytes) throw wrongKind(path);
+  if (node || path === "") return;
+  makeFolder(parentOf(path));
+  memoryTree().set(path, { modifiedAt: now() });
+}
+
+function nodeAt(path: string): Node {
+  const node = memoryTree().get(path);
+  if (!node) throw missing(path);
+  return node;
+}
+
+function bytesAt(path: string): Bytes {
+  const { bytes } = nodeAt(path);
+  if (!bytes) throw wrongKind(path);
+  return bytes;
+}
+
+export function putInMemory(path: string, bytes: Bytes, modifiedAt = now()): void {
+  const node = memoryTree().get(path);
+  if (node && !node.bytes) throw wrongKind(path);
+  makeFolder(parentOf(path));
+  memoryTree().set(path, { bytes, modifiedAt });
+}
+
+const pathsBelow = (dir: string) => [...memoryTree().keys()].filter((path) => path.startsWith(`${dir}/`));
+
+export const memoryDisk: Disk = {
+  stat: (path) =>
+    whileAlive(() => {
+      const node = memoryTree().get(path);
+      return node && { size: node.bytes?.length ?? 0, modifiedAt: node.modifiedAt, isDir: !node.bytes };
+    }),
+  names: (dir) =>
+    whileAlive(() => {
+      if (nodeAt(dir).bytes) throw wrongKind(dir);
+      return pathsBelow(dir)
+        .filter((path) => parentOf(path) === dir)
+        .map(nameOf);
+    }),
+  mkdir: (path) => whileAlive(() => makeFolder(path)),
+  remove: (path) =>
+    whileAlive(() => {
+      nodeAt(path);
+      for (const doomed of [path, ...pathsBelow(path)]) memoryTree().delete(doomed);
+    }),
+  move: (from, to) =>
+    whileAlive(() => {
+      putInMemory(to, bytesAt(from), nodeAt(from).modifiedAt);
+      if (from !== to) memoryTree().delete(from);
+    }),
+  read: (path) =>
+    whileAlive(() => {
+      const bytes = bytesAt(path);
+      return {
+        size: bytes.length,
+        read: async (start, end) => bytes.slice(start, end),
+        blob: () => new Blob([bytes]),
+      };
+    }),
+  write: (path, mode) =>
+    whileAlive(() => {
+      const pieces = mode === "append" && memoryTree().has(path) ? [bytesAt(path)] : [];
+      return {
+        write: async (bytes) => void pieces.push(new Uint8Array(bytes)),
+        close: () => whileAlive(() => putInMemory(path, new Uint8Array(Buffer.concat(pieces)))),
+        discard: async () => {},
+      };
+    }),
+};
