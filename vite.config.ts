@@ -1,5 +1,3 @@
-import { createHash } from "node:crypto";
-import { readdirSync, readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
@@ -36,29 +34,30 @@ export const extensions = [
   ".json",
 ];
 
-// The pre-bundled packages hold a copy of src/platform/toolkit. Vite makes them anew when a plugin's name changes,
-// so this name changes with that folder.
-const toolkit = new URL("src/platform/toolkit/", import.meta.url);
-const digest = createHash("sha1");
-for (const file of readdirSync(toolkit, { withFileTypes: true }))
-  if (file.isFile()) digest.update(file.name).update(readFileSync(new URL(file.name, toolkit)));
-const fresh = { name: `toolkit-${digest.digest("hex")}` };
+const toolkitFile = (name: string) => fileURLToPath(new URL(`src/platform/toolkit/${name}`, import.meta.url));
+
+/** "react-native" is the platform's toolkit; packages get the part of it that holds no state. */
+export const toolkit = {
+  name: "toolkit",
+  enforce: "pre" as const,
+  resolveId: {
+    filter: { id: /^react-native$/ },
+    handler: (_id: string, importer?: string) =>
+      toolkitFile(importer?.includes("/node_modules/") ? "forLibraries.ts" : "index.ts"),
+  },
+};
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), fresh],
+  plugins: [react(), toolkit],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,
     alias: [
-      {
-        find: /^react-native$/,
-        replacement: fileURLToPath(new URL("index.ts", toolkit)),
-      },
       // react-native-svg asks for a package that react-native no longer brings.
       { find: "@react-native/assets-registry/registry", replacement: "react-native-web/asset-registry" },
     ],
   },
-  optimizeDeps: { include: packages, rolldownOptions: { resolve: { extensions } } },
+  optimizeDeps: { include: packages, rolldownOptions: { resolve: { extensions }, plugins: [toolkit] } },
   build: {
     target: "es2023",
     chunkSizeWarningLimit: 1200,

@@ -1,5 +1,7 @@
 import { deviceControls, resetDevice } from "./testing/device";
+import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { networkControls, resetNetwork } from "./testing/network";
+import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
 
 export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripted";
@@ -9,11 +11,15 @@ export const testPlatform = {
   ...deviceControls,
   ...storageControls,
   ...networkControls,
+  ...dialogControls,
+  ...screenControls,
 
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetDialogs();
+    resetScreen();
   },
 };

@@ -1,32 +1,31 @@
-import { shared } from "./shared";
+import { showDialog } from "../internal/overlay/show";
+import type { DialogButton } from "../internal/overlay/state";
+import { texts } from "../internal/texts";
 
-// react-native-web's Alert.alert does nothing. This one asks whichever host is mounted.
-export type AlertButton = {
+interface AlertButton {
   text?: string;
-  style?: "default" | "cancel" | "destructive";
-  onPress?: () => void;
-};
-export type AlertRequest = { title: string; message?: string; buttons: AlertButton[]; cancelable: boolean };
-type Listener = (r: AlertRequest) => void;
+  style?: DialogButton["style"];
+  onPress?(): void;
+}
 
-const store = shared<{ host?: Listener; waiting: AlertRequest[] }>("alert", () => ({ waiting: [] }));
+interface AlertOptions {
+  cancelable?: boolean;
+  onDismiss?(): void;
+}
 
 export const Alert = {
-  alert(title: string, message?: string, buttons?: AlertButton[], options?: { cancelable?: boolean }) {
-    const r = {
+  alert(title: string, message?: string, buttons?: AlertButton[], options?: AlertOptions): void {
+    const given: AlertButton[] = buttons?.length ? buttons : [{}];
+    showDialog({
+      form: "alert",
       title,
       message,
-      buttons: buttons?.length ? buttons : [{ text: "OK" }],
-      cancelable: options?.cancelable ?? false,
-    };
-    if (store.host) store.host(r);
-    else store.waiting.push(r);
+      buttons: given.map(({ text = texts().ok, style, onPress }) => ({
+        text,
+        style,
+        onPress: () => onPress?.(),
+      })),
+      onDismiss: options?.cancelable ? () => options.onDismiss?.() : undefined,
+    });
   },
 };
-export function onAlert(host: Listener) {
-  store.host = host;
-  store.waiting.splice(0).forEach(host);
-  return () => {
-    if (store.host === host) store.host = undefined;
-  };
-}

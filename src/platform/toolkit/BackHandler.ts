@@ -1,26 +1,8 @@
-import { shared } from "./shared";
+import { type BackListener, claimBack } from "../internal/backButton";
 
-// The phone's back button is the browser's. react-native-web's BackHandler only logs an error.
-type Handler = () => boolean | null | undefined;
-const handlers = shared<Handler[]>("back", () => []);
-
-function onBack() {
-  for (const h of [...handlers].reverse()) if (h()) return history.pushState(null, "");
-  BackHandler.exitApp();
-}
+/** The phone's back button is Escape and the browser's own. */
 export const BackHandler = {
-  exitApp: () => history.back(),
-  addEventListener(_: "hardwareBackPress", handler: Handler) {
-    if (handlers.push(handler) === 1) {
-      history.pushState(null, "");
-      addEventListener("popstate", onBack);
-    }
-    return {
-      remove() {
-        const at = handlers.indexOf(handler);
-        if (at >= 0) handlers.splice(at, 1);
-        if (!handlers.length) removeEventListener("popstate", onBack);
-      },
-    };
-  },
+  addEventListener: (_event: "hardwareBackPress", listener: BackListener) => claimBack("listener", listener),
+  /** A page cannot close itself. */
+  exitApp(): void {},
 };

@@ -1,9 +1,18 @@
-// What `import ... from "react-native"` means in the browser and in tests:
+// What `import … from "react-native"` means to the app, in the browser and in tests:
 // react-native-web, plus what it leaves out or leaves empty.
-export * from "react-native-web";
+export { AccessibilityInfo } from "./AccessibilityInfo";
+export { ActionSheetIOS } from "./ActionSheetIOS";
 export { Alert } from "./Alert";
+export { Animated } from "./Animated";
+export { Appearance, useColorScheme } from "./Appearance";
+export { AppState } from "./AppState";
 export { BackHandler } from "./BackHandler";
-
-// Read at load by packages that also run on phones; there are no native modules here.
-export const TurboModuleRegistry = { get: () => null, getEnforcing: () => ({}) };
-export const InteractionManager = undefined;
+export { Dimensions, PixelRatio, useWindowDimensions } from "./Dimensions";
+export * from "./forLibraries";
+export { Keyboard } from "./Keyboard";
+export { Linking } from "./Linking";
+export { Modal } from "./Modal";
+export { Share } from "./Share";
+export { Text, TextInput } from "./Text";
+export { ToastAndroid } from "./ToastAndroid";
+export { Pressable, TouchableOpacity, View } from "./views";

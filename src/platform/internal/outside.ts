@@ -1,0 +1,14 @@
+import { createListeners } from "./listeners";
+
+export interface SharedContent {
+  message?: string;
+  title?: string;
+  url?: string;
+}
+
+/** What the app hands to the world outside it. In Node there is none, and tests listen here. */
+export const handedOut = {
+  links: createListeners<string>(),
+  shares: createListeners<SharedContent>(),
+  contacts: createListeners<{ displayName: string; phones: { label: "mobile"; number: string }[] }>(),
+};

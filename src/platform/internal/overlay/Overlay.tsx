@@ -1,0 +1,50 @@
+import "./overlay.css";
+import { useEffect, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { setTimer } from "../../clock";
+import { useLayerAppearance } from "../layerAppearance";
+import { isNode } from "../runtime";
+import { DialogView } from "./DialogView";
+import { useOverlay } from "./state";
+
+/** Screen readers speak a live region's changes only, so it must stand empty for a moment first. */
+const LIVE_REGION_SETTLE_MS = 100;
+
+let mounted = false;
+
+/** The layer's own React root. Tests in Node read and answer through `testPlatform` instead. */
+export function mountOverlay(): void {
+  if (mounted || isNode) return;
+  mounted = true;
+  createRoot(document.body.appendChild(document.createElement("div"))).render(<Overlay />);
+}
+
+function Overlay() {
+  const { language, dark } = useLayerAppearance();
+  const { dialogs, toast, announcement } = useOverlay();
+  const [dialog] = dialogs;
+  const [isLive, setLive] = useState(false);
+  useEffect(() => setTimer(() => setLive(true), LIVE_REGION_SETTLE_MS), []);
+
+  return (
+    <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"}>
+      {dialog && <DialogView key={dialog.id} dialog={dialog} />}
+      <div aria-live="polite">
+        {isLive && toast && (
+          <p key={toast.id} ref={raiseToTop} popover="manual" role="status" className="layer-toast">
+            {toast.text}
+          </p>
+        )}
+        {isLive && announcement && (
+          <p key={announcement.id} className="layer-spoken">
+            {announcement.text}
+          </p>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function raiseToTop(element: HTMLElement | null): void {
+  element?.showPopover();
+}

@@ -1,0 +1,51 @@
+import { create } from "../../store";
+
+export interface DialogButton {
+  text: string;
+  style?: "default" | "cancel" | "destructive";
+  /** Gets the trimmed text of the dialog's field, if it has one. */
+  onPress?(entered: string): void;
+}
+
+export interface DialogRequest {
+  /** An alert stands in the middle; a sheet rises from the bottom and lists its buttons as rows. */
+  form: "alert" | "sheet";
+  title: string;
+  message?: string;
+  /** Text that is shown to be selected and copied. */
+  quote?: string;
+  /** Adds a text field of this name. Enter presses the last button, which waits for some text. */
+  fieldLabel?: string;
+  buttons: DialogButton[];
+  /** Absent: only a button closes the dialog. */
+  onDismiss?(): void;
+}
+
+export interface Dialog extends DialogRequest {
+  id: number;
+}
+
+export interface OverlayState {
+  /** The first one is on screen, the others wait. */
+  dialogs: readonly Dialog[];
+  toast?: { id: number; text: string };
+  announcement?: { id: number; text: string };
+}
+
+export const useOverlay = create<OverlayState>()(() => ({ dialogs: [] }));
+
+export function pressDialogButton(dialog: Dialog, button: DialogButton, entered = ""): void {
+  if (close(dialog)) button.onPress?.(entered);
+}
+
+export function dismissDialog(dialog: Dialog): void {
+  if (dialog.onDismiss && close(dialog)) dialog.onDismiss();
+}
+
+/** False when the dialog is closed already: it answers once, however fast the second press comes. */
+function close(dialog: Dialog): boolean {
+  const [first, ...waiting] = useOverlay.getState().dialogs;
+  if (first !== dialog) return false;
+  useOverlay.setState({ dialogs: waiting });
+  return true;
+}

@@ -1,0 +1,34 @@
+import { create } from "../store";
+import { isNode } from "./runtime";
+
+/** What holds instead of the browser's own answer. */
+export interface WindowSettings {
+  width?: number;
+  height?: number;
+  fontScale: number;
+  scheme?: "light" | "dark";
+  reduceMotion?: boolean;
+  insets?: { top: number; right: number; bottom: number; left: number };
+}
+
+const PHONE_IN_TESTS: WindowSettings = {
+  width: 390,
+  height: 844,
+  fontScale: 1,
+  scheme: "light",
+  reduceMotion: false,
+  insets: { top: 0, right: 0, bottom: 0, left: 0 },
+};
+
+/** The range of a phone's font size setting. */
+const MIN_FONT_SCALE = 0.5;
+const MAX_FONT_SCALE = 3;
+
+export const useWindowSettings = create<WindowSettings>()(() =>
+  isNode ? PHONE_IN_TESTS : { fontScale: fontScaleOfAddress() },
+);
+
+function fontScaleOfAddress(): number {
+  const asked = Number(new URLSearchParams(location.search).get("fontScale")) || 1;
+  return Math.min(Math.max(asked, MIN_FONT_SCALE), MAX_FONT_SCALE);
+}

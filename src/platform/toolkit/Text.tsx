@@ -1,0 +1,47 @@
+import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
+import type { TextInputProps, TextProps } from "react-native";
+import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
+import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
+import { withAria } from "./aria";
+import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
+
+/** How the enclosing text scales; its spans do the same unless they say otherwise. */
+const EnclosingText = createContext<FontScaling | undefined>(undefined);
+
+const selectFontScale = (settings: WindowSettings) => settings.fontScale;
+
+// Both are made by `forwardRef` for the sake of its `render`, which the theme wraps.
+
+export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function Text(props, ref) {
+  const enclosing = useContext(EnclosingText);
+  const allowFontScaling = props.allowFontScaling ?? enclosing?.allowFontScaling;
+  const maxFontSizeMultiplier = props.maxFontSizeMultiplier ?? enclosing?.maxFontSizeMultiplier;
+  const scaling = useMemo(
+    () => ({ allowFontScaling, maxFontSizeMultiplier }),
+    [allowFontScaling, maxFontSizeMultiplier],
+  );
+  const factor = fontFactor(useWindowSettings(selectFontScale), scaling);
+  return (
+    <EnclosingText value={scaling}>
+      <WebText
+        {...withAria(props)}
+        ref={ref}
+        style={scaleFont(props.style, factor, enclosing !== undefined)}
+      />
+    </EnclosingText>
+  );
+});
+
+export const TextInput = Object.assign(
+  forwardRef<ComponentRef<typeof WebTextInput>, TextInputProps>(function TextInput(props, ref) {
+    const factor = fontFactor(useWindowSettings(selectFontScale), props);
+    // A phone marks the focused field by its caret alone, in the colour that the app asks for.
+    const caret = {
+      outlineWidth: 0,
+      outlineStyle: "solid",
+      caretColor: props.cursorColor ?? props.selectionColor,
+    } as const;
+    return <WebTextInput {...withAria(props)} ref={ref} style={[caret, scaleFont(props.style, factor)]} />;
+  }),
+  { State: WebTextInput.State },
+);
