@@ -32,7 +32,9 @@ export function noteUnknownVariant(place: string, label: string): void {
   const key = `${place}:${label}`;
   if (reported.has(key)) return;
   reported.add(key);
-  console.warn(`[unknown] ${place}: неизвестный вариант «${label}» — пропущен или заменён безопасным значением`);
+  console.warn(
+    `[unknown] ${place}: неизвестный вариант «${label}» — пропущен или заменён безопасным значением`,
+  );
 }
 
 export function unknownVariant<T>(value: unknown, place: string, fallback: T): T {

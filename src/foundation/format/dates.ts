@@ -45,7 +45,11 @@ export function formatWhenShort(ms: number, now = currentTime()): string {
 /** "07:05", "Yesterday, 07:05", "3 days ago, 5 March, 07:05" */
 export function formatWhen(ms: number, now = currentTime()): string {
   if (calendarDaysBetween(ms, now) <= 2) return formatWhenShort(ms, now);
-  return t("time.agoWithDate", { ago: relativeAge(ms, now), date: shortDate(ms, now), time: formatCallTime(ms) });
+  return t("time.agoWithDate", {
+    ago: relativeAge(ms, now),
+    date: shortDate(ms, now),
+    time: formatCallTime(ms),
+  });
 }
 
 /** "today at 07:05", "yesterday at 07:05", "5 March" */
