@@ -1,0 +1,34 @@
+import { isRecord } from "../../foundation/json";
+import type { MoodRef as WireMoodRef } from "../../wire/records";
+
+const HOUR_MS = 3_600_000;
+
+export type MoodRef = Omit<WireMoodRef, "kind"> & { kind?: string | null };
+
+/** No mood at all is a valid shape too. */
+export function isMoodRefShape(value: unknown): value is MoodRef | null | undefined {
+  if (value === null || value === undefined) return true;
+  return (
+    isRecord(value) &&
+    typeof value.id === "string" &&
+    typeof value.hasVideo === "boolean" &&
+    typeof (value.kind ?? "") === "string" &&
+    typeof value.until === "string"
+  );
+}
+
+export function isMoodVisible(mood: MoodRef | null | undefined, now: number): boolean {
+  return mood ? Date.parse(mood.until) > now : false;
+}
+
+/** A mood that is still shown never has "0 hours" left. */
+export function moodHoursLeft(until: string, now: number): number {
+  return Math.max(1, Math.round((Date.parse(until) - now) / HOUR_MS) || 0);
+}
+
+export function sameMoodRef(a: MoodRef | null | undefined, b: MoodRef | null | undefined): boolean {
+  if (!a || !b) return !a && !b;
+  return (
+    a.id === b.id && a.hasVideo === b.hasVideo && (a.kind ?? null) === (b.kind ?? null) && a.until === b.until
+  );
+}

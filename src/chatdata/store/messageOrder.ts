@@ -1,0 +1,85 @@
+import type { ChatMessage } from "../model/message";
+
+/** Names a message within its conversation. */
+export type MessageRef = Pick<ChatMessage, "senderId" | "msgId">;
+
+type Ordered = Pick<ChatMessage, "sentAt" | "dbId">;
+
+export interface WindowHit {
+  conversationId: string;
+  list: ChatMessage[];
+  idx: number;
+}
+
+export function isSameMessage(a: MessageRef, b: MessageRef): boolean {
+  return a.msgId === b.msgId && a.senderId === b.senderId;
+}
+
+/** The order of the database's pages: sent time, then row id, the unsaved after the saved. */
+export function compareMessages(a: Ordered, b: Ordered): -1 | 0 | 1 {
+  if (a.sentAt !== b.sentAt) return a.sentAt < b.sentAt ? -1 : 1;
+  if (a.dbId === b.dbId) return 0;
+  return (a.dbId ?? Infinity) < (b.dbId ?? Infinity) ? -1 : 1;
+}
+
+export function isAfter(a: Ordered, b: Ordered): boolean {
+  return compareMessages(a, b) > 0;
+}
+
+export function insertByTime(window: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
+  return window.toSpliced(window.findLastIndex((held) => !isAfter(held, message)) + 1, 0, message);
+}
+
+/** Does not look for duplicates; `mergeWindow` does. */
+export function mergeByTime(window: ChatMessage[], fresh: readonly ChatMessage[]): ChatMessage[] {
+  if (fresh.length === 0) return window;
+  // The sort is stable and finds the runs that are in order already, so this is a plain merge.
+  return [...window, ...fresh].sort(compareMessages);
+}
+
+/** Adds the messages that the window lacks. Those it knows are skipped, never replaced. */
+export function mergeWindow(window: ChatMessage[], extra: readonly ChatMessage[]): ChatMessage[] {
+  const keys = addressKeys(window);
+  const fresh: ChatMessage[] = [];
+  for (const message of extra) {
+    if (isKnownIn(keys, message)) continue;
+    fresh.push(message);
+    for (const key of keysOf(message)) keys.add(key);
+  }
+  return mergeByTime(window, fresh);
+}
+
+/** What lies before the window stays out: between it and the window there may be a gap. */
+export function attachTail(window: ChatMessage[], tail: readonly ChatMessage[] | undefined): ChatMessage[] {
+  if (!tail) return window;
+  const [first] = window;
+  return mergeWindow(window, first ? tail.filter((message) => !isAfter(first, message)) : tail);
+}
+
+// A placeholder changes its message id when it is decrypted, and an own message gets its server id
+// only when it is sent, so either identity alone has to be enough.
+function keysOf({ serverId, senderId, msgId }: ChatMessage): string[] {
+  const address = `a:${senderId}:${msgId}`;
+  return serverId ? [`s:${serverId}`, address] : [address];
+}
+
+export function addressKeys(list: readonly ChatMessage[]): Set<string> {
+  return new Set(list.flatMap(keysOf));
+}
+
+export function isKnownIn(keys: ReadonlySet<string>, message: ChatMessage): boolean {
+  return keysOf(message).some((key) => keys.has(key));
+}
+
+/** The first message with this id, of any sender, that `accepts` lets through. */
+export function findInWindows(
+  windows: Record<string, ChatMessage[]>,
+  msgId: string,
+  accepts: (message: ChatMessage) => boolean = () => true,
+): WindowHit | undefined {
+  for (const [conversationId, list] of Object.entries(windows)) {
+    const idx = list.findIndex((message) => message.msgId === msgId && accepts(message));
+    if (idx >= 0) return { conversationId, list, idx };
+  }
+  return undefined;
+}

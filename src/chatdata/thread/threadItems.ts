@@ -1,0 +1,112 @@
+import { formatCallDate } from "../../foundation/format/dates";
+import type { ChatMessage } from "../model/message";
+import { messageMediaKind } from "../previews/messagePreview";
+import { isSameMessage, type MessageRef } from "../store/messageOrder";
+
+export const UNREAD_DIVIDER_KEY = "unread-divider";
+export const MAX_COLLAGE = 10;
+
+/** Oldest first, never empty. */
+export type MessageRun = [ChatMessage, ...ChatMessage[]];
+
+export interface BubbleFlags {
+  firstOfRun: boolean;
+  lastOfRun: boolean;
+  /** The next bubble is text that goes on with this one's series. */
+  continued?: true;
+}
+
+export type ThreadItem =
+  | { type: "day"; label: string; key: string }
+  | { type: "unread"; key: typeof UNREAD_DIVIDER_KEY }
+  | ({ type: "collage"; ms: MessageRun } & BubbleFlags)
+  | ({ type: "msg"; m: ChatMessage } & BubbleFlags);
+
+/** Messages of one day that belong together: a series, or the share of it that one bubble shows. */
+interface Group {
+  messages: MessageRun;
+  day: string;
+}
+
+/** The rows of a window, newest first: the list is drawn from the bottom up. */
+export function buildThreadItems(window: readonly ChatMessage[], unreadAnchor?: MessageRef): ThreadItem[] {
+  const bubbles = seriesOf(window).flatMap(bubblesOf);
+  const firstUnread =
+    unreadAnchor && bubbles.find(({ messages }) => messages.some((m) => isSameMessage(m, unreadAnchor)));
+  const undivided = (upper: Group, lower: Group) => upper.day === lower.day && lower !== firstUnread;
+
+  const items: ThreadItem[] = [];
+  for (const [index, bubble] of bubbles.entries()) {
+    const { messages, day } = bubble;
+    const above = bubbles[index - 1];
+    const below = bubbles[index + 1];
+    if (day !== above?.day) items.push({ type: "day", label: day, key: `day-${day}-${messages[0].sentAt}` });
+    if (bubble === firstUnread) items.push({ type: "unread", key: UNREAD_DIVIDER_KEY });
+
+    const touchesAbove = above !== undefined && undivided(above, bubble);
+    const touchesBelow = below !== undefined && undivided(bubble, below);
+    const flags: BubbleFlags = {
+      firstOfRun: !(touchesAbove && isOneRun(above, bubble)),
+      lastOfRun: !(touchesBelow && isOneRun(bubble, below)),
+    };
+    if (touchesBelow && isContinuedBy(bubble, below)) flags.continued = true;
+    items.push(
+      messages.length > 1
+        ? { type: "collage", ms: messages, ...flags }
+        : { type: "msg", m: messages[0], ...flags },
+    );
+  }
+  return items.reverse();
+}
+
+/** Sent together under one group id, and both still there. */
+export function isSameSeries(a: ChatMessage, b: ChatMessage): boolean {
+  return (
+    Boolean(a.groupId) && a.groupId === b.groupId && a.senderId === b.senderId && !a.deleted && !b.deleted
+  );
+}
+
+// The messages of one bubble share sender and series, so its first speaks for all of them.
+function isOneRun({ messages: [a] }: Group, { messages: [b] }: Group): boolean {
+  return a.senderId === b.senderId && a.kind !== "system" && b.kind !== "system";
+}
+
+function isContinuedBy({ messages: [a] }: Group, { messages: [b] }: Group): boolean {
+  return b.kind === "text" && isSameSeries(a, b);
+}
+
+function seriesOf(window: readonly ChatMessage[]): Group[] {
+  const series: Group[] = [];
+  for (const message of window) {
+    const day = formatCallDate(message.sentAt);
+    const current = series.at(-1);
+    if (current?.day === day && isSameSeries(current.messages[0], message)) current.messages.push(message);
+    else series.push({ messages: [message], day });
+  }
+  return series;
+}
+
+function bubblesOf({ messages, day }: Group): Group[] {
+  const collaged = collageLength(messages);
+  const bubbles: Group[] = [];
+  for (const [index, message] of messages.entries()) {
+    if (index < collaged && index % MAX_COLLAGE > 0) bubbles.at(-1)?.messages.push(message);
+    else bubbles.push({ messages: [message], day });
+  }
+  return bubbles;
+}
+
+/** A series begins with collages when it is all photos or all videos, followed by nothing but text. */
+function collageLength(series: MessageRun): number {
+  const kind = collageKind(series[0]);
+  if (!kind) return 0;
+  const end = series.findIndex((message) => collageKind(message) !== kind);
+  if (end < 0) return series.length;
+  return series.slice(end).every((message) => message.kind === "text") ? end : 0;
+}
+
+function collageKind(message: ChatMessage): "photo" | "video" | undefined {
+  if (message.kind !== "media" || message.deleted) return undefined;
+  const kind = messageMediaKind(message);
+  return kind === "photo" || kind === "video" ? kind : undefined;
+}
