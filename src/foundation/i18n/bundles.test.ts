@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs";
 import { describe, expect, it } from "vitest";
+import { ApiErrorCode } from "../../wire/errors";
 import { bundleOf } from "./bundles";
 import { SUPPORTED_LANGUAGES } from "./languages";
 import { applyPlaceholders, applyPlurals } from "./template";
@@ -17,6 +18,10 @@ describe("the base bundles", () => {
     const files = readdirSync(new URL("texts", import.meta.url));
     const families = new Set(Object.keys(bundleOf("ru")).map((key) => `${key.split(".")[0]}.json`));
     expect([...families].sort()).toEqual(files.sort());
+  });
+
+  it("have a text for every error code that the client names", () => {
+    expect(Object.values(ApiErrorCode).filter((code) => !t(`errors.${code}`))).toEqual([]);
   });
 
   it("ask for the same parameters in both languages", () => {
