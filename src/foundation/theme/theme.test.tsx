@@ -4,16 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { multiSet } from "../../platform/keyValueStore";
 import { testPlatform } from "../../platform/testing";
 import { Text, TextInput, View } from "../trackedToolkit";
-import {
-  consoleDarkColors,
-  darkColors,
-  KeepRound,
-  lightColors,
-  makeStyles,
-  ThemeProvider,
-  themed,
-  useTheme,
-} from ".";
+import { consoleDarkColors, darkColors, lightColors, makeStyles, ThemeProvider, themed, useTheme } from ".";
 import { scaledLineHeight } from "./fontScale";
 import { installThemePatches } from "./installThemePatches";
 import { screenClassFor } from "./screenClass";
@@ -109,22 +100,13 @@ describe("drawing by the look", () => {
     screen.getByText("[Monday]");
   });
 
-  it("squares corners in the console look, except inside KeepRound", async () => {
-    await show(
-      <>
-        <View testID="card" style={{ borderRadius: 12 }} />
-        <KeepRound>
-          <View testID="note" style={{ borderRadius: 12 }} />
-        </KeepRound>
-      </>,
-    );
-    const radii = () =>
-      ["card", "note"].map((id) =>
-        Number.parseInt(getComputedStyle(screen.getByTestId(id)).borderTopLeftRadius, 10),
-      );
-    expect(radii()).toEqual([12, 12]);
-    await choose((store) => store.setPalette("console"));
-    expect(radii()).toEqual([0, 12]);
+  it.each([
+    ["zuna", "12px"],
+    ["console", "0px"],
+  ] as const)("in the %s look rounds a corner of 12 points by %s", async (palette, radius) => {
+    await show(<View testID="card" style={{ borderRadius: 12 }} />);
+    await choose((store) => store.setPalette(palette));
+    expect(getComputedStyle(screen.getByTestId("card")).borderTopLeftRadius).toBe(radius);
   });
 });
 
