@@ -57,7 +57,13 @@ export default defineConfig(({ mode }) => ({
       { find: "@react-native/assets-registry/registry", replacement: "react-native-web/asset-registry" },
     ],
   },
-  optimizeDeps: { include: packages, rolldownOptions: { resolve: { extensions }, plugins: [toolkit] } },
+  worker: { format: "es" as const },
+  optimizeDeps: {
+    // SQLite finds its WebAssembly beside its own file, so that file must stay where it is.
+    exclude: ["@evolu/sqlite-wasm"],
+    include: packages,
+    rolldownOptions: { resolve: { extensions }, plugins: [toolkit] },
+  },
   build: {
     target: "es2023",
     chunkSizeWarningLimit: 1200,

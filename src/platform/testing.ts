@@ -1,6 +1,7 @@
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { networkControls, resetNetwork } from "./testing/network";
+import { pushControls, resetPush } from "./testing/push";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
 
@@ -11,6 +12,7 @@ export const testPlatform = {
   ...deviceControls,
   ...storageControls,
   ...networkControls,
+  ...pushControls,
   ...dialogControls,
   ...screenControls,
 
@@ -19,6 +21,7 @@ export const testPlatform = {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetPush();
     resetDialogs();
     resetScreen();
   },

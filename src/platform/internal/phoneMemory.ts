@@ -1,31 +1,29 @@
 import { profile } from "./profile";
 import { isNode } from "./runtime";
 
+const KEPT = Symbol.for("zuna.keptInProcess");
+const host: typeof globalThis & { [KEPT]?: Map<string, unknown> } = globalThis;
+
 /** A value that outlives the module graph which made it. */
 export function keptInProcess<T>(name: string, make: () => T): T {
-  const kept = globalThis as unknown as Record<symbol, T | undefined>;
-  const key = Symbol.for(`zuna.${name}`);
-  kept[key] ??= make();
-  return kept[key];
+  host[KEPT] ??= new Map();
+  if (!host[KEPT].has(name)) host[KEPT].set(name, make());
+  return host[KEPT].get(name) as T;
 }
 
-type Shelves = Map<string, Map<string, unknown>>;
-
-const phones = () => keptInProcess("phones", () => new Map<string, Shelves>());
+const shelves = () => keptInProcess(`phone:${profile}`, () => new Map<string, Map<string, unknown>>());
 
 /** Node's stand-in for a phone's disk: it lies outside the modules, so a restarted app finds it again. */
 export function phoneMemory<T>(shelf: string): Map<string, T> {
   if (!isNode) throw new Error("Only in Node does a phone keep its storage in memory.");
-  const shelves: Shelves = phones().get(profile) ?? new Map();
-  const items = shelves.get(shelf) ?? new Map();
-  phones().set(profile, shelves.set(shelf, items));
-  return items as Map<string, T>;
+  if (!shelves().has(shelf)) shelves().set(shelf, new Map());
+  return shelves().get(shelf) as Map<string, T>;
 }
 
 export function wipePhoneMemory(): void {
-  for (const items of phones().get(profile)?.values() ?? []) items.clear();
+  shelves().clear();
 }
 
 export function forgetAllPhones(): void {
-  phones().clear();
+  host[KEPT]?.clear();
 }

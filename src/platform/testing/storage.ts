@@ -1,8 +1,11 @@
 import type { Credential } from "../credentialStore";
 import type * as files from "../files";
+import { forgetFileLocks } from "../internal/database/fileLocks";
+import { deleteMemoryDatabases } from "../internal/database/memoryChannel";
 import { memoryTree, putInMemory } from "../internal/files/memoryDisk";
 import { resolvePath } from "../internal/files/paths";
 import { phoneMemory, wipePhoneMemory } from "../internal/phoneMemory";
+import { isNode } from "../internal/runtime";
 import { storageFaults } from "../internal/storage/faults";
 
 export const storageControls = {
@@ -41,5 +44,9 @@ export function resetStorage(): void {
   storageFaults.keyValue = null;
   storageFaults.credentialsLocked = false;
   storageFaults.files.clear();
+  // A browser test gets empty storage with its new context.
+  if (!isNode) return;
+  deleteMemoryDatabases();
+  forgetFileLocks();
   wipePhoneMemory();
 }

@@ -1,0 +1,124 @@
+import { lockFile } from "./internal/database/fileLocks";
+import { memoryChannel } from "./internal/database/memoryChannel";
+import type { Request, Results, SqlValue, Table } from "./internal/database/protocol";
+import { workerChannel } from "./internal/database/workerChannel";
+import { isNode } from "./internal/runtime";
+import { takeTurns } from "./internal/turns";
+import { PlatformError } from "./nativeModule";
+
+export type { SqlValue };
+
+export interface SqlResult {
+  rows: Record<string, SqlValue>[];
+  rowsAffected: number;
+}
+
+export interface SqlRunner {
+  /** One statement. A failure has SQLite's name for it as its code, such as "SQLITE_CONSTRAINT". */
+  execute(sql: string, params?: readonly SqlValue[]): Promise<SqlResult>;
+}
+
+export interface SqlConnection extends SqlRunner {
+  /**
+   * Settles after the commit or the rollback. Everybody else waits meanwhile, lest a stranger's write be
+   * rolled back with it: so `run` must use `tx` alone, or it waits for itself.
+   */
+  transaction(run: (tx: SqlRunner) => Promise<void>): Promise<void>;
+  close(): Promise<void>;
+  /** Closes and removes the file. */
+  delete(): Promise<void>;
+}
+
+const channel = isNode ? memoryChannel() : workerChannel();
+
+async function ask<R extends Request>(request: R): Promise<Results[R["kind"]]> {
+  const answer = await channel(request);
+  if ("failure" in answer) throw new PlatformError(answer.failure.code, answer.failure.message);
+  return answer.result as Results[R["kind"]];
+}
+
+function toResult({ columns, values, rowsAffected }: Table): SqlResult {
+  const rows: SqlResult["rows"] = [];
+  for (let next = 0; next < values.length; ) {
+    const row: Record<string, SqlValue> = {};
+    for (const column of columns) row[column] = values[next++] ?? null;
+    rows.push(row);
+  }
+  return { rows, rowsAffected };
+}
+
+async function execute(handle: number, sql: string, params: readonly SqlValue[], inTransaction: boolean) {
+  return toResult(await ask({ kind: "execute", handle, sql, params, inTransaction }));
+}
+
+async function runTransaction(handle: number, run: (tx: SqlRunner) => Promise<void>): Promise<void> {
+  let isOver = false;
+  const tx: SqlRunner = {
+    async execute(sql, params = []) {
+      if (isOver) throw new PlatformError("SQLITE_MISUSE", "the transaction is over");
+      return execute(handle, sql, params, true);
+    },
+  };
+  const work = async () => {
+    try {
+      await run(tx);
+    } finally {
+      isOver = true;
+    }
+  };
+  try {
+    // The work does not wait for BEGIN, which saves a round trip: should that fail, so do its statements.
+    await Promise.all([execute(handle, "BEGIN", [], false), work()]);
+    await execute(handle, "COMMIT", [], true);
+  } catch (error) {
+    isOver = true;
+    await ask({ kind: "rollback", handle });
+    throw error;
+  }
+}
+
+function connection(name: string, handle: number, unlock: () => void): SqlConnection {
+  const inTurn = takeTurns();
+  let isOpen = true;
+
+  async function closeAnd(finish?: () => Promise<void>): Promise<void> {
+    // Once closed, the file may be somebody else's.
+    if (!isOpen && !finish) return;
+    const release = isOpen ? unlock : await lockFile(name);
+    isOpen = false;
+    try {
+      await ask({ kind: "close", handle });
+      await finish?.();
+    } finally {
+      release();
+    }
+  }
+
+  return {
+    async execute(sql, params = []) {
+      // The turn ends as soon as the statement is on its way, so that many can travel together.
+      const { result } = await inTurn(async () => ({ result: execute(handle, sql, params, false) }));
+      return result;
+    },
+    transaction: (run) => inTurn(() => runTransaction(handle, run)),
+    close: () => inTurn(() => closeAnd()),
+    delete: () => inTurn(() => closeAnd(() => ask({ kind: "delete", file: name }))),
+  };
+}
+
+/**
+ * Opens an encrypted file, or makes it. The key is 64 hex digits; a wrong one fails with "SQLITE_NOTADB".
+ * A file has one connection at a time: a second open waits for the close.
+ */
+export async function openDatabase({ name, key }: { name: string; key: string }): Promise<SqlConnection> {
+  // Both become part of a text that SQLite parses.
+  if (!/^\w[\w.-]*$/.test(name)) throw new PlatformError("EINVAL", `"${name}" is no name for a database`);
+  if (!/^[0-9a-f]{64}$/i.test(key)) throw new PlatformError("EINVAL", "a database key has 64 hex digits");
+  const unlock = await lockFile(name);
+  try {
+    return connection(name, await ask({ kind: "open", file: name, key }), unlock);
+  } catch (error) {
+    unlock();
+    throw error;
+  }
+}

@@ -1,0 +1,33 @@
+export type SqlValue = number | string | null;
+
+export type Request =
+  | { kind: "open"; file: string; key: string }
+  | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; inTransaction: boolean }
+  | { kind: "rollback"; handle: number }
+  | { kind: "close"; handle: number }
+  | { kind: "delete"; file: string };
+
+/** The rows travel as one flat list, which crosses to the page much faster than an object each. */
+export interface Table {
+  columns: readonly string[];
+  values: SqlValue[];
+  rowsAffected: number;
+}
+
+export interface Results {
+  open: number;
+  execute: Table;
+  rollback: undefined;
+  close: undefined;
+  delete: undefined;
+}
+
+export interface Failure {
+  code: string;
+  message: string;
+}
+
+export type Answer = { result: Results[keyof Results] } | { failure: Failure };
+
+/** Carries requests to the engine. They are served in the order in which they were sent. */
+export type Channel = (request: Request) => Promise<Answer>;

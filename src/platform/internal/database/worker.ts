@@ -1,0 +1,81 @@
+import initSqlite, { type SAHPoolUtil } from "@evolu/sqlite-wasm";
+import { wait } from "../../clock";
+import { PlatformError } from "../../nativeModule";
+import { createEngine, type Engine, toFailure } from "./engine";
+import type { Answer, Request } from "./protocol";
+
+// The worker that holds all database files of a profile, whose name it bears.
+
+const profile = self.name;
+const POOL_FOLDER = ".sqlite";
+const INITIAL_CAPACITY = 12;
+/** An open database takes two files of the pool, and a third while it changes its kind of journal. */
+const SPARE_FILES = 6;
+
+/** The browser gives a busy worker of a page that is gone two seconds to end. */
+const RELEASE_ATTEMPTS = 100;
+const RELEASE_PAUSE_MS = 100;
+
+interface WorkerFileHandle extends FileSystemFileHandle {
+  createSyncAccessHandle(): Promise<{ close(): void }>;
+}
+
+async function touchEveryFile(folder: FileSystemDirectoryHandle): Promise<void> {
+  for await (const entry of folder.values()) {
+    if (entry.kind === "directory") await touchEveryFile(entry as FileSystemDirectoryHandle);
+    else (await (entry as WorkerFileHandle).createSyncAccessHandle()).close();
+  }
+}
+
+/**
+ * After a reload the previous worker may hold the files a moment longer. The pool must not meet one of
+ * those: it answers a failed start by deleting its folder, and the user's history with it.
+ */
+async function untilFilesAreFree(): Promise<void> {
+  const root = await (await navigator.storage.getDirectory()).getDirectoryHandle(profile, { create: true });
+  const folder = await root.getDirectoryHandle(POOL_FOLDER, { create: true });
+  for (let attempt = 0; attempt < RELEASE_ATTEMPTS; attempt++) {
+    try {
+      return await touchEveryFile(folder);
+    } catch (error) {
+      if (!(error instanceof DOMException && error.name === "NoModificationAllowedError")) throw error;
+      await wait(RELEASE_PAUSE_MS);
+    }
+  }
+  throw new PlatformError("SQLITE_BUSY", "another page holds the database files");
+}
+
+async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
+  const [sqlite] = await Promise.all([initSqlite(), untilFilesAreFree()]);
+  const vfs = `pool-${profile}`;
+  const directory = `/${profile}/${POOL_FOLDER}`;
+  const pool = await sqlite.installOpfsSAHPoolVfs({
+    name: vfs,
+    directory,
+    initialCapacity: INITIAL_CAPACITY,
+  });
+  return { pool, engine: createEngine(sqlite, { vfs, unlink: (path) => pool.unlink(path) }) };
+}
+
+let started: Awaited<ReturnType<typeof start>> | undefined;
+
+async function serve(request: Request): Promise<Answer> {
+  try {
+    started ??= await start();
+    const { engine, pool } = started;
+    if (request.kind === "open") await pool.reserveMinimumCapacity(pool.getFileCount() + SPARE_FILES);
+    return engine(request);
+  } catch (error) {
+    return { failure: toFailure(error) };
+  }
+}
+
+let previousBatch = Promise.resolve();
+
+self.onmessage = ({ data: requests }: MessageEvent<Request[]>) => {
+  previousBatch = previousBatch.then(async () => {
+    const answers: Answer[] = [];
+    for (const request of requests) answers.push(await serve(request));
+    self.postMessage(answers);
+  });
+};
