@@ -1,5 +1,7 @@
+import { accessControls, resetAccess } from "./testing/access";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
+import { elementControls } from "./testing/elements";
 import { networkControls, resetNetwork } from "./testing/network";
 import { pushControls, resetPush } from "./testing/push";
 import { resetScreen, screenControls } from "./testing/screen";
@@ -15,6 +17,8 @@ export const testPlatform = {
   ...pushControls,
   ...dialogControls,
   ...screenControls,
+  ...elementControls,
+  ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
@@ -24,5 +28,6 @@ export const testPlatform = {
     resetPush();
     resetDialogs();
     resetScreen();
+    resetAccess();
   },
 };

@@ -6,9 +6,14 @@ export interface SharedContent {
   url?: string;
 }
 
+export interface NewContact {
+  displayName: string;
+  phones: { label: "mobile"; number: string }[];
+}
+
 /** What the app hands to the world outside it. In Node there is none, and tests listen here. */
 export const handedOut = {
   links: createListeners<string>(),
   shares: createListeners<SharedContent>(),
-  contacts: createListeners<{ displayName: string; phones: { label: "mobile"; number: string }[] }>(),
+  contacts: createListeners<NewContact>(),
 };

@@ -11,3 +11,7 @@ export async function writeClipboard(text: string): Promise<void> {
 export async function readClipboard(): Promise<string> {
   return isNode ? textInMemory : navigator.clipboard.readText();
 }
+
+export function clearClipboardInMemory(): void {
+  textInMemory = "";
+}

@@ -1,4 +1,4 @@
-import { useKeyboardHeight, watchKeyboard } from "../internal/keyboardHeight";
+import { focusedField, useKeyboardHeight, watchKeyboard } from "../internal/keyboardHeight";
 import type { Subscription } from "../internal/listeners";
 
 interface KeyboardEvent {
@@ -25,9 +25,5 @@ export const Keyboard = {
     return { remove };
   },
 
-  dismiss(): void {
-    const focused = globalThis.document?.activeElement;
-    if (focused?.matches("input, textarea, [contenteditable]") && focused instanceof HTMLElement)
-      focused.blur();
-  },
+  dismiss: () => focusedField()?.blur(),
 };

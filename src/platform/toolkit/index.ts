@@ -9,6 +9,7 @@ export { AppState } from "./AppState";
 export { BackHandler } from "./BackHandler";
 export { Dimensions, PixelRatio, useWindowDimensions } from "./Dimensions";
 export * from "./forLibraries";
+export { Image } from "./Image";
 export { Keyboard } from "./Keyboard";
 export { Linking } from "./Linking";
 export { Modal } from "./Modal";

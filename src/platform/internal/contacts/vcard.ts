@@ -1,0 +1,71 @@
+export interface DeviceContact {
+  givenName: string;
+  familyName: string;
+  displayName: string;
+  phoneNumbers: string[];
+}
+
+interface Property {
+  name: string;
+  /** Still escaped. */
+  value: string;
+}
+
+/** The contacts of a .vcf file of version 2.1, 3 or 4, in its order. */
+export function parseVcards(file: string): DeviceContact[] {
+  const cards = file.matchAll(/^BEGIN:VCARD\s*$(.*?)^END:VCARD/gims);
+  return [...cards].map(([, card = ""]) => toContact(propertiesOf(card)));
+}
+
+export function toVcard(displayName: string, numbers: readonly string[]): string {
+  const name = escapeValue(displayName);
+  const phones = numbers.map((number) => `TEL;TYPE=CELL:${escapeValue(number)}`);
+  return ["BEGIN:VCARD", "VERSION:3.0", `N:;${name};;;`, `FN:${name}`, ...phones, "END:VCARD", ""].join(
+    "\r\n",
+  );
+}
+
+function toContact(properties: Property[]): DeviceContact {
+  const valuesOf = (wanted: string) =>
+    properties.filter(({ name }) => name === wanted).map(({ value }) => value);
+  const [familyName = "", givenName = ""] = (valuesOf("N")[0] ?? "").split(/(?<!\\);/).map(unescapeValue);
+  return {
+    givenName,
+    familyName,
+    displayName: unescapeValue(valuesOf("FN")[0] ?? "") || `${givenName} ${familyName}`.trim(),
+    phoneNumbers: valuesOf("TEL")
+      .map((value) => unescapeValue(value).replace(/^tel:/i, ""))
+      .filter(Boolean),
+  };
+}
+
+// A long line goes on in one that begins with a blank; a quoted-printable one, after a closing "=".
+function propertiesOf(card: string): Property[] {
+  const lines = card.replace(/\r?\n[ \t]/g, "").split(/\r?\n/);
+  const properties: Property[] = [];
+  for (let line = lines.shift(); line !== undefined; line = lines.shift()) {
+    const [, name, parameters = "", written = ""] = /^(?:[\w-]+\.)?([\w-]+)(;[^:]*)?:(.*)$/s.exec(line) ?? [];
+    if (!name) continue;
+    const isQuoted = /QUOTED-PRINTABLE/i.test(parameters);
+    let value = written;
+    while (isQuoted && value.endsWith("=")) value = value.slice(0, -1) + (lines.shift() ?? "");
+    properties.push({ name: name.toUpperCase(), value: isQuoted ? decodeQuoted(value) : value });
+  }
+  return properties;
+}
+
+/** How Android writes every name that is not plain Latin. */
+function decodeQuoted(value: string): string {
+  return value.replace(/(=[0-9A-F]{2})+/gi, (run) => {
+    const bytes = Uint8Array.from(run.slice(1).split("="), (hex) => Number.parseInt(hex, 16));
+    return new TextDecoder().decode(bytes);
+  });
+}
+
+function unescapeValue(value: string): string {
+  return value.replace(/\\(.)/g, (_, mark: string) => (mark.toLowerCase() === "n" ? " " : mark)).trim();
+}
+
+function escapeValue(value: string): string {
+  return value.replace(/[\\;,]/g, "\\$&").replace(/\r\n|[\r\n]/g, "\\n");
+}

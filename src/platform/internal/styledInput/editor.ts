@@ -1,0 +1,91 @@
+import { plainField, styledField } from "./fields";
+import { carrySelection, type TextSelection } from "./selection";
+
+export interface EditorEvents {
+  onText(text: string): void;
+  onSelection(selection: TextSelection): void;
+}
+
+export interface Editor {
+  /** Makes the field show what the mirror holds, and keeps the selection in its place. */
+  show(mirror: Element): void;
+  focus(): void;
+  select(selection: TextSelection): void;
+  detach(): void;
+}
+
+/** Keeps the text and the selection of a field whose content is drawn by somebody else. */
+export function attachEditor(element: HTMLElement, events: EditorEvents): Editor {
+  const field = element instanceof HTMLTextAreaElement ? plainField(element) : styledField(element);
+  const isFocused = () => document.activeElement === element;
+  let text = "";
+  /** Outlives the focus, as on a phone; the page has one selection only, and takes it along. */
+  let selection: TextSelection = { start: 0, end: 0 };
+  /** Touching the content while an input method composes would break the word off. */
+  let isComposing = false;
+
+  function moveTo(next: TextSelection | undefined, reportsAlways = false): void {
+    if (!next || (!reportsAlways && next.start === selection.start && next.end === selection.end)) return;
+    selection = next;
+    events.onSelection(next);
+  }
+
+  function readField(): void {
+    const typed = field.text();
+    const caret = field.selection();
+    const isChanged = typed !== text;
+    text = typed;
+    if (isChanged) events.onText(typed);
+    moveTo(caret, isChanged);
+  }
+
+  function select(next: TextSelection): void {
+    const end = Math.max(0, Math.min(next.end, text.length));
+    const inText = { start: Math.max(0, Math.min(next.start, end)), end };
+    // Selecting in an editable element would focus it.
+    if (isFocused()) field.select(inText);
+    moveTo(inText);
+  }
+
+  /** On a phone, pressing a button leaves the keyboard up and the selection as it is. */
+  function keepFocus(event: Event): void {
+    const isButton = event.target instanceof Element && event.target.closest('button, [role="button"]');
+    if (isButton && isFocused()) event.preventDefault();
+  }
+
+  const attached = new AbortController();
+  const listen = (target: EventTarget, name: string, listener: (event: Event) => void) =>
+    target.addEventListener(name, listener, { signal: attached.signal });
+  listen(element, "input", readField);
+  listen(element, "change", readField);
+  listen(element, "compositionstart", () => {
+    isComposing = true;
+  });
+  listen(element, "compositionend", () => {
+    isComposing = false;
+    text = field.text();
+    // The owner renders anew, and the styles that were held back appear.
+    events.onText(text);
+  });
+  listen(document, "selectionchange", () => isFocused() && readField());
+  listen(document, "mousedown", keepFocus);
+
+  return {
+    show(mirror) {
+      // Other text than what is being composed is the owner's own change, such as the emptying after a send.
+      if (isComposing && mirror.textContent === text) return;
+      if (!field.show(mirror)) return;
+      isComposing = false;
+      const before = text;
+      text = field.text();
+      select(carrySelection(selection, before, text));
+    },
+    focus() {
+      const kept = selection;
+      element.focus();
+      field.select(kept);
+    },
+    select,
+    detach: () => attached.abort(),
+  };
+}
