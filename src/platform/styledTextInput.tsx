@@ -58,15 +58,12 @@ export function StyledTextInput({
   const editor = useRef<Editor>(undefined);
   const [, renderAnew] = useReducer((count: number) => count + 1, 0);
 
-  const onText = useEffectEvent((text: string) => {
-    props.onChangeText(text);
-    // Takes the change back if the owner does not accept it.
-    renderAnew();
-  });
+  const onText = useEffectEvent((text: string) => props.onChangeText(text));
   const onSelection = useEffectEvent((selection: TextSelection) => props.onSelectionChange(selection));
 
   useLayoutEffect(() => {
-    editor.current = element.current && attachEditor(element.current, { onText, onSelection });
+    editor.current =
+      element.current && attachEditor(element.current, { onText, onSelection, onEdited: renderAnew });
     return editor.current?.detach;
   }, []);
 

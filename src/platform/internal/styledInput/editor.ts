@@ -4,6 +4,8 @@ import { carrySelection, type TextSelection } from "./selection";
 export interface EditorEvents {
   onText(text: string): void;
   onSelection(selection: TextSelection): void;
+  /** Asks for a `show`, which takes back a change that the owner has refused and adds styles held back. */
+  onEdited(): void;
 }
 
 export interface Editor {
@@ -37,6 +39,7 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
     text = typed;
     if (isChanged) events.onText(typed);
     moveTo(caret, isChanged);
+    if (isChanged) events.onEdited();
   }
 
   function select(next: TextSelection): void {
@@ -63,9 +66,8 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
   });
   listen(element, "compositionend", () => {
     isComposing = false;
-    text = field.text();
-    // The owner renders anew, and the styles that were held back appear.
-    events.onText(text);
+    readField();
+    events.onEdited();
   });
   listen(document, "selectionchange", () => isFocused() && readField());
   listen(document, "mousedown", keepFocus);
