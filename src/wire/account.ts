@@ -55,6 +55,29 @@ export interface BackupRewrap {
   wrappedRecoveryKey: string;
 }
 
+export interface SwitchDevice {
+  platform: string;
+  deviceName?: string;
+}
+
+/** A new phone waits to become the primary one. Each of the two phones gets its own view. */
+export interface PrimarySwitchPending {
+  type: "primarySwitchPending";
+  switchId: string;
+  isNewDevice: boolean;
+  transferKey: string | null;
+  newDevice: SwitchDevice | null;
+  oldDevice: SwitchDevice | null;
+  createdAt: IsoTime;
+  autoCompleteAt: IsoTime;
+  /** Two new phones ask at once. */
+  contested: boolean;
+  phoneMethods: ("incomingCall" | "sms")[];
+  pinAvailable: boolean;
+}
+
+export type PrimarySwitch = { type: "primarySwitchNone" } | PrimarySwitchPending;
+
 export interface AccountMethods {
   "account.checkUsername": Get<{ userName: string }, { available: boolean }>;
   "account.enableExternalLogin": Post<{ provider: string }, Empty>;
@@ -67,7 +90,7 @@ export interface AccountMethods {
   "account.bindSessionKey": Post<{ publicKey: string }, Empty>;
   "account.getAuthorizations": Get<Empty, Device[]>;
   "account.resetAuthorization": Post<{ deviceId: string }, WithPts>;
-  "account.getPrimarySwitch": Get<Empty, { type: "primarySwitchNone" }>;
+  "account.getPrimarySwitch": Get<Empty, PrimarySwitch>;
   "account.sendTestPush": Post<Empty, { sendAt: IsoTime }>;
 
   "account.getPin": Get<Empty, AccountPinState>;

@@ -2,6 +2,9 @@ export const API_PREFIX = "/api/";
 export const HUB_PATH = "/hub/app";
 export const PUSH_PATH = "/push";
 
+/** On every answer: rises when the app configuration or any limits change. */
+export const CONFIG_VERSION_HEADER = "x-config-version";
+
 /** A session proof signs this, followed by its time in decimal. */
 export const SESSION_PROOF_PREFIX = "zuna-session-v1:";
 export const FRANKING_LABEL = "zuna-franking-2:";

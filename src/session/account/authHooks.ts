@@ -1,0 +1,27 @@
+import { setAfterRefreshHandler, setAuthFailureHandler, setDeviceRoleHandler } from "../transport/hooks";
+import { bindSessionKeyIfNeeded, useAuthStore } from "./authStore";
+import { isSigningOut } from "./signOut";
+import { sessionEndReasonOf } from "./stage";
+
+function onSessionEnded(serverReason?: string): void {
+  const { user, clearAuth } = useAuthStore.getState();
+  const reason = sessionEndReasonOf(serverReason);
+  // Calls that were under way fail too, mostly without a reason, and must not erase the one that ended it.
+  const isFirstNews = user !== null && !isSigningOut();
+  if (reason || isFirstNews) useAuthStore.setState({ sessionEndReason: reason });
+  clearAuth({ notifyServer: false, wipeData: reason === "account_deleted" }).catch((error) =>
+    console.warn("setAuthFailureHandler: clearAuth failed", error),
+  );
+}
+
+/** Lets what the API client learns about the session reach the auth store. */
+export function installAuthHooks(): () => void {
+  setAuthFailureHandler(onSessionEnded);
+  setDeviceRoleHandler((role) => useAuthStore.getState().applyDeviceRole(role));
+  setAfterRefreshHandler(() => void bindSessionKeyIfNeeded());
+  return () => {
+    setAuthFailureHandler(null);
+    setDeviceRoleHandler(null);
+    setAfterRefreshHandler(null);
+  };
+}

@@ -1,0 +1,181 @@
+import { getStatus } from "../../foundation/errors/apiError";
+import { create } from "../../platform/store";
+import type { DeviceRole, FullUser, UserCard } from "../../wire/records";
+import { devicesApi } from "../device/devicesApi";
+import { createSessionKey, ensureSessionKeyBound } from "../device/sessionKey";
+import { sessionPorts } from "../ports";
+import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
+import { setActiveAccount } from "./accountScope";
+import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
+import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
+import type { SessionEndReason } from "./stage";
+import { loadSessionFromDisk, storeDeviceRole, storeSession, storeUser } from "./storedSession";
+
+export interface SignInOptions {
+  /** The session comes from linking this device to an existing account. */
+  linked?: boolean;
+  deviceRole?: DeviceRole;
+}
+
+export interface AuthState {
+  user: AuthUser | null;
+  /** As of the sign-in or the start. Refreshes do not update it: calls read theirs from storage. */
+  accessToken: string | null;
+  linked: boolean;
+  deviceRole: DeviceRole | null;
+  /** The user has put off the PIN offer during this run of the app. */
+  pinSetupPostponed: boolean;
+  /** The stored session has been looked for, whatever was found. */
+  isInitialized: boolean;
+  /** Outlives the sign-out, so that the sign-in screen can say why it came. */
+  sessionEndReason: SessionEndReason | null;
+
+  initialize(): Promise<void>;
+  /** For background entries, which may run before `initialize` or without it. */
+  ensureUserLoaded(): Promise<void>;
+  /** Resolves when the device is registered with the server, or has turned out to be unknown to it. */
+  setAuth(user: FullUser, accessToken: string, refreshToken: string, options?: SignInOptions): Promise<void>;
+  clearAuth(options?: SignOutOptions): Promise<void>;
+  applyDeviceRole(role: DeviceRole): void;
+  updateUser(user: FullUser): void;
+  applyUserCard(card: UserCard): void;
+  markPinSet(): void;
+  postponePinSetup(): void;
+}
+
+const SIGNED_OUT = {
+  user: null,
+  accessToken: null,
+  linked: false,
+  deviceRole: null,
+  pinSetupPostponed: false,
+};
+
+/** Tells a session from a later one of the same user. */
+let signIns = 0;
+
+export function shouldStartBootstrap(previous: AuthUser | null): boolean {
+  return previous === null;
+}
+
+export function bindSessionKeyIfNeeded(): Promise<void> {
+  return ensureSessionKeyBound(devicesApi.bindSessionKey);
+}
+
+async function renewSessionKey(): Promise<void> {
+  if (await createSessionKey()) await bindSessionKeyIfNeeded();
+}
+
+export const useAuthStore = create<AuthState>()((set, get) => {
+  async function restoreSession(): Promise<void> {
+    try {
+      const session = await loadSessionFromDisk();
+      if (!session || get().user) return;
+      set(session);
+      sessionPorts.rememberAvatar(session.user.id, session.user.avatarId);
+    } catch (error) {
+      console.warn("[auth] сессия с диска не поднялась:", error);
+    }
+  }
+
+  function replaceUser(user: AuthUser, failure = "[auth] профиль не сохранился:"): void {
+    storeUser(user).catch((error) => console.warn(failure, error));
+    set({ user });
+  }
+
+  async function registerDevice(signIn: number): Promise<void> {
+    try {
+      await registerNewSession();
+    } catch (error) {
+      const isStillHeld = signIn === signIns && get().user !== null;
+      if (getStatus(error) !== 404 || !isStillHeld) {
+        return console.warn("setAuth: upsertPushRegistration failed", error);
+      }
+      console.warn("setAuth: устройство не найдено, очищаю сессию");
+      await get().clearAuth({ notifyServer: false });
+    }
+  }
+
+  return {
+    ...SIGNED_OUT,
+    isInitialized: false,
+    sessionEndReason: null,
+
+    async initialize() {
+      await restoreSession();
+      set({ isInitialized: true });
+      if (get().user) void bindSessionKeyIfNeeded();
+    },
+
+    async ensureUserLoaded() {
+      if (!get().user) await restoreSession();
+    },
+
+    async setAuth(fullUser, accessToken, refreshToken, options = {}) {
+      if (!refreshToken) throw new Error("auth.authorization без refreshToken");
+      const signIn = ++signIns;
+      // The sign-in screen shows before a sign-out has ended, whose last steps would hit the new account.
+      await whenSignedOut();
+      set({ sessionEndReason: null });
+      resetPushRegistration();
+
+      const held = get();
+      const isFresh = shouldStartBootstrap(held.user);
+      const user = authUserFromFull(fullUser, held.user);
+      const deviceRole = options.deviceRole ?? (isFresh ? null : held.deviceRole);
+      const session = { user, accessToken, linked: options.linked ?? false, deviceRole };
+      const runsBootstrap = isFresh && deviceRole !== "pending";
+
+      await sessionPorts.closeDb();
+      await setActiveAccount(user.id);
+      await storeSession(session, refreshToken);
+      void renewSessionKey();
+
+      // Marked first, so that no frame shows the main screens without the bootstrap's overlay.
+      if (runsBootstrap) sessionPorts.markBootstrapStarting(user.id);
+      set({ ...session, pinSetupPostponed: false });
+      sessionPorts.rememberAvatar(user.id, user.avatarId);
+      if (runsBootstrap) sessionPorts.startBootstrap(user.id);
+      await registerDevice(signIn);
+    },
+
+    clearAuth: (options) => signOut({ userId: get().user?.id, forget: () => set(SIGNED_OUT) }, options),
+
+    applyDeviceRole(role) {
+      const { user, deviceRole: previous } = get();
+      if (!user || role === previous) return;
+      storeDeviceRole(role).catch((error) => console.warn("[auth] роль устройства не записалась:", error));
+      console.log(`[auth] роль устройства: ${previous ?? "—"} → ${role}`);
+
+      const wasApproved = previous === "pending";
+      if (wasApproved) sessionPorts.markBootstrapStarting(user.id);
+      set({ deviceRole: role });
+      if (wasApproved) sessionPorts.startBootstrap(user.id);
+    },
+
+    updateUser(fullUser) {
+      const held = get().user;
+      // An answer that arrives after a sign-out must not sign its user in again.
+      if (held?.id !== fullUser.user.id) return;
+      const user = authUserFromFull(fullUser, held);
+      replaceUser(user);
+      sessionPorts.rememberAvatar(user.id, user.avatarId);
+    },
+
+    applyUserCard(card) {
+      sessionPorts.rememberUsers([card]);
+      const { user } = get();
+      if (user?.id === card.id) replaceUser({ ...user, ...publicFieldsOf(card) });
+    },
+
+    markPinSet() {
+      const { user } = get();
+      if (user?.pinRequired) {
+        replaceUser({ ...user, pinRequired: false }, "[auth] профиль после setPin не сохранился:");
+      }
+      set({ pinSetupPostponed: false });
+    },
+
+    postponePinSetup: () => set({ pinSetupPostponed: true }),
+  };
+});

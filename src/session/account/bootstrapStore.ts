@@ -1,0 +1,63 @@
+import { create } from "../../platform/store";
+
+export type BootstrapPhase = "idle" | "running" | "failed" | "ready";
+export type BootstrapStepStatus = "pending" | "running" | "done" | "failed" | "skipped";
+
+export interface BootstrapStepState {
+  status: BootstrapStepStatus;
+  required: boolean;
+  error?: string;
+}
+
+interface BootstrapProgress {
+  ownerId: string | null;
+  phase: BootstrapPhase;
+  steps: Record<string, BootstrapStepState>;
+  /** The run takes longer than expected. */
+  stalled: boolean;
+}
+
+interface BootstrapState extends BootstrapProgress {
+  begin(ownerId: string, steps: readonly { id: string; required: boolean }[]): void;
+  /** With an owner, a late report from another user's run is dropped. */
+  markStep(id: string, status: BootstrapStepStatus, error?: string, ownerId?: string): void;
+  settle(): void;
+  markStalled(): void;
+  /** The user goes on without waiting. */
+  dismiss(): void;
+  clear(): void;
+}
+
+const IDLE: BootstrapProgress = { ownerId: null, phase: "idle", steps: {}, stalled: false };
+
+function phaseOf(steps: BootstrapProgress["steps"]): BootstrapPhase {
+  const required = Object.values(steps).filter((step) => step.required);
+  if (required.some(({ status }) => status === "failed")) return "failed";
+  return required.every(({ status }) => status === "done" || status === "skipped") ? "ready" : "running";
+}
+
+/** The progress of the steps that follow a fresh sign-in. */
+export const useBootstrapStore = create<BootstrapState>()((set, get) => ({
+  ...IDLE,
+  begin(ownerId, planned) {
+    const steps: BootstrapProgress["steps"] = {};
+    for (const { id, required } of planned) steps[id] = { status: "pending", required };
+    set({ ownerId, phase: "running", steps, stalled: false });
+  },
+  markStep(id, status, error, ownerId) {
+    const { steps } = get();
+    const step = steps[id];
+    if (!step || (ownerId !== undefined && ownerId !== get().ownerId)) return;
+    set({ steps: { ...steps, [id]: { status, required: step.required, error } } });
+  },
+  settle() {
+    if (get().phase !== "running" && get().phase !== "failed") return;
+    const phase = phaseOf(get().steps);
+    set(phase === "ready" ? { phase, stalled: false } : { phase });
+  },
+  markStalled() {
+    if (get().phase === "running") set({ stalled: true });
+  },
+  dismiss: () => set({ phase: "ready", stalled: false }),
+  clear: () => set(IDLE),
+}));

@@ -1,0 +1,118 @@
+import { removeSessionKey } from "../device/sessionKey";
+import { useAccountPinStore } from "../pin/accountPinStore";
+import { forgetRememberedPin } from "../pin/rememberedPin";
+import { type ClearOptions, sessionPorts as steps } from "../ports";
+import { resetPushRegistration } from "../push/pushRegistration";
+import { deletePushTokens } from "../push/pushToken";
+import { authApi } from "../signIn/authApi";
+import { clearHttpCache } from "../transport/httpCache";
+import { removeRefreshToken } from "../transport/tokenStorage";
+import { clearActiveAccount, ensureAccountScope } from "./accountScope";
+import { wipeAccountData } from "./accountWipe";
+import { useBootstrapStore } from "./bootstrapStore";
+import { useLimitsStore } from "./limitsStore";
+import { removeStoredSession } from "./storedSession";
+
+export interface SignOutOptions {
+  /** False when the server has ended the session itself. True by default. */
+  notifyServer?: boolean;
+  /** Also removes the account's history, media and keys from the device. */
+  wipeData?: boolean;
+}
+
+/** The session as the auth store holds it in memory. */
+interface HeldSession {
+  userId: string | undefined;
+  forget(): void;
+}
+
+interface SignOutRun {
+  wipe: boolean;
+  /** The run has chosen between wiping and closing; a wipe asked for later has to follow it. */
+  wipeDecided: boolean;
+  userId?: string | null;
+}
+
+let running: { run: SignOutRun; done: Promise<void> } | undefined;
+/** The last sign-out, with the wipe that may follow it. */
+let lastWork: Promise<unknown> = Promise.resolve();
+
+const logFailure = (step: string) => (error: unknown) => console.warn(`clearAuth: ${step} failed`, error);
+
+/** Comes first, since the server is told with the tokens that go next. */
+async function stopActivities(notifyServer: boolean): Promise<void> {
+  steps.clearGroupCalls();
+  const sharingStopped = steps
+    .resetLiveLocation({ notifyServer })
+    .catch(logFailure("resetLiveLocationOnLogout"));
+  if (!notifyServer) return;
+  await sharingStopped;
+  await authApi.logout().catch(logFailure("logout"));
+}
+
+async function removeCredentials(): Promise<void> {
+  await removeRefreshToken().catch(logFailure("resetGenericPassword"));
+  await removeSessionKey();
+  await removeStoredSession();
+  clearHttpCache();
+  resetPushRegistration();
+}
+
+/** The stores reach their items and tables through the active account, so it must still be set. */
+async function clearAccountStores(options: ClearOptions): Promise<void> {
+  await steps.clearCallHistory(options);
+  await steps.clearContacts(options);
+  await steps.clearUserDirectory(options);
+  steps.clearServiceChat(options).catch(logFailure("useServiceChatStore.clear"));
+  steps.clearDevices();
+  useLimitsStore.getState().clear();
+  steps.clearPhonePayment();
+  steps.clearBackup();
+  steps.resetDeviceLock();
+  steps.clearPresence();
+  steps.clearPrimarySwitch();
+  forgetRememberedPin();
+  useAccountPinStore.getState().clear();
+  useBootstrapStore.getState().clear();
+  await steps.clearChats(options).finally(steps.clearPinnedMessages).catch(logFailure("useChatStore.clear"));
+}
+
+async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: boolean): Promise<void> {
+  run.userId = session.userId ?? (await ensureAccountScope());
+  await stopActivities(notifyServer);
+  await removeCredentials();
+  session.forget();
+  await clearAccountStores({ keepDisk: !run.wipe });
+  await clearActiveAccount();
+
+  run.wipeDecided = true;
+  await (run.wipe && run.userId ? wipeAccountData(run.userId) : steps.closeDb());
+  deletePushTokens();
+}
+
+function addWipe(run: SignOutRun, done: Promise<void>): Promise<void> {
+  run.wipe = true;
+  const { wipeDecided, userId } = run;
+  return wipeDecided && userId ? done.then(() => wipeAccountData(userId)) : done;
+}
+
+/** One sign-out runs at a time. A second request joins it, and can still turn it into a wiping one. */
+export function signOut(session: HeldSession, options: SignOutOptions = {}): Promise<void> {
+  const { notifyServer = true, wipeData = false } = options;
+  if (!running) {
+    const run: SignOutRun = { wipe: wipeData, wipeDecided: false };
+    const done = runCascade(run, session, notifyServer).finally(() => {
+      running = undefined;
+    });
+    running = { run, done };
+  } else if (wipeData && !running.run.wipe) {
+    running.done = addWipe(running.run, running.done);
+  }
+  lastWork = Promise.allSettled([lastWork, running.done]).then(() => undefined);
+  return running.done;
+}
+
+export const isSigningOut = () => running !== undefined;
+
+/** Never rejects. */
+export const whenSignedOut = () => lastWork;

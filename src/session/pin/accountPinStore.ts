@@ -1,0 +1,45 @@
+import { create } from "../../platform/store";
+import type { AccountPinState, IsoTime } from "../../wire/records";
+import { accountPinApi } from "./accountPinApi";
+import { pinRetryAtFromState } from "./pinRules";
+
+interface AccountPinStore {
+  /** Null until it is loaded. */
+  state: AccountPinState | null;
+  /** Until when PIN entry is paused on this device. */
+  retryAt: IsoTime | null;
+  load(): Promise<void>;
+  setState(state: AccountPinState): void;
+  /** Null ends the pause. */
+  pause(retryAt: IsoTime | null): void;
+  clear(): void;
+}
+
+/** What was asked for before a sign-out must not reappear after it. */
+let clears = 0;
+
+export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
+  state: null,
+  retryAt: null,
+  async load() {
+    const clearsAtStart = clears;
+    try {
+      const { data } = await accountPinApi.get();
+      if (clears === clearsAtStart) get().setState(data);
+    } catch (error) {
+      console.warn("[pin] состояние PIN не загрузилось:", error);
+    }
+  },
+  setState: (state) => set({ state, retryAt: pinRetryAtFromState(state) }),
+  pause(retryAt) {
+    const { state } = get();
+    set({
+      retryAt,
+      state: state?.type === "accountPinSet" ? { ...state, retryAt: retryAt ?? undefined } : state,
+    });
+  },
+  clear() {
+    clears += 1;
+    set({ state: null, retryAt: null });
+  },
+}));

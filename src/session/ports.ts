@@ -1,0 +1,82 @@
+import type { UserCard } from "../wire/records";
+
+/** A plain sign-out keeps what is on disk, so that the same account finds its history again. */
+export interface ClearOptions {
+  keepDisk: boolean;
+}
+
+/** What a sign-in needs of the rooms above. */
+export interface SignInSteps {
+  /** Also ends a sign-out and begins a wipe. Must not reject. */
+  closeDb(): Promise<void>;
+  /** Shows the steps that follow a fresh sign-in as pending, before they run. */
+  markBootstrapStarting(userId: string): void;
+  startBootstrap(userId: string): void;
+  rememberAvatar(userId: string, avatarId: string | null): void;
+  rememberUsers(cards: readonly UserCard[]): void;
+}
+
+/** In the order in which `account/signOut.ts` runs them, all while the account is still the active one. */
+export interface SignOutSteps {
+  clearGroupCalls(): void;
+  resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
+  clearCallHistory(options: ClearOptions): Promise<void>;
+  clearContacts(options: ClearOptions): Promise<void>;
+  clearUserDirectory(options: ClearOptions): Promise<void>;
+  clearServiceChat(options: ClearOptions): Promise<void>;
+  clearDevices(): void;
+  clearPhonePayment(): void;
+  clearBackup(): void;
+  resetDeviceLock(): void;
+  clearPresence(): void;
+  clearPrimarySwitch(): void;
+  clearChats(options: ClearOptions): Promise<void>;
+  clearPinnedMessages(): void;
+}
+
+/** In the order in which `account/accountWipe.ts` runs them, when no account is active any more. */
+export interface WipeSteps {
+  deleteDbFor(accountId: string): Promise<void>;
+  removeAccountMedia(accountId: string): Promise<void>;
+  wipeEncryptionKeys(accountId: string): Promise<void>;
+  clearAvatarDiskCache(): Promise<void>;
+  clearMoodVideoCache(): Promise<void>;
+}
+
+export type SessionPorts = SignInSteps & SignOutSteps & WipeSteps;
+
+const nothing = () => undefined;
+const nothingLater = async () => undefined;
+
+export const sessionPorts: SessionPorts = {
+  closeDb: nothingLater,
+  markBootstrapStarting: nothing,
+  startBootstrap: nothing,
+  rememberAvatar: nothing,
+  rememberUsers: nothing,
+
+  clearGroupCalls: nothing,
+  resetLiveLocation: nothingLater,
+  clearCallHistory: nothingLater,
+  clearContacts: nothingLater,
+  clearUserDirectory: nothingLater,
+  clearServiceChat: nothingLater,
+  clearDevices: nothing,
+  clearPhonePayment: nothing,
+  clearBackup: nothing,
+  resetDeviceLock: nothing,
+  clearPresence: nothing,
+  clearPrimarySwitch: nothing,
+  clearChats: nothingLater,
+  clearPinnedMessages: nothing,
+
+  deleteDbFor: nothingLater,
+  removeAccountMedia: nothingLater,
+  wipeEncryptionKeys: nothingLater,
+  clearAvatarDiskCache: nothingLater,
+  clearMoodVideoCache: nothingLater,
+};
+
+export function bindSessionPorts(ports: Partial<SessionPorts>): void {
+  Object.assign(sessionPorts, ports);
+}

@@ -1,0 +1,78 @@
+import { getStatus } from "../../foundation/errors/apiError";
+import { errorBodyOf } from "../../foundation/errors/errorBody";
+import { errorMessageOf } from "../../foundation/errors/errorMessage";
+import { os } from "../../platform/device";
+import type { DeviceRegistration } from "../../wire/account";
+import { getAppVersionName } from "../device/appBuild";
+import { deviceTitleForServer, resolveSessionDeviceId } from "../device/deviceId";
+import { devicesApi } from "../device/devicesApi";
+import { readAccessToken } from "../transport/tokenStorage";
+import { type PushResolution, resolvePushRegistration } from "./pushToken";
+import { PushRegistrationGate } from "./registrationGate";
+
+const gate = new PushRegistrationGate();
+
+function buildRegistration(deviceId: string, resolution: PushResolution): DeviceRegistration {
+  const { provider, pushToken, diagnostics } = resolution;
+  return {
+    deviceId,
+    push: pushToken ? { type: provider === "Hms" ? "pushHms" : "pushFcm", token: pushToken } : null,
+    voipPushToken: null,
+    platform: os === "ios" ? "Ios" : "Android",
+    deviceName: deviceTitleForServer(),
+    appVersion: getAppVersionName(),
+    pushDiagnostics: pushToken ? null : diagnostics,
+  };
+}
+
+function registrationKey(registration: DeviceRegistration): string {
+  return JSON.stringify(Object.entries(registration).sort(([a], [b]) => (a < b ? -1 : 1)));
+}
+
+async function send(registration: DeviceRegistration, { provider }: PushResolution): Promise<void> {
+  try {
+    await devicesApi.updateMe(registration);
+    console.log(`[call] upsert push OK: provider=${provider} deviceId=${registration.deviceId.slice(0, 8)}…`);
+  } catch (error) {
+    console.warn(
+      `[call] upsert push FAILED status=${getStatus(error) ?? "—"} provider=${provider}`,
+      errorBodyOf(error) ?? errorMessageOf(error),
+    );
+    throw error;
+  }
+}
+
+async function upsertPushRegistrationOnce(markSent: (key: string) => void): Promise<void> {
+  if (!(await readAccessToken())) return console.log("[call] upsert push пропущен: активной сессии нет");
+  const deviceId = await resolveSessionDeviceId();
+  const resolution = await resolvePushRegistration();
+  const registration = buildRegistration(deviceId, resolution);
+
+  if (!registration.push) {
+    console.warn(
+      "[call] push-токен не получен — на это устройство ЗВОНИТЬ НЕЛЬЗЯ " +
+        `(сервер ответит «собеседник недоступен»). Диагностика: ${resolution.diagnostics}`,
+    );
+    return send(registration, resolution);
+  }
+  const key = registrationKey(registration);
+  if (!gate.shouldSend(key))
+    return console.log("[call] upsert push пропущен: та же регистрация уже отправлена");
+  await send(registration, resolution);
+  markSent(key);
+}
+
+/** Tells the server how to wake this device, unless it has been told the same already. */
+export function upsertPushRegistration(): Promise<void> {
+  return gate.run(upsertPushRegistrationOnce);
+}
+
+/** A job that is under way may speak for the session before; its outcome says nothing about the new one. */
+export async function registerNewSession(): Promise<void> {
+  await gate.whenIdle();
+  await upsertPushRegistration();
+}
+
+export function resetPushRegistration(): void {
+  gate.reset();
+}

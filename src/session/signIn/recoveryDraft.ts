@@ -1,0 +1,87 @@
+import { now } from "../../platform/clock";
+import { create } from "../../platform/store";
+import type { RecoveryChallenge } from "../../wire/auth";
+import type { AccountPinState, IsoTime } from "../../wire/records";
+import { pinRetryAtFromState } from "../pin/pinRules";
+
+/** What the recovery screens share. It holds a code and a password, so it lives in memory only. */
+export interface RecoveryDraft {
+  authHash: string;
+  emailShown: string;
+  /** Digits of the code. */
+  length: number;
+  /** Seconds until another code may be asked for. */
+  timeout: number;
+  delivered: boolean;
+  hasPassword: boolean;
+  /** The server forced the recovery at a sign-in. */
+  lockedByProtection: boolean;
+  codeIssuedAt: number;
+  /** Once the server has accepted it. */
+  code: string | null;
+  pinState: AccountPinState | null;
+  pinRetryAt: IsoTime | null;
+  /** Kept while the PIN step runs. */
+  newPassword: string | null;
+}
+
+interface RecoveryDraftState {
+  draft: RecoveryDraft | null;
+  start(draft: RecoveryDraft): void;
+  /** A new code was sent, which voids the old one. */
+  refreshed(timeout: number, delivered: boolean): void;
+  codeVerified(code: string, pinState: AccountPinState): void;
+  codeExpired(): void;
+  passwordChosen(newPassword: string): void;
+  passwordForgotten(): void;
+  pinPaused(pinRetryAt: IsoTime | null): void;
+  pinStateChanged(pinState: AccountPinState): void;
+  clear(): void;
+}
+
+const UNVERIFIED = { code: null, pinState: null, pinRetryAt: null };
+
+export function recoveryDraftFrom(
+  answer: RecoveryChallenge,
+  email?: string,
+  codeIssuedAt = now(),
+): RecoveryDraft {
+  const { authHash, length, timeout, delivered, hasPassword } = answer;
+  return {
+    authHash,
+    emailShown: email?.trim() || answer.emailPattern,
+    length,
+    timeout,
+    delivered,
+    hasPassword,
+    lockedByProtection: answer.type === "auth.authorizationRecoveryRequired",
+    codeIssuedAt,
+    ...UNVERIFIED,
+    newPassword: null,
+  };
+}
+
+export const useRecoveryDraftStore = create<RecoveryDraftState>()((set, get) => {
+  function patch(changes: Partial<RecoveryDraft>): void {
+    const { draft } = get();
+    if (draft) set({ draft: { ...draft, ...changes } });
+  }
+
+  return {
+    draft: null,
+    start: (draft) => set({ draft }),
+    refreshed: (timeout, delivered) => patch({ timeout, delivered, codeIssuedAt: now(), ...UNVERIFIED }),
+    codeVerified: (code, pinState) => patch({ code, pinState, pinRetryAt: pinRetryAtFromState(pinState) }),
+    codeExpired: () => patch({ code: null, pinState: null }),
+    passwordChosen: (newPassword) => patch({ newPassword }),
+    passwordForgotten() {
+      if (get().draft?.newPassword !== null) patch({ newPassword: null });
+    },
+    pinPaused: (pinRetryAt) => patch({ pinRetryAt }),
+    pinStateChanged(pinState) {
+      const earlierPause = pinState.type === "accountPinNone" ? null : get().draft?.pinRetryAt;
+      patch({ pinState, pinRetryAt: pinRetryAtFromState(pinState) ?? earlierPause ?? null });
+    },
+    clear: () => set({ draft: null }),
+  };
+});

@@ -1,0 +1,148 @@
+import { trackError } from "../../foundation/diagnostics/analytics";
+import { getErrorCode, getErrorParams, getStatus } from "../../foundation/errors/apiError";
+import { errorMessageOf } from "../../foundation/errors/errorMessage";
+import {
+  type AxiosResponse,
+  createHttp,
+  type InternalAxiosRequestConfig,
+  isAxiosError,
+  isCancel,
+} from "../../platform/http";
+import { CONFIG_VERSION_HEADER } from "../../wire/constants";
+import { ApiErrorCode } from "../../wire/errors";
+import { parseUpgradeRequired } from "../config/updateDecision";
+import { useUpdateStore } from "../config/updateStore";
+import { getHardwareId, HARDWARE_HEADER, needsHardwareId } from "../device/hardwareId";
+import { logApiCall, stampRequest } from "./callLog";
+import { clientHeaders } from "./clientHeaders";
+import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpointStore";
+import { apiHooks } from "./hooks";
+import { cacheAnswer, cachedAnswer, isConditionalGet, isGet } from "./httpCache";
+import { isRefreshRunning, refreshAfterUnauthorized } from "./refreshGate";
+import { readAccessToken } from "./tokenStorage";
+
+const REQUEST_TIMEOUT_MS = 15_000;
+
+/** Each flag allows one kind of second attempt only once; they carry over to a re-send. */
+interface ApiRequest extends InternalAxiosRequestConfig {
+  _retry?: boolean;
+  _endpointRetry?: boolean;
+  _skipConditional?: boolean;
+}
+
+export const apiClient = createHttp({
+  timeout: REQUEST_TIMEOUT_MS,
+  headers: { "Content-Type": "application/json" },
+  validateStatus: (status) => (status >= 200 && status < 300) || status === 304,
+});
+
+const resend = (request: ApiRequest): Promise<AxiosResponse> => apiClient.request(request);
+
+/** On a sign-in call a 401 means wrong credentials, not an expired token. */
+function skipsTokenRefresh(path: string): boolean {
+  const needsSession = path.includes("/api/auth.logOut") || path.includes("/api/auth.resetAuthorizations");
+  return path.includes("/api/auth.") && !needsSession;
+}
+
+async function prepare(request: ApiRequest): Promise<ApiRequest> {
+  await whenEndpointReady();
+  request.baseURL = getApiBaseUrl();
+  const { headers } = request;
+  // A re-sent request brings along the headers of its last attempt, which may be those of an ended session.
+  headers.delete(["Authorization", "If-None-Match"]);
+
+  const token = await readAccessToken();
+  if (token) headers.set("Authorization", `Bearer ${token}`);
+  headers.set(clientHeaders());
+  const hardwareId = needsHardwareId(request.url ?? "") && (await getHardwareId());
+  if (hardwareId) headers.set(HARDWARE_HEADER, hardwareId);
+  const cached = !request._skipConditional && cachedAnswer(request);
+  if (cached) headers.set("If-None-Match", cached.etag);
+  return request;
+}
+
+async function applyEtag(response: AxiosResponse): Promise<AxiosResponse> {
+  const request: ApiRequest = response.config;
+  if (!isConditionalGet(request)) return response;
+  if (response.status !== 304) {
+    const { etag } = response.headers;
+    if (typeof etag === "string") cacheAnswer(request, { etag, data: response.data });
+    return response;
+  }
+  const cached = cachedAnswer(request);
+  if (cached) return { ...response, data: cached.data };
+  if (request._skipConditional) throw new Error(`${request.url} answered 304 to a request without an ETag`);
+  return resend({ ...request, _skipConditional: true });
+}
+
+async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
+  const switched = reportNetworkFailure();
+  // Anything but a read may have reached the server, and must not be done twice.
+  if (!isGet(request) || request._endpointRetry || !(await switched)) throw error;
+  return resend({ ...request, _endpointRetry: true });
+}
+
+async function retryWithNewToken(request: ApiRequest): Promise<AxiosResponse> {
+  // A call that only waited for the refresh of another keeps its right to one of its own.
+  const startsRefresh = !isRefreshRunning();
+  await refreshAfterUnauthorized();
+  return resend({ ...request, _retry: startsRefresh });
+}
+
+function noteForbidden(error: unknown): void {
+  const code = getErrorCode(error);
+  if (code === ApiErrorCode.SessionRevoked) {
+    console.warn("[auth] сессия устройства отозвана сервером — выхожу из аккаунта");
+    apiHooks.authFailure?.(getErrorParams(error).reason);
+  } else if (code === ApiErrorCode.DevicePending) {
+    console.warn("[auth] устройство в карантине (DEVICE_PENDING) — показываю только заявку");
+    apiHooks.deviceRole?.("pending");
+  }
+}
+
+async function recover(error: unknown): Promise<AxiosResponse> {
+  if (!isAxiosError(error) || !error.config || isCancel(error)) throw error;
+  const request: ApiRequest = error.config;
+  const status = getStatus(error);
+  if (status === undefined) return retryOnOtherOrigin(request, error);
+  if (status === 403) noteForbidden(error);
+  if (status === 401 && !request._retry && !skipsTokenRefresh(request.url ?? "")) {
+    return retryWithNewToken(request);
+  }
+  throw error;
+}
+
+function observeConfigVersion(response: AxiosResponse | undefined): void {
+  const version: unknown = response?.headers[CONFIG_VERSION_HEADER];
+  if (version !== undefined) apiHooks.configVersion?.(version);
+}
+
+function reportSuccess(response: AxiosResponse): AxiosResponse {
+  logApiCall(response.config, response.status);
+  observeConfigVersion(response);
+  return response;
+}
+
+function reportFailure(error: unknown): never {
+  const { config: request, response } = isAxiosError(error) ? error : {};
+  observeConfigVersion(response);
+  const upgradeSignal = parseUpgradeRequired(response?.status, response?.data);
+  if (upgradeSignal) useUpdateStore.getState().noteUpgradeRequired(upgradeSignal);
+
+  const detail = getErrorCode(error) ?? errorMessageOf(error);
+  if (request) logApiCall(request, response?.status, detail);
+  trackError(`api:${request?.url ?? "unknown"}`, `${response?.status ?? 0} ${detail}`.trim());
+  throw error;
+}
+
+/** Without this a call has neither origin nor token: it runs once, before the first call. */
+export function installApiInterceptors(): () => void {
+  const { request, response } = apiClient.interceptors;
+  request.use((attempt) => prepare(stampRequest(attempt)));
+  response.use(applyEtag, recover);
+  response.use(reportSuccess, reportFailure);
+  return () => {
+    request.clear();
+    response.clear();
+  };
+}

@@ -1,0 +1,30 @@
+import type { AnswerOf, GetName, InputOf, MethodName, PostName } from "../../wire/api";
+import type { Empty } from "../../wire/method";
+import { apiClient } from "./apiClient";
+
+export interface ApiResponse<Answer> {
+  /** 304 when `data` comes from the cache. */
+  status: number;
+  data: Answer;
+  headers: Record<string, unknown>;
+}
+
+/** The argument may be left out only where the method needs no input. */
+type ArgumentOf<Name extends MethodName, Argument> = Empty extends InputOf<Name> ? [Argument?] : [Argument];
+
+/** The path decides the verb, the input and the answer, by the table of `wire/api.ts`. */
+export interface ApiTransport {
+  get<Name extends GetName>(
+    path: `/api/${Name}`,
+    ...options: ArgumentOf<Name, { params: InputOf<Name> }>
+  ): Promise<ApiResponse<AnswerOf<Name>>>;
+  post<Name extends PostName>(
+    path: `/api/${Name}`,
+    ...body: ArgumentOf<Name, InputOf<Name>>
+  ): Promise<ApiResponse<AnswerOf<Name>>>;
+}
+
+export const apiTransport: ApiTransport = {
+  get: (path, ...[options]) => apiClient.get(path, options),
+  post: (path, ...[body]) => apiClient.post(path, body),
+};

@@ -1,0 +1,107 @@
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { getErrorCode, getErrorParams, getStatus } from "../../foundation/errors/apiError";
+import { AppState } from "../../foundation/trackedToolkit";
+import { bareHttp } from "../../platform/http";
+import type { AnswerOf } from "../../wire/api";
+import { deviceRoleOf } from "../account/stage";
+import { sessionKeySigner } from "../device/sessionKey";
+import { clientHeaders } from "./clientHeaders";
+import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpointStore";
+import { apiHooks } from "./hooks";
+import { createProofClock, makeSessionProof, staleProofServerTime } from "./sessionProof";
+import { changeTokens, readRefreshToken, writeAccessToken, writeRefreshToken } from "./tokenStorage";
+
+/** Generous, since a lost answer may cost a rotated token; but every other call waits for this one. */
+const REFRESH_TIMEOUT_MS = 60_000;
+
+type RefreshAnswer = AnswerOf<"auth.refreshAuthorization">;
+
+export class NoRefreshTokenError extends Error {
+  override readonly name = "NoRefreshTokenError";
+
+  constructor() {
+    super("No refresh token");
+  }
+}
+
+/** The answer belongs to a session that has ended meanwhile, and says nothing about the present one. */
+export class SessionChangedError extends Error {
+  override readonly name = "SessionChangedError";
+
+  constructor() {
+    super("The session changed during the token refresh");
+  }
+}
+
+const proofClock = createProofClock();
+
+/** Only these end the session; after any other failure it may well be alive. */
+export function isRefreshRejected(error: unknown): boolean {
+  const status = getStatus(error);
+  return error instanceof NoRefreshTokenError || status === 401 || status === 403;
+}
+
+async function assertSameSession(refreshToken: string): Promise<void> {
+  // The phone may have been locked since the first read.
+  const stored = await readRefreshToken().catch(() => refreshToken);
+  if (stored !== refreshToken) throw new SessionChangedError();
+}
+
+/** Goes past the interceptors, whose answer to a 401 would be to wait for this very refresh. */
+async function post(refreshToken: string): Promise<RefreshAnswer> {
+  const proof = await makeSessionProof(sessionKeySigner, proofClock);
+  try {
+    const response = await bareHttp.post<RefreshAnswer>(
+      `${getApiBaseUrl()}/api/auth.refreshAuthorization`,
+      { refreshToken, proof },
+      { headers: clientHeaders(), timeout: REFRESH_TIMEOUT_MS },
+    );
+    return response.data;
+  } catch (error) {
+    if (getStatus(error) !== undefined) await assertSameSession(refreshToken);
+    throw error;
+  }
+}
+
+async function postInServerTime(refreshToken: string): Promise<RefreshAnswer> {
+  try {
+    return await post(refreshToken);
+  } catch (error) {
+    const serverTime = staleProofServerTime(getStatus(error), getErrorParams(error));
+    if (serverTime === null) throw error;
+    proofClock.adjust(serverTime);
+    diagLog("auth", "refresh proof clock adjusted");
+    return post(refreshToken);
+  }
+}
+
+function noteFailure(error: unknown): void {
+  const status = getStatus(error);
+  const code = getErrorCode(error) ?? "";
+  diagLog("auth", `refresh failed status=${status ?? "network"} error=${code} app=${AppState.currentState}`);
+  if (status === undefined) void reportNetworkFailure();
+}
+
+/** Resolves with the new access token. Callers go through the gate of `refreshGate.ts`. */
+export async function performTokenRefresh(): Promise<string> {
+  const refreshToken = await readRefreshToken();
+  if (!refreshToken) throw new NoRefreshTokenError();
+  await whenEndpointReady();
+
+  const { tokens, deviceRole } = await postInServerTime(refreshToken).catch((error: unknown) => {
+    if (!(error instanceof SessionChangedError)) noteFailure(error);
+    throw error;
+  });
+  await changeTokens(async () => {
+    await assertSameSession(refreshToken);
+    if (tokens.refreshToken && tokens.refreshToken !== refreshToken)
+      await writeRefreshToken(tokens.refreshToken);
+    await writeAccessToken(tokens.accessToken);
+  });
+  diagLog("auth", `refresh ok app=${AppState.currentState}`);
+
+  apiHooks.afterRefresh?.();
+  const role = deviceRoleOf(deviceRole);
+  if (role) apiHooks.deviceRole?.(role);
+  return tokens.accessToken;
+}
