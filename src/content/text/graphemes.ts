@@ -1,4 +1,4 @@
-import { codePointBefore, cutsPair } from "./characters";
+import { cutsPair } from "./characters";
 
 const ZERO_WIDTH_JOINER = 0x200d;
 
@@ -40,7 +40,7 @@ export function isGraphemeBoundary(text: string, index: number): boolean {
   return !(
     cutsPair(text, index) ||
     isExtender(text.codePointAt(index)) ||
-    codePointBefore(text, index) === ZERO_WIDTH_JOINER ||
+    text.charCodeAt(index - 1) === ZERO_WIDTH_JOINER ||
     cutsFlag(text, index)
   );
 }
