@@ -14,7 +14,7 @@ export async function getNetworkState(): Promise<NetworkState> {
 /** The listener's first call, made before this returns, tells the present state. */
 export function onNetworkState(listener: (state: NetworkState) => void): () => void {
   watchBrowser();
-  networkListeners.add(listener);
+  const { remove } = networkListeners.add(listener);
   listener(presentState());
-  return () => networkListeners.delete(listener);
+  return remove;
 }

@@ -8,10 +8,7 @@ export const Messaging = {
   /** The same token until it is deleted. Pushes arrive from the first call on. */
   getToken,
   deleteToken,
-  onTokenRefresh(listener: (token: string) => void): () => void {
-    tokenListeners.add(listener);
-    return () => tokenListeners.delete(listener);
-  },
+  onTokenRefresh: (listener: (token: string) => void): (() => void) => tokenListeners.add(listener).remove,
   /** For pushes that come while the app is active. */
   onMessage: addForegroundHandler,
   /** For those that come in any other state; there is one such handler. */

@@ -1,3 +1,4 @@
+import { createListeners } from "../listeners";
 import { isNode } from "../runtime";
 
 export interface NetworkState {
@@ -11,7 +12,7 @@ type WithConnection = Navigator & { connection?: EventTarget & { type?: string }
 
 const connection = () => (isNode ? undefined : (navigator as WithConnection).connection);
 
-export const networkListeners = new Set<(state: NetworkState) => void>();
+export const networkListeners = createListeners<NetworkState>();
 let pretended: NetworkState | undefined;
 
 export function presentState(): NetworkState {
@@ -21,7 +22,7 @@ export function presentState(): NetworkState {
 }
 
 function announce(): void {
-  for (const listener of [...networkListeners]) listener(presentState());
+  networkListeners.emit(presentState());
 }
 
 /** Adding the same listener again changes nothing. */

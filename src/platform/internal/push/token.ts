@@ -1,4 +1,5 @@
 import { buildValue } from "../../buildValues";
+import { createListeners } from "../listeners";
 import { scripts } from "../network/scripted";
 import { keptId } from "../storage/keptId";
 import { takeTurns } from "../turns";
@@ -9,7 +10,7 @@ const kept = keptId("pushToken");
 const inTurn = takeTurns();
 let line: { token: string; stop(): void } | undefined;
 
-export const tokenListeners = new Set<(token: string) => void>();
+export const tokenListeners = createListeners<string>();
 export const tokenFault: { error: Error | null } = { error: null };
 
 export function stopListening(): void {
@@ -45,5 +46,5 @@ export const deleteToken = () =>
 export function replaceToken(token: string): void {
   inTurn(() => kept.set(token)).catch((error: unknown) => console.warn("[push] token not kept:", error));
   listenAs(token);
-  for (const listener of [...tokenListeners]) listener(token);
+  tokenListeners.emit(token);
 }

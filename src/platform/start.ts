@@ -1,0 +1,25 @@
+import { buildValue } from "./buildValues";
+import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
+import { sweepPickedFiles } from "./internal/files/picked";
+import { profile } from "./internal/profile";
+import { isNode } from "./internal/runtime";
+import { becomeOnlyTab } from "./internal/singleTab";
+
+export { profile };
+
+/**
+ * The page awaits this before it loads the app. It stays pending for as long as another tab runs the same
+ * profile: the two could not share the database, and would corrupt each other's encryption sessions.
+ */
+export async function preparePlatform(): Promise<void> {
+  if (isNode) return;
+  await becomeOnlyTab(() => handOverAppLink(profile));
+  receiveAppLinks(profile);
+  // Not awaited: some browsers ask the user.
+  navigator.storage.persist().catch((error: unknown) => console.warn("[platform] storage not kept:", error));
+  await sweepPickedFiles().catch((error: unknown) => console.warn("[platform] sweep failed:", error));
+  if (buildValue("PLATFORM_TEST") === "1") {
+    const { testPlatform } = await import("./testing");
+    Object.assign(window, { testPlatform });
+  }
+}
