@@ -1,0 +1,63 @@
+import { beforeEach, expect, it } from "vitest";
+import { testPlatform } from "../../platform/testing";
+import { getAccountItem, setAccountItem, setActiveAccount } from "../../session/account/accountScope";
+import { useUserDirectoryStore } from "./userDirectoryStore";
+
+const directory = useUserDirectoryStore.getState;
+const anna = { displayName: "Anna", userName: "anna", avatarId: "a1", mood: null };
+const putOnDisk = (byId: unknown) => setAccountItem("userDirectory", JSON.stringify(byId));
+const onDisk = async () => JSON.parse((await getAccountItem("userDirectory")) ?? "null");
+
+beforeEach(async () => {
+  testPlatform.reset();
+  await setActiveAccount("me");
+  await directory().clear({ keepDisk: true });
+});
+
+it("keeps a known name that a card lacks, unless the account is deleted", () => {
+  directory().rememberUsers([{ id: "anna", ...anna }, null, { id: "" }, { id: "anna", avatarId: "a2" }]);
+  expect(directory().byId).toStrictEqual({ anna: { displayName: "Anna", avatarId: "a2", mood: null } });
+  directory().rememberUsers([{ id: "anna", isDeleted: true }]);
+  expect(directory().byId).toStrictEqual({ anna: { isDeleted: true, avatarId: null, mood: null } });
+});
+
+it("tells nobody of a card or hint that says nothing new, and takes null for no avatar", () => {
+  directory().rememberUsers([{ id: "anna", ...anna }]);
+  const before = directory();
+  directory().rememberUsers([{ id: "anna", ...anna }]);
+  directory().rememberMany([{ userId: "anna" }, { userId: "anna", avatarId: "a1" }]);
+  expect(directory()).toBe(before);
+
+  directory().remember("anna", null);
+  expect(directory().byId.anna).toEqual({ ...anna, avatarId: null });
+});
+
+it("holds writes back until the stored directory is merged under what was learned", async () => {
+  await putOnDisk({ anna, boris: { avatarId: null } });
+  directory().rememberUsers([{ id: "anna", avatarId: "a2" }]);
+  await directory().hydrate();
+
+  const merged = { anna: { ...anna, avatarId: "a2" }, boris: { avatarId: null } };
+  expect(directory().byId).toEqual(merged);
+  await expect.poll(onDisk).toEqual(merged);
+});
+
+it.each([
+  [[anna]],
+  [{ anna, boris: { avatarId: null, mood: { id: "m", hasVideo: false } } }],
+  [{ boris: {} }],
+])("starts empty from a malformed store (%#)", async (stored) => {
+  await putOnDisk(stored);
+  await directory().hydrate();
+  expect(directory().hydrated).toBe(true);
+  expect(directory().byId).toEqual({});
+});
+
+it("drops a hydration that a sign-out overtook, and the disk copy only when told to", async () => {
+  await putOnDisk({ anna });
+  await Promise.all([directory().hydrate(), directory().clear({ keepDisk: true })]);
+  expect([directory().byId, directory().hydrated, await onDisk()]).toEqual([{}, false, { anna }]);
+
+  await directory().clear();
+  expect([directory().hydrated, await onDisk()]).toEqual([true, null]);
+});

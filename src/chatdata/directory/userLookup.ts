@@ -1,0 +1,24 @@
+import { selectDirectoryEntry } from "./directoryEntry";
+import { useUserDirectoryStore } from "./userDirectoryStore";
+import { distinctUserIds, usersApi } from "./usersApi";
+
+// Screens ask at every render, so an id is asked once only, even when its request fails.
+const asked = new Set<string>();
+
+/** Fetches, in the background, the cards that the directory lacks. */
+export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
+  const { byId } = useUserDirectoryStore.getState();
+  const missing = distinctUserIds(userIds).filter((id) => !selectDirectoryEntry(byId, id) && !asked.has(id));
+  if (missing.length === 0) return;
+  for (const id of missing) asked.add(id);
+  fetchIntoDirectory(missing).catch((error) => console.warn("[userLookup] ensureUsers failed", error));
+}
+
+/** Fetches one card anew, in the background. */
+export function refreshUser(userId: string): void {
+  fetchIntoDirectory([userId]).catch((error) => console.warn("[userLookup] refreshUser failed", error));
+}
+
+async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
+  useUserDirectoryStore.getState().rememberUsers(await usersApi.getUsers(userIds));
+}

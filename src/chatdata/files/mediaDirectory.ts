@@ -1,0 +1,68 @@
+import { documentDir, exists, isDir, mkdir, move, unlink } from "../../platform/files";
+import { mediaRootFor, requireAccountScope } from "../../session/account/accountScope";
+import { safeName } from "./safeName";
+
+const DOCUMENTS_SEGMENT = "/Documents/";
+
+export async function mediaDirFor(conversationId: string): Promise<string> {
+  return `${mediaRootFor(await requireAccountScope(), documentDir)}/${safeName(conversationId)}`;
+}
+
+async function thumbDirFor(conversationId: string): Promise<string> {
+  return `${await mediaDirFor(conversationId)}/thumbs`;
+}
+
+/** The extension may stem from a file name that the sender chose, so it is checked like the name. */
+export async function mediaPathFor(conversationId: string, name: string, extension: string): Promise<string> {
+  return `${await mediaDirFor(conversationId)}/${safeName(name)}.${safeName(extension)}`;
+}
+
+export async function thumbPathFor(conversationId: string, name: string): Promise<string> {
+  return `${await thumbDirFor(conversationId)}/${safeName(name)}.jpg`;
+}
+
+/** Creates the deepest directory of the conversation, and with it all above. */
+export async function ensureMediaDir(conversationId: string): Promise<void> {
+  const directory = await thumbDirFor(conversationId);
+  if (!(await isDir(directory).catch(() => false))) await mkdir(directory);
+}
+
+/** The move itself replaces the target; deleting it beforehand would lose it to a move that fails. */
+export async function moveReplacing(from: string, to: string): Promise<void> {
+  if (from !== to) await move(from, to);
+}
+
+/** Stored paths outlive the place of the documents directory. Null when the path needs no moving. */
+export function rebaseToDocumentDir(path: string, directory = documentDir): string | null {
+  const start = path.indexOf(DOCUMENTS_SEGMENT);
+  if (start < 0) return null;
+  const rebased = `${directory.replace(/\/+$/, "")}/${path.slice(start + DOCUMENTS_SEGMENT.length)}`;
+  return rebased === path ? null : rebased;
+}
+
+export async function removeConversationMedia(conversationId: string): Promise<void> {
+  if (!conversationId) return;
+  // Without an active account there is no directory to remove.
+  const directory = await mediaDirFor(conversationId).catch(() => undefined);
+  if (directory) await removeIfPresent(directory, "[chat] удаление медиатеки чата не удалось:");
+}
+
+export async function removeAccountMedia(accountId: string): Promise<void> {
+  if (!accountId) return;
+  await removeIfPresent(
+    mediaRootFor(accountId, documentDir),
+    "[chat] удаление медиатеки аккаунта не удалось:",
+  );
+}
+
+export function removeMediaFile(path: string): Promise<void> {
+  return removeIfPresent(path, "[chat] unlink медиафайла не удался:");
+}
+
+async function removeIfPresent(path: string, warning: string): Promise<void> {
+  try {
+    if (await exists(path)) await unlink(path);
+  } catch (error) {
+    console.warn(warning, error);
+  }
+}
