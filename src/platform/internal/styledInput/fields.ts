@@ -54,9 +54,11 @@ export function styledField(element: HTMLElement): Field {
     text,
     show(mirror) {
       const closingFeed = mirror.textContent.endsWith("\n") ? "\n" : "";
-      if (element.innerHTML === mirror.innerHTML + closingFeed) return false;
+      // Empty spans would hide the placeholder.
+      const content = mirror.textContent === "" ? document.createElement("div") : mirror;
+      if (element.innerHTML === content.innerHTML + closingFeed) return false;
       const { scrollTop } = element;
-      element.replaceChildren(...mirror.cloneNode(true).childNodes, closingFeed);
+      element.replaceChildren(...content.cloneNode(true).childNodes, closingFeed);
       element.normalize();
       element.scrollTop = scrollTop;
       return true;
