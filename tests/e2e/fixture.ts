@@ -1,0 +1,64 @@
+import { type BrowserContext, test as base, type JSHandle, type Page } from "@playwright/test";
+import { preview } from "vite";
+
+export { expect } from "@playwright/test";
+
+interface TestFixtures {
+  /** Another person's phone: a browser context with storage of its own. */
+  newPhone(): Promise<Page>;
+  /** What the pages reported. Anything left in here fails the test. */
+  problems: string[];
+}
+
+/** The browser itself notes every refused call and lost connection; the app is built to live with both. */
+const isNetworkNote = (text: string) => /^(Failed to load resource|WebSocket connection)/.test(text);
+
+function collectProblems(context: BrowserContext, problems: string[]): void {
+  context.on("weberror", (error) => problems.push(error.error().stack ?? error.error().message));
+  context.on("console", (message) => {
+    if (message.type() === "error" && !isNetworkNote(message.text())) problems.push(message.text());
+  });
+}
+
+export const test = base.extend<TestFixtures, { backend: { origin: string } }>({
+  // Every worker has a backend of its own, so a reset or a shifted clock disturbs nobody.
+  backend: [
+    async ({}, use) => {
+      const server = await preview({
+        configFile: false,
+        appType: "mpa",
+        build: { outDir: ".build/tested" },
+        preview: { port: 0 },
+      });
+      await use({ origin: new URL(server.resolvedUrls!.local[0]!).origin });
+      await server.close();
+    },
+    { scope: "worker" },
+  ],
+  baseURL: ({ backend }, use) => use(backend.origin),
+  problems: [
+    async ({ context }, use) => {
+      const problems: string[] = [];
+      collectProblems(context, problems);
+      await use(problems);
+      if (problems.length > 0) throw new Error(`The page reported:\n${problems.join("\n")}`);
+    },
+    { auto: true },
+  ],
+  newPhone: async ({ browser, problems }, use) => {
+    const contexts: BrowserContext[] = [];
+    await use(async () => {
+      const context = await browser.newContext();
+      contexts.push(context);
+      collectProblems(context, problems);
+      return context.newPage();
+    });
+    await Promise.all(contexts.map((context) => context.close()));
+  },
+});
+
+/** Loads `harness/<name>.harness.ts(x)` and hands out its exports. Opening it again is a restart. */
+export async function openHarness<Harness>(page: Page, name: string, query = ""): Promise<JSHandle<Harness>> {
+  await page.goto(`/tests/e2e/harness/index.html?load=${name}${query && `&${query}`}`);
+  return page.waitForFunction<Harness>("window.harness");
+}
