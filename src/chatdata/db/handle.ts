@@ -1,0 +1,83 @@
+import { openDatabase, type SqlConnection } from "../../platform/database";
+import { dbNameFor, requireAccountScope } from "../../session/account/accountScope";
+import { type ChatDb, createChatDb } from "./chatDb";
+import { getDbKey, readDbKey, removeDbKey } from "./dbKey";
+import { migrateChatSchema } from "./schema";
+import { installMessageSearch } from "./search/searchIndex";
+
+interface OpenDb {
+  connection: SqlConnection;
+  db: ChatDb;
+  hasSearch: boolean;
+}
+
+let pendingOpen: Promise<OpenDb> | undefined;
+let searchReady = false;
+
+/** The active account's database. The first call opens it; a failure is not remembered. */
+export async function chatDbHandle(): Promise<ChatDb> {
+  return (await getDb()).db;
+}
+
+export function isMessageSearchReady(): boolean {
+  return searchReady;
+}
+
+/** Never fails. An open that is under way is finished first; the next operation opens anew. */
+export async function closeDb(): Promise<void> {
+  const closing = pendingOpen;
+  pendingOpen = undefined;
+  searchReady = false;
+  try {
+    await (await closing)?.connection.close();
+  } catch (error) {
+    console.warn("[chat] закрытие базы не удалось:", error);
+  }
+}
+
+/** The key goes even when the file could not be deleted: without it the file is unreadable. */
+export async function deleteDbFor(accountId: string): Promise<void> {
+  const key = await readDbKey(accountId);
+  if (!key) return;
+  await closeDb();
+  try {
+    const connection = await openDatabase({ name: dbNameFor(accountId), key });
+    await connection.delete();
+  } catch (error) {
+    console.warn("[chat] удаление файла базы не удалось:", error);
+  }
+  await removeDbKey(accountId);
+}
+
+function getDb(): Promise<OpenDb> {
+  if (pendingOpen) return pendingOpen;
+  // An open that was closed meanwhile must not touch the state of the one that followed it.
+  const opening: Promise<OpenDb> = openActiveAccount().then(
+    (opened) => {
+      if (pendingOpen === opening) searchReady = opened.hasSearch;
+      return opened;
+    },
+    (error: unknown) => {
+      if (pendingOpen === opening) pendingOpen = undefined;
+      throw error;
+    },
+  );
+  pendingOpen = opening;
+  return opening;
+}
+
+async function openActiveAccount(): Promise<OpenDb> {
+  const accountId = await requireAccountScope();
+  const connection = await openDatabase({ name: dbNameFor(accountId), key: await getDbKey(accountId) });
+  try {
+    await connection.execute("PRAGMA journal_mode = WAL");
+    await connection.execute("PRAGMA synchronous = NORMAL");
+    await migrateChatSchema(connection);
+  } catch (error) {
+    // A file has one connection at a time: left open, this one would make every later attempt wait for ever.
+    await connection.close();
+    throw error;
+  }
+  const hasSearch = await installMessageSearch(connection);
+  return { connection, hasSearch, db: createChatDb(connection, { isSearchReady: isMessageSearchReady }) };
+}

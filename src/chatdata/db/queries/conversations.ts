@@ -1,0 +1,75 @@
+import type { ConversationType } from "../../../wire/chat";
+import {
+  CHANGEABLE_STORE_KEYS,
+  PROTOCOL_KEYS,
+  type ProtocolPatch,
+  type StorePatch,
+} from "../../model/conversation";
+import { conversationColumns, rowToMeta } from "../rows/conversationRow";
+import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
+
+export function conversationQueries(sql: Sql) {
+  async function update(id: string, columns: Record<string, SqlValue>) {
+    const { text, params } = assignments(columns);
+    if (text) await sql.run(`UPDATE conversations SET ${text} WHERE id = ?`, [...params, id]);
+  }
+
+  return {
+    getConversations: () => sql.all(rowToMeta, "SELECT * FROM conversations"),
+
+    getConversation: (id: string) => sql.first(rowToMeta, "SELECT * FROM conversations WHERE id = ?", [id]),
+
+    findConversationByLastMessage: (msgId: string) =>
+      sql.first(rowToMeta, "SELECT * FROM conversations WHERE last_message_msg_id = ? LIMIT 1", [msgId]),
+
+    /** An existing conversation takes only the store columns; its type and its time stay. */
+    ensureConversation(
+      meta: StorePatch & { id: string; type: ConversationType },
+      { lastMessageAt }: { lastMessageAt: number },
+    ) {
+      const changeable = conversationColumns(meta, CHANGEABLE_STORE_KEYS);
+      const row = { id: meta.id, type: meta.type, last_message_at: lastMessageAt, ...changeable };
+      const values = Object.values(row);
+      const changes = assignments(changeable);
+      return sql.run(
+        `INSERT INTO conversations (${Object.keys(row).join(", ")}) VALUES (${placeholders(values)})
+         ON CONFLICT (id) DO ${changes.text ? `UPDATE SET ${changes.text}` : "NOTHING"}`,
+        [...values, ...changes.params],
+      );
+    },
+
+    updateConversationInfo: (id: string, patch: StorePatch) =>
+      update(id, conversationColumns(patch, CHANGEABLE_STORE_KEYS)),
+
+    applyProtocolColumns: (id: string, patch: ProtocolPatch) =>
+      update(id, conversationColumns(patch, PROTOCOL_KEYS)),
+
+    setUnread: (id: string, count: number) => update(id, { unread_count: count }),
+
+    bumpLastMessageAt: (id: string, at: number) =>
+      sql.run("UPDATE conversations SET last_message_at = ? WHERE id = ? AND last_message_at < ?", [
+        at,
+        id,
+        at,
+      ]),
+
+    /** The conversation stays in the list, and so do its uploads. */
+    clearConversationHistory: (id: string) =>
+      sql.atomically(async (tx) => {
+        await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
+        await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
+        await tx.run("UPDATE conversations SET last_message_preview = '', unread_count = 0 WHERE id = ?", [
+          id,
+        ]);
+      }),
+
+    /** The protocol's bookkeeping stays; it expires by itself. */
+    deleteConversationCascade: (id: string) =>
+      sql.atomically(async (tx) => {
+        await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
+        await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
+        await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
+        await tx.run("DELETE FROM conversations WHERE id = ?", [id]);
+      }),
+  };
+}

@@ -1,0 +1,113 @@
+import { withoutAbsent } from "../../../content/envelope/members";
+import type { ChatMessage } from "../../model/message";
+import { optionalText, text } from "../rows/columns";
+import { rowToMessage, rowToMsgId } from "../rows/messageRow";
+import { placeholders, type Sql, type SqlParams, type SqlRow } from "../sql";
+import { AT_ADDRESS, cursorWhere, NEWEST_FIRST, OLDEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+
+/** The messages that can be unread. */
+const RECEIVED = "conversation_id = ? AND status = 'received' AND kind != 'system' AND deleted = 0";
+
+export function messageReads(sql: Sql) {
+  const all = (condition: string, params: SqlParams = []) =>
+    sql.all(rowToMessage, `SELECT * FROM messages WHERE ${condition}`, params);
+  const first = (condition: string, params: SqlParams) =>
+    sql.first(rowToMessage, `SELECT * FROM messages WHERE ${condition} LIMIT 1`, params);
+
+  return {
+    async hasMessage(serverId: string) {
+      return (await sql.number("SELECT 1 FROM messages WHERE server_id = ?", [serverId])) !== null;
+    },
+
+    /** The first one found, of any sender in any conversation. */
+    getMessageByMsgId: (msgId: string) => first("msg_id = ?", [msgId]),
+
+    getOwnMessageByMsgId: (msgId: string) => first(OWN_WITH_MSG_ID, [msgId]),
+
+    getMessageByServerId: (serverId: string) => first("server_id = ?", [serverId]),
+
+    getMessageByAddress: (conversationId: string, senderId: string, msgId: string) =>
+      first(AT_ADDRESS, [conversationId, senderId, msgId]),
+
+    getMessagesByDbIds: (dbIds: readonly number[]) => all(`id IN (${placeholders(dbIds)})`, dbIds),
+
+    getMessagesBySentAt: (conversationId: string, senderId: string, times: readonly number[]) =>
+      all(`conversation_id = ? AND sender_id = ? AND sent_at IN (${placeholders(times)})`, [
+        conversationId,
+        senderId,
+        ...times,
+      ]),
+
+    getGroupMessages: (conversationId: string, senderId: string, groupId: string) =>
+      all(`conversation_id = ? AND sender_id = ? AND group_id = ? ${OLDEST_FIRST}`, [
+        conversationId,
+        senderId,
+        groupId,
+      ]),
+
+    async existingMessageIds(msgIds: readonly string[]) {
+      const statement = `SELECT msg_id FROM messages WHERE msg_id IN (${placeholders(msgIds)})`;
+      return new Set(await sql.all(rowToMsgId, statement, msgIds));
+    },
+
+    /** The newest row, be it a system line or a tombstone. */
+    latestMessage: (conversationId: string) =>
+      sql.first(
+        rowToIdentity,
+        `SELECT sender_id, msg_id, server_id FROM messages WHERE conversation_id = ? ${NEWEST_FIRST} LIMIT 1`,
+        [conversationId],
+      ),
+
+    latestPreviewMessage: (conversationId: string) =>
+      first(`conversation_id = ? AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
+
+    async countIncomingAfter(conversationId: string, time: number) {
+      const statement = `SELECT count(*) FROM messages WHERE ${RECEIVED} AND sent_at > ?`;
+      return (await sql.number(statement, [conversationId, time])) ?? 0;
+    },
+
+    /** The first unread message when `n` are unread; the oldest received one when there are fewer. */
+    async getNthIncomingFromEnd(conversationId: string, n: number) {
+      if (n < 1) return null;
+      const [nth] = await all(`${RECEIVED} ${NEWEST_FIRST} LIMIT 1 OFFSET ?`, [conversationId, n - 1]);
+      return nth ?? first(`${RECEIVED} ${OLDEST_FIRST}`, [conversationId]);
+    },
+
+    /** Oldest first, like the pages before and after a message. */
+    async getRecentMessages(conversationId: string, limit: number) {
+      return (await all(`conversation_id = ? ${NEWEST_FIRST} LIMIT ?`, [conversationId, limit])).reverse();
+    },
+
+    async getMessagesBefore(conversationId: string, sentAt: number, dbId: number, limit: number) {
+      const before = cursorWhere({ sentAt, dbId });
+      const condition = `conversation_id = ? ${before.text} ${NEWEST_FIRST} LIMIT ?`;
+      return (await all(condition, [conversationId, ...before.params, limit])).reverse();
+    },
+
+    getMessagesAfter: (conversationId: string, sentAt: number, dbId: number, limit: number) =>
+      all(`conversation_id = ? AND (sent_at, id) > (?, ?) ${OLDEST_FIRST} LIMIT ?`, [
+        conversationId,
+        sentAt,
+        dbId,
+        limit,
+      ]),
+
+    getQueuedMessages: () => all(`status = 'queued' ${OLDEST_FIRST}`),
+
+    /** Media messages are left out: their queue outlives the process. */
+    staleSendingTextMessageIds: (myUserId: string) =>
+      sql.all(
+        rowToMsgId,
+        "SELECT msg_id FROM messages WHERE sender_id = ? AND status = 'sending' AND kind != 'media' AND deleted = 0",
+        [myUserId],
+      ),
+  };
+}
+
+function rowToIdentity(row: SqlRow): Pick<ChatMessage, "senderId" | "msgId" | "serverId"> {
+  return withoutAbsent({
+    senderId: text(row.sender_id),
+    msgId: text(row.msg_id),
+    serverId: optionalText(row.server_id),
+  });
+}

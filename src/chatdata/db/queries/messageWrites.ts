@@ -1,0 +1,102 @@
+import { type FrankingRecord, frankingAfterEdit } from "../../../content/franking/record";
+import type { RichTextValue } from "../../../content/rich/value";
+import type { MessageTarget } from "../../../wire/chat";
+import type { ChatMessage, HiddenNotice, OwnMessageStatus } from "../../model/message";
+import { jsonColumn } from "../rows/columns";
+import {
+  encodeEntities,
+  INSERT_MESSAGE_COLUMNS,
+  insertMessageParams,
+  parseFranking,
+} from "../rows/messageRow";
+import { placeholders, type Sql } from "../sql";
+import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
+
+const DELETE_REACTIONS =
+  "DELETE FROM reactions WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ?";
+
+export function messageWrites(sql: Sql) {
+  const setStatus = (msgId: string, status: OwnMessageStatus) =>
+    sql.run(`UPDATE messages SET status = ? WHERE ${OWN_WITH_MSG_ID}`, [status, msgId]);
+
+  return {
+    /** Completes with the new row id, or with null when the address or the server id is already stored. */
+    insertMessageWithId(message: ChatMessage) {
+      const values = insertMessageParams(message);
+      return sql.number(
+        `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS}) VALUES (${placeholders(values)}) RETURNING id`,
+        values,
+      );
+    },
+
+    markMessageSent: (msgId: string, serverId: string, sentAt?: number) =>
+      sql.run(
+        `UPDATE messages SET status = 'sent', server_id = ?, sent_at = coalesce(?, sent_at) WHERE ${OWN_WITH_MSG_ID}`,
+        [serverId, sentAt, msgId],
+      ),
+
+    markMessageFailed: (msgId: string) => setStatus(msgId, "failed"),
+    markMessageSending: (msgId: string) => setStatus(msgId, "sending"),
+    markMessageQueued: (msgId: string) => setStatus(msgId, "queued"),
+
+    /**
+     * Edits apply in the order of their times, however they arrive. One without a time rewrites a message
+     * that never reached the server, which then does not count as edited.
+     */
+    async updateMessageBody(
+      conversationId: string,
+      senderId: string,
+      msgId: string,
+      { body, entities }: RichTextValue,
+      editedAt?: number,
+      editFranking?: FrankingRecord,
+    ) {
+      const address = [conversationId, senderId, msgId];
+      if (editedAt === undefined) {
+        return sql.run(
+          `UPDATE messages SET body = ?, entities = ?, edited_at = NULL WHERE ${AT_ADDRESS} AND deleted = 0`,
+          [body, encodeEntities(entities), ...address],
+        );
+      }
+      const stored = await sql.first(
+        (row) => parseFranking(row.franking),
+        `SELECT franking FROM messages WHERE ${AT_ADDRESS}`,
+        address,
+      );
+      const franking = frankingAfterEdit(stored ?? undefined, editFranking);
+      return sql.run(
+        `UPDATE messages SET body = ?, entities = ?, edited_at = ?, franking = ?
+         WHERE ${AT_ADDRESS} AND deleted = 0 AND (edited_at IS NULL OR edited_at <= ?)`,
+        [body, encodeEntities(entities), editedAt, jsonColumn(franking), ...address, editedAt],
+      );
+    },
+
+    /** Leaves a tombstone, which keeps its media columns, its franking and an earlier notice. */
+    markMessageDeleted: (conversationId: string, senderId: string, msgId: string, notice?: HiddenNotice) =>
+      sql.atomically(async (tx) => {
+        await tx.run(
+          `UPDATE messages
+           SET deleted = 1, body = '', entities = NULL, edited_at = NULL, deleted_notice = coalesce(?, deleted_notice)
+           WHERE ${AT_ADDRESS}`,
+          [notice, conversationId, senderId, msgId],
+        );
+        await tx.run(DELETE_REACTIONS, [conversationId, senderId, msgId]);
+      }),
+
+    deleteMessageLocal: (conversationId: string, senderId: string, msgId: string) =>
+      sql.atomically(async (tx) => {
+        await tx.run(`DELETE FROM messages WHERE ${AT_ADDRESS}`, [conversationId, senderId, msgId]);
+        await tx.run(DELETE_REACTIONS, [conversationId, senderId, msgId]);
+      }),
+
+    markMessagesReported: (conversationId: string, targets: readonly MessageTarget[], at: number) =>
+      sql.atomically(async (tx) => {
+        for (const { senderId, msgId } of targets) {
+          await tx.run(
+            `UPDATE messages SET reported_at = ? WHERE ${AT_ADDRESS} AND deleted = 0 AND reported_at IS NULL`,
+            [at, conversationId, senderId, msgId],
+          );
+        }
+      }),
+  };
+}

@@ -1,0 +1,56 @@
+import { isList, isString, optional } from "../../../content/envelope/members";
+import type { ReactionRow } from "../../model/reaction";
+import { type Column, json, jsonColumn, number, text } from "../rows/columns";
+import type { Sql, SqlRow } from "../sql";
+
+export function reactionQueries(sql: Sql) {
+  return {
+    /** An older reaction does not replace a newer one, unless it is forced. */
+    upsertReaction: (row: ReactionRow, force = false) =>
+      sql.run(
+        `INSERT INTO reactions (conversation_id, target_sender_id, target_msg_id, reactor_id, emoji, reacted_at)
+         VALUES (?, ?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET emoji = excluded.emoji, reacted_at = excluded.reacted_at
+         ${force ? "" : "WHERE excluded.reacted_at >= reactions.reacted_at"}`,
+        [
+          row.conversationId,
+          row.targetSenderId,
+          row.targetMsgId,
+          row.reactorId,
+          jsonColumn(row.emoji),
+          row.reactedAt,
+        ],
+      ),
+
+    /** Oldest first, without those that were withdrawn. */
+    getReactions: (conversationId: string) =>
+      sql.all(
+        rowToReaction,
+        "SELECT * FROM reactions WHERE conversation_id = ? AND emoji != '[]' ORDER BY reacted_at",
+        [conversationId],
+      ),
+
+    getReaction: (conversationId: string, targetSenderId: string, targetMsgId: string, reactorId: string) =>
+      sql.first(
+        rowToReaction,
+        `SELECT * FROM reactions
+         WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ? AND reactor_id = ?`,
+        [conversationId, targetSenderId, targetMsgId, reactorId],
+      ),
+  };
+}
+
+function rowToReaction(row: SqlRow): ReactionRow {
+  return {
+    conversationId: text(row.conversation_id),
+    targetSenderId: text(row.target_sender_id),
+    targetMsgId: text(row.target_msg_id),
+    reactorId: text(row.reactor_id),
+    emoji: parseEmojiList(row.emoji),
+    reactedAt: number(row.reacted_at),
+  };
+}
+
+function parseEmojiList(column: Column): string[] {
+  return optional(json(column), isList)?.filter(isString) ?? [];
+}

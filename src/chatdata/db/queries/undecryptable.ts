@@ -1,0 +1,124 @@
+import { now } from "../../../platform/clock";
+import type { UndecryptableRow, UnparsedMessage } from "../../model/bookkeeping";
+import type { ChatMessage, MessageContent } from "../../model/message";
+import { jsonColumn, number, text } from "../rows/columns";
+import { encodeEntities, encodeMediaMeta } from "../rows/messageRow";
+import type { Sql, SqlParams, SqlRow } from "../sql";
+
+const UNDECRYPTABLE_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
+
+const OF_SESSION = "conversation_id = ? AND sender_key = ? AND session_id = ?";
+const DIRECT_OF_SENDER = "conversation_id = ? AND sender_id = ? AND session_id = ''";
+
+/** A sender's direct messages, or the messages of one megolm session. */
+export type UndecryptableMatch = { senderId: string } | { senderKey: string; sessionId: string };
+
+/** Messages that stand in the history as placeholders, until a key or a later build can read them. */
+export function undecryptableQueries(sql: Sql) {
+  const all = (condition: string, params: SqlParams) =>
+    sql.all(
+      rowToUndecryptable,
+      `SELECT * FROM undecryptable WHERE ${condition} ORDER BY sent_at, server_id`,
+      params,
+    );
+  const first = async (condition: string, params: SqlParams) => (await all(condition, params))[0] ?? null;
+  const count = async (condition: string, params?: SqlParams) =>
+    (await sql.number(`SELECT count(*) FROM undecryptable WHERE ${condition}`, params)) ?? 0;
+
+  return {
+    async insertUndecryptable(row: UndecryptableRow) {
+      await sql.run(
+        `INSERT OR IGNORE INTO undecryptable
+         (server_id, conversation_id, sender_id, sender_key, session_id, payload, sent_at) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        [
+          row.serverId,
+          row.conversationId,
+          row.senderId,
+          row.senderKey,
+          row.sessionId,
+          row.payload,
+          row.sentAt,
+        ],
+      );
+      await sql.run("DELETE FROM undecryptable WHERE sent_at < ?", [now() - UNDECRYPTABLE_RETENTION_MS]);
+    },
+
+    getUndecryptable: (conversationId: string, senderKey: string, sessionId: string) =>
+      all(OF_SESSION, [conversationId, senderKey, sessionId]),
+
+    getUndecryptableDirect: (conversationId: string, senderId: string) =>
+      all(DIRECT_OF_SENDER, [conversationId, senderId]),
+
+    findUndecryptableDirectAt: (conversationId: string, senderId: string, sentAt: number) =>
+      first(`${DIRECT_OF_SENDER} AND sent_at = ?`, [conversationId, senderId, sentAt]),
+
+    getUndecryptableById: (serverId: string) => first("server_id = ?", [serverId]),
+
+    deleteUndecryptable: (serverId: string) =>
+      sql.run("DELETE FROM undecryptable WHERE server_id = ?", [serverId]),
+
+    countUndecryptableFor: (conversationId: string, match: UndecryptableMatch) =>
+      "senderId" in match
+        ? count(DIRECT_OF_SENDER, [conversationId, match.senderId])
+        : count(OF_SESSION, [conversationId, match.senderKey, match.sessionId]),
+
+    countAllUndecryptable: () => count("TRUE"),
+
+    /** Fills a placeholder. It stays as it was when its sender already has a message with the new id. */
+    applyRetroDecrypted: (
+      serverId: string,
+      message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState">,
+    ) =>
+      sql.run(
+        `UPDATE OR IGNORE messages
+         SET msg_id = ?, kind = ?, body = ?, entities = ?, media_meta = ?, media_state = ?, reply_meta = ?,
+             forward_meta = ?, group_id = ?, unparsed_payload = NULL
+         WHERE server_id = ?`,
+        [
+          message.msgId,
+          message.kind,
+          message.body,
+          encodeEntities(message.entities),
+          encodeMediaMeta(message),
+          message.mediaState,
+          jsonColumn(message.replyTo),
+          jsonColumn(message.forwardedFrom),
+          message.groupId,
+          serverId,
+        ],
+      ),
+
+    getUnparsedMessages: (limit = 500) =>
+      sql.all(
+        rowToUnparsed,
+        `SELECT server_id, conversation_id, sender_id, sent_at, unparsed_payload FROM messages
+         WHERE unparsed_payload IS NOT NULL AND server_id IS NOT NULL ORDER BY id LIMIT ?`,
+        [limit],
+      ),
+
+    clearUnparsedPayload: (serverId: string) =>
+      sql.run("UPDATE messages SET unparsed_payload = NULL WHERE server_id = ?", [serverId]),
+  };
+}
+
+function rowToUndecryptable(row: SqlRow): UndecryptableRow {
+  return {
+    serverId: text(row.server_id),
+    conversationId: text(row.conversation_id),
+    senderId: text(row.sender_id),
+    senderKey: text(row.sender_key),
+    sessionId: text(row.session_id),
+    payload: text(row.payload),
+    sentAt: number(row.sent_at),
+  };
+}
+
+function rowToUnparsed(row: SqlRow): UnparsedMessage {
+  return {
+    serverId: text(row.server_id),
+    conversationId: text(row.conversation_id),
+    senderId: text(row.sender_id),
+    sentAt: number(row.sent_at),
+    payload: text(row.unparsed_payload),
+  };
+}

@@ -1,0 +1,72 @@
+import { isFilledString } from "../../../content/envelope/members";
+import { number } from "../rows/columns";
+import { CHAT_TABLES, type ChatTable } from "../schema";
+import { columnNames, placeholders, type Sql, type SqlRow } from "../sql";
+
+/** Every column as it is stored, and the row id from which the next page starts. */
+export type ExportedRow = SqlRow & { __rowid: number };
+
+const WIPED_TABLES: readonly ChatTable[] = [
+  "messages",
+  "conversations",
+  "kv",
+  "undecryptable",
+  "reactions",
+  "outgoing_media",
+  "ingested",
+];
+
+export function wholeTableQueries(sql: Sql) {
+  async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
+    return sql.all(
+      (row): ExportedRow => ({ ...row, __rowid: number(row.__rowid) }),
+      `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
+      [afterRowid, limit],
+    );
+  }
+
+  /** Adds what is missing and changes nothing that is there, but for an empty preview. */
+  async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
+    if (rows.length === 0) return;
+    const columns = await columnNames(sql, knownTable(table));
+    await sql.atomically(async (tx) => {
+      for (const row of rows) {
+        const names = columns.filter((name) => row[name] !== undefined);
+        if (names.length === 0) continue;
+        await tx.run(
+          `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
+          names.map((name) => row[name]),
+        );
+        if (table === "conversations") await fillEmptyPreview(tx, row);
+      }
+    });
+  }
+
+  return {
+    exportTablePage,
+    importTableRows,
+    exportPage: exportTablePage,
+    importRows: importTableRows,
+
+    wipeChatDb: () =>
+      sql.atomically(async (tx) => {
+        for (const table of WIPED_TABLES) await tx.run(`DELETE FROM ${table}`);
+      }),
+  };
+}
+
+/** A conversation that came from the server's list before the import has no preview yet. */
+async function fillEmptyPreview(sql: Sql, { id, last_message_preview: preview }: SqlRow) {
+  if (!isFilledString(preview)) return;
+  await sql.run(
+    "UPDATE conversations SET last_message_preview = ? WHERE id = ? AND coalesce(last_message_preview, '') = ''",
+    [preview, id],
+  );
+}
+
+/** The name becomes part of a statement, and an archive is where it may have come from. */
+function knownTable(table: ChatTable): ChatTable {
+  if (!CHAT_TABLES.includes(table))
+    throw new Error(`The chat database has no table ${JSON.stringify(table)}.`);
+  return table;
+}

@@ -1,0 +1,265 @@
+import type { MediaDescriptor } from "../../content/envelope/payloads";
+import { now as systemNow } from "../../platform/clock";
+import type { ChatDb } from "../db/chatDb";
+import type { ConversationPatch } from "../model/conversation";
+import type { ChatMessage } from "../model/message";
+import type { ReactionRow } from "../model/reaction";
+import type { StickerEmojiLookup } from "../previews/messagePreview";
+import { previewOf } from "./conversationRules";
+import type {
+  GroupConversationInfo,
+  IncomingMessage,
+  MergeOptions,
+  MessageDeletion,
+  MessageEdit,
+  MessageRemoval,
+  OutgoingMessage,
+  PeerSecurityLine,
+  RetroDecryptedMessage,
+  ServerConversationItem,
+  StatusChange,
+  SystemLineRequest,
+} from "./inputs";
+import type { WriteContext } from "./operations/context";
+import * as conversations from "./operations/conversations";
+import * as incoming from "./operations/incoming";
+import * as changes from "./operations/messageChanges";
+import * as outgoing from "./operations/outgoing";
+import * as systemLines from "./operations/systemLines";
+import type { ChatSink, PendingCounts } from "./sink";
+import { createWriteChain } from "./writeChain";
+
+export interface ChatWriterDeps {
+  db: () => Promise<ChatDb>;
+  /** Asked at every notification, so that a sink which is bound later is picked up. */
+  sink?: () => ChatSink | undefined;
+  stickerEmoji?: StickerEmojiLookup;
+  reactionApplied?: (row: ReactionRow, force: boolean) => void;
+  liveBubbleDeleted?: (bubble: { conversationId: string; senderId: string; sessionId: string }) => void;
+  now?: () => number;
+}
+
+/** The server id of the envelope that brought a command; it is marked in the command's own transaction. */
+interface FromEnvelope {
+  ingested?: string;
+}
+
+export type ChatWriter = ReturnType<typeof createChatWriter>;
+
+/** The only way to change chat state. When an operation completes, the sink has already heard of it. */
+export function createChatWriter(deps: ChatWriterDeps) {
+  const { enqueue, commit, idle } = createWriteChain(deps.db);
+  const now = deps.now ?? systemNow;
+  const preview: WriteContext["preview"] = (message, own) => previewOf(message, own, deps.stickerEmoji);
+
+  function write<T>(
+    name: string,
+    work: (context: WriteContext) => Promise<T>,
+    notify?: (result: T) => void,
+    ingested?: string | readonly string[],
+  ): Promise<T> {
+    return commit(
+      name,
+      async (db) => {
+        const result = await work({ db, now, preview });
+        await db.markAllIngested([ingested ?? []].flat(), now());
+        return result;
+      },
+      notify,
+    );
+  }
+
+  const sink = () => deps.sink?.();
+  const announceAll = (patches: readonly ConversationPatch[]) => {
+    if (patches.length > 0) sink()?.conversationsChanged(patches);
+  };
+  const announce = (patch: ConversationPatch | undefined) => announceAll(patch ? [patch] : []);
+  const announceLine = (line: ChatMessage | null) => {
+    if (line) sink()?.systemAppended(line);
+  };
+
+  return {
+    enqueue,
+    idle,
+
+    /** All or nothing, the `ingested` marks included. Completes with the messages that were not stored before. */
+    async appendIncoming(
+      messages: readonly IncomingMessage[],
+      { ingested, pending }: { ingested?: readonly string[]; pending?: PendingCounts } = {},
+    ) {
+      const batch = await write(
+        "appendIncoming",
+        (context) => incoming.appendIncoming(context, messages),
+        ({ committed, patches }) => sink()?.incomingCommitted(committed, patches, pending),
+        ingested,
+      );
+      return batch.committed;
+    },
+
+    markIngested: (serverIds: readonly string[] = []) =>
+      write("markIngested", ({ db }) => db.markAllIngested(serverIds, now())),
+
+    async appendOutgoing(input: OutgoingMessage) {
+      const appended = await write(
+        "appendOutgoing",
+        (context) => outgoing.appendOutgoing(context, input),
+        ({ message, patch }) => sink()?.outgoingAppended(message, patch),
+      );
+      return appended.message;
+    },
+
+    async setStatus(change: StatusChange) {
+      await write(
+        `status:${change.status}`,
+        (context) => outgoing.setStatus(context, change),
+        (patch) => sink()?.statusChanged(change, patch),
+      );
+    },
+
+    async attachMediaMeta(msgId: string, media: MediaDescriptor) {
+      await write("attachMediaMeta", (context) => outgoing.attachMediaMeta(context, msgId, media), announce);
+    },
+
+    /** Completes with null when the conversation does not exist. */
+    appendSystem: (request: SystemLineRequest) =>
+      write("appendSystem", (context) => systemLines.appendSystem(context, request), announceLine),
+
+    /** Writes nothing, and completes with false, when the line has been shown since another user last wrote. */
+    async appendSystemOnce(conversationId: string, body: string, myUserId: string) {
+      const line = await write(
+        "appendSystemOnce",
+        (context) => systemLines.appendSystemOnce(context, conversationId, body, myUserId),
+        announceLine,
+      );
+      return line !== null;
+    },
+
+    applyPeerSecurity: (notice: PeerSecurityLine) =>
+      write(
+        "applyPeerSecurity",
+        (context) => systemLines.applyPeerSecurity(context, notice),
+        (result) => sink()?.peerSecurityApplied(result),
+      ),
+
+    async applyEdit(edit: MessageEdit, { ingested }: FromEnvelope = {}) {
+      await write(
+        "applyEdit",
+        (context) => changes.applyEdit(context, edit),
+        (patch) => sink()?.edited(edit, patch),
+        ingested,
+      );
+    },
+
+    async applyDelete(input: MessageDeletion, { ingested }: FromEnvelope = {}) {
+      const { conversationId, senderId } = input;
+      await write(
+        "applyDelete",
+        (context) => changes.applyDelete(context, input),
+        ({ deletion, patch, liveSessionId: sessionId }) => {
+          sink()?.deleted(deletion, patch);
+          if (sessionId) deps.liveBubbleDeleted?.({ conversationId, senderId, sessionId });
+        },
+        ingested,
+      );
+    },
+
+    async applyRetroDecrypt(message: RetroDecryptedMessage) {
+      await write(
+        "applyRetroDecrypt",
+        (context) => changes.applyRetroDecrypt(context, message),
+        ({ content, patch }) => sink()?.retroDecrypted(content, patch),
+      );
+    },
+
+    async removeMessage(input: MessageRemoval) {
+      await write(
+        "removeMessage",
+        (context) => changes.removeMessage(context, input),
+        ({ removal, patch }) => sink()?.messageRemoved(removal, patch),
+      );
+    },
+
+    applyReaction: (row: ReactionRow, { force = false, ingested }: FromEnvelope & { force?: boolean } = {}) =>
+      write(
+        "applyReaction",
+        ({ db }) => db.upsertReaction(row, force),
+        () => deps.reactionApplied?.(row, force),
+        ingested,
+      ),
+
+    async ensureDirectConversation(conversationId: string, peerUserId: string) {
+      const { created } = await write(
+        "ensureDirectConversation",
+        (context) => conversations.ensureDirectConversation(context, conversationId, peerUserId),
+        ({ patch }) => announce(patch),
+      );
+      return { created };
+    },
+
+    async upsertGroupConversation(info: GroupConversationInfo) {
+      await write(
+        "upsertGroupConversation",
+        (context) => conversations.upsertGroupConversation(context, info),
+        announce,
+      );
+    },
+
+    /** Completes with the changed conversation, or with null when nothing changed. */
+    async updateStoreColumns(
+      conversationId: string,
+      change: conversations.StoreColumnsChange,
+      name = "updateStoreColumns",
+    ) {
+      const patch = await write(
+        name,
+        (context) => conversations.updateStoreColumns(context, conversationId, change, name),
+        announce,
+      );
+      return patch?.meta ?? null;
+    },
+
+    async mergeServerConversations(items: readonly ServerConversationItem[], options?: MergeOptions) {
+      await write(
+        "mergeServerConversations",
+        (context) => conversations.mergeInto(context, items, options),
+        announceAll,
+      );
+    },
+
+    async reconcileServerConversations(items: readonly ServerConversationItem[], requestedAt: number) {
+      await write(
+        "reconcileServerConversations",
+        (context) => conversations.reconcileServerConversations(context, items, requestedAt),
+        ({ removedIds, patches }) => {
+          for (const id of removedIds) sink()?.conversationRemoved(id);
+          announceAll(patches);
+        },
+      );
+    },
+
+    removeConversation: (conversationId: string) =>
+      write(
+        "removeConversation",
+        ({ db }) => db.deleteConversationCascade(conversationId),
+        () => sink()?.conversationRemoved(conversationId),
+      ),
+
+    async clearHistory(conversationId: string) {
+      await write(
+        "clearHistory",
+        (context) => conversations.clearHistory(context, conversationId),
+        (patch) => patch && sink()?.historyCleared(conversationId, patch),
+      );
+    },
+
+    /** Completes with the new unread count, or with null when it did not go down. */
+    async markReadUpTo(conversationId: string, upTo: number) {
+      const patch = await write(
+        "markReadUpTo",
+        (context) => conversations.markReadUpTo(context, conversationId, upTo),
+        announce,
+      );
+      return patch?.meta.unreadCount ?? null;
+    },
+  };
+}

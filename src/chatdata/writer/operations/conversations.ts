@@ -1,0 +1,122 @@
+import type { ConversationType } from "../../../wire/chat";
+import type { ChatDb } from "../../db/chatDb";
+import type { ConversationMeta, ConversationPatch, StorePatch } from "../../model/conversation";
+import { applyFieldPatch, patchOf } from "../../model/patch";
+import { createdPatch, storeColumnsPatch } from "../conversationPatch";
+import type { GroupConversationInfo, MergeOptions, ServerConversationItem } from "../inputs";
+import { mergeServerItem } from "../serverListMerge";
+import type { WriteContext } from "./context";
+
+/**
+ * A conversation that the server's list lacks is spared when it was active this shortly before the list was
+ * asked for: it may be newer than the list, or the two clocks may differ.
+ */
+export const RECONCILE_CLOCK_MARGIN_MS = 5 * 60 * 1000;
+
+/** Answers with the fields to set, `null` to clear one, or with nothing to leave the conversation alone. */
+export type StoreColumnsChange = (conversation: ConversationMeta) => StorePatch | null | undefined;
+
+export async function createConversation(
+  db: ChatDb,
+  fields: StorePatch & { id: string; type: ConversationType },
+  lastMessageAt: number,
+): Promise<ConversationPatch> {
+  await db.ensureConversation(fields, { lastMessageAt });
+  const { id, type } = fields;
+  const empty: ConversationMeta = { id, type, lastMessageAt, lastMessagePreview: "", unreadCount: 0 };
+  return createdPatch(applyFieldPatch(empty, fields));
+}
+
+export async function ensureDirectConversation({ db, now }: WriteContext, id: string, peerUserId: string) {
+  const conversation = await db.getConversation(id);
+  if (conversation)
+    return { created: false, patch: await writeStoreColumns(db, conversation, { peerUserId }) };
+  return { created: true, patch: await createConversation(db, { id, type: "direct", peerUserId }, now()) };
+}
+
+export async function upsertGroupConversation({ db, now }: WriteContext, info: GroupConversationInfo) {
+  const { id, avatarId } = info;
+  const fields = { title: info.title ?? undefined, avatarId, members: info.members ?? undefined };
+  const conversation = await db.getConversation(id);
+  if (conversation) return writeStoreColumns(db, conversation, fields);
+  return createConversation(db, { id, type: "group", ...fields, members: fields.members ?? [] }, now());
+}
+
+export async function updateStoreColumns(
+  { db }: WriteContext,
+  id: string,
+  change: StoreColumnsChange,
+  name: string,
+) {
+  const conversation = await db.getConversation(id);
+  if (conversation) return writeStoreColumns(db, conversation, change(conversation) ?? {});
+  console.warn(`[chat] ${name}(${id}): строки чата в базе нет — колонки не записаны`);
+  return undefined;
+}
+
+export async function mergeInto(
+  { db, now }: WriteContext,
+  items: readonly ServerConversationItem[],
+  options?: MergeOptions,
+): Promise<ConversationPatch[]> {
+  const patches: ConversationPatch[] = [];
+  for (const item of items) {
+    const local = await db.getConversation(item.id);
+    const patch = mergeServerItem(local, item, now(), options);
+    if (!patch) continue;
+    const { meta, changed } = patch;
+    if (local) {
+      await db.updateConversationInfo(meta.id, patchOf(meta, changed));
+      if (changed.includes("lastMessageAt")) await db.bumpLastMessageAt(meta.id, meta.lastMessageAt);
+    } else {
+      await db.ensureConversation(meta, { lastMessageAt: meta.lastMessageAt });
+    }
+    patches.push(patch);
+  }
+  return patches;
+}
+
+/** Makes the local list equal to the server's complete one: what that lacks is deleted with its history. */
+export async function reconcileServerConversations(
+  context: WriteContext,
+  items: readonly ServerConversationItem[],
+  requestedAt: number,
+) {
+  const listed = new Set(items.map((item) => item.id));
+  const cutoff = requestedAt - RECONCILE_CLOCK_MARGIN_MS;
+  const removedIds = (await context.db.getConversations())
+    .filter(({ id, lastMessageAt }) => !listed.has(id) && lastMessageAt < cutoff)
+    .map(({ id }) => id);
+  for (const id of removedIds) await context.db.deleteConversationCascade(id);
+  return { removedIds, patches: await mergeInto(context, items, { authoritative: true }) };
+}
+
+export async function clearHistory({ db }: WriteContext, id: string): Promise<ConversationPatch | undefined> {
+  const conversation = await db.getConversation(id);
+  if (!conversation) return undefined;
+  await db.clearConversationHistory(id);
+  return {
+    meta: { ...conversation, lastMessagePreview: "", unreadCount: 0 },
+    changed: ["lastMessagePreview", "unreadCount"],
+  };
+}
+
+/** Only ever lowers the count: a late mark from another device must not bring read messages back. */
+export async function markReadUpTo(
+  { db }: WriteContext,
+  id: string,
+  upTo: number,
+): Promise<ConversationPatch | undefined> {
+  const conversation = await db.getConversation(id);
+  if (!conversation?.unreadCount) return undefined;
+  const unreadCount = await db.countIncomingAfter(id, upTo);
+  if (unreadCount >= conversation.unreadCount) return undefined;
+  await db.setUnread(id, unreadCount);
+  return { meta: { ...conversation, unreadCount }, changed: ["unreadCount"] };
+}
+
+async function writeStoreColumns(db: ChatDb, conversation: ConversationMeta, fields: StorePatch) {
+  const patch = storeColumnsPatch(conversation, fields);
+  if (patch) await db.updateConversationInfo(conversation.id, patchOf(patch.meta, patch.changed));
+  return patch;
+}

@@ -1,0 +1,51 @@
+import type { MediaDescriptor } from "../../../content/envelope/payloads";
+import type { ChatDb } from "../../db/chatDb";
+import type { ChatMessage } from "../../model/message";
+import { afterOutgoing, afterStatus, protocolOf } from "../conversationRules";
+import { type OutgoingMessage, outgoingMessageOf, type StatusChange } from "../inputs";
+import type { WriteContext } from "./context";
+import { refreshPreview, writeProtocol } from "./lastMessage";
+
+/** The message is stored even when its conversation is not; none is created for it. */
+export async function appendOutgoing({ db, preview }: WriteContext, input: OutgoingMessage) {
+  const record = outgoingMessageOf(input);
+  const message = await withDbId(db, record, await db.insertMessageWithId(record));
+  const conversation = await db.getConversation(message.conversationId);
+  if (!conversation) return { message };
+  const after = afterOutgoing(protocolOf(conversation), message, preview(message, true));
+  return { message, patch: await writeProtocol(db, conversation, after) };
+}
+
+export async function setStatus({ db }: WriteContext, change: StatusChange) {
+  await markStatus(db, change);
+  const conversation = await db.findConversationByLastMessage(change.msgId);
+  const after = conversation && afterStatus(protocolOf(conversation), change.msgId, change.status);
+  return after ? writeProtocol(db, conversation, after) : undefined;
+}
+
+/** After the upload: the label of a pending kind gives way to the final one. */
+export async function attachMediaMeta({ db, preview }: WriteContext, msgId: string, media: MediaDescriptor) {
+  await db.updateMediaMetaByMsgId(msgId, media);
+  const message = await db.getOwnMessageByMsgId(msgId);
+  return message ? refreshPreview(db, message, preview(message, true)) : undefined;
+}
+
+function markStatus(db: ChatDb, change: StatusChange): Promise<void> {
+  switch (change.status) {
+    case "sent":
+      return db.markMessageSent(change.msgId, change.serverId, change.sentAt);
+    case "failed":
+      return db.markMessageFailed(change.msgId);
+    case "queued":
+      return db.markMessageQueued(change.msgId);
+    case "sending":
+      return db.markMessageSending(change.msgId);
+  }
+}
+
+/** A message that is appended a second time keeps its first row. */
+async function withDbId(db: ChatDb, record: ChatMessage, insertedId: number | null): Promise<ChatMessage> {
+  const dbId =
+    insertedId ?? (await db.getMessageByAddress(record.conversationId, record.senderId, record.msgId))?.dbId;
+  return dbId === undefined ? record : { ...record, dbId };
+}

@@ -1,0 +1,79 @@
+import { uuid } from "../../../platform/random";
+import type { ChatDb } from "../../db/chatDb";
+import type { ConversationMeta } from "../../model/conversation";
+import type { ChatMessage } from "../../model/message";
+import type { PeerSecurityLine, SystemLineRequest } from "../inputs";
+import { SUSPICIOUS_WINDOW_TTL_MS } from "../peerSecurity";
+import type { PeerSecurityResult } from "../sink";
+import type { WriteContext } from "./context";
+
+/** How many of the newest messages are searched for a line that was already shown. */
+export const EPISODE_WINDOW = 50;
+
+/** A system line moves neither the preview nor the time nor the unread count of its conversation. */
+export async function appendSystem(
+  { db }: WriteContext,
+  request: SystemLineRequest,
+): Promise<ChatMessage | null> {
+  return (await db.getConversation(request.conversationId)) ? insertLine(db, uuid(), request) : null;
+}
+
+export async function appendSystemOnce(
+  context: WriteContext,
+  conversationId: string,
+  body: string,
+  myUserId: string,
+): Promise<ChatMessage | null> {
+  const recent = await context.db.getRecentMessages(conversationId, EPISODE_WINDOW);
+  if (episodeLineShown(recent, body, myUserId)) return null;
+  return appendSystem(context, { conversationId, body, sentAt: context.now() });
+}
+
+/** An episode is everything since another user last wrote. `messages` come oldest first. */
+export function episodeLineShown(messages: readonly ChatMessage[], body: string, myUserId: string): boolean {
+  const deciding = messages.findLast((message) =>
+    message.kind === "system" ? message.body === body : message.senderId !== myUserId,
+  );
+  return deciding?.kind === "system";
+}
+
+export async function applyPeerSecurity(
+  { db, now }: WriteContext,
+  { userId, lineId, body, sentAt, window }: PeerSecurityLine,
+): Promise<PeerSecurityResult> {
+  const shared = (await db.getConversations()).filter((conversation) => isSharedWith(conversation, userId));
+  const lines: ChatMessage[] = [];
+  for (const { id } of shared) {
+    const line = await insertLine(db, lineId, { conversationId: id, body, sentAt });
+    if (line) lines.push(line);
+  }
+
+  await db.pruneSuspiciousWindows(now() - SUSPICIOUS_WINDOW_TTL_MS);
+  if (!window) return { lines };
+  await db.saveSuspiciousWindow(userId, window.from, window.to);
+  await db.markSuspicious(userId, window.from, window.to);
+  return { lines, mark: { senderId: userId, from: window.from, to: window.to } };
+}
+
+function isSharedWith({ type, peerUserId, members = [] }: ConversationMeta, userId: string): boolean {
+  return type === "direct" ? peerUserId === userId : members.some((member) => member.userId === userId);
+}
+
+/** Null when the conversation already has a line with this id. */
+async function insertLine(
+  db: ChatDb,
+  msgId: string,
+  { conversationId, body, sentAt }: SystemLineRequest,
+): Promise<ChatMessage | null> {
+  const line: ChatMessage = {
+    msgId,
+    conversationId,
+    senderId: "",
+    kind: "system",
+    body,
+    sentAt,
+    status: "received",
+  };
+  const dbId = await db.insertMessageWithId(line);
+  return dbId === null ? null : { ...line, dbId };
+}

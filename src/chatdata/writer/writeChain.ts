@@ -1,0 +1,46 @@
+import { createSerialQueue } from "../../foundation/async/serialQueue";
+import type { ChatDb } from "../db/chatDb";
+
+/** Runs one task at a time, each on the database of the account that is active when its turn comes. */
+export function createWriteChain(openDb: () => Promise<ChatDb>) {
+  const queue = createSerialQueue();
+
+  /** Adds no transaction and no notification. A failure is logged, and is the caller's as well. */
+  function enqueue<T>(name: string, task: (db: ChatDb) => T | Promise<T>): Promise<T> {
+    return queue(async () => {
+      try {
+        return await task(await openDb());
+      } catch (error) {
+        console.warn(`[chat] запись в БД (${name}) не удалась:`, error);
+        throw error;
+      }
+    });
+  }
+
+  /**
+   * One transaction, then its notification. That comes after the commit, so the screen never shows what is
+   * not stored, and within the same turn, so notifications keep the order of the commits.
+   */
+  function commit<T>(
+    name: string,
+    work: (db: ChatDb) => Promise<T>,
+    notify?: (result: T) => void,
+  ): Promise<T> {
+    return enqueue(name, async (db) => {
+      const result = await db.inTransaction(work);
+      try {
+        notify?.(result);
+      } catch (error) {
+        console.warn(`[chat] модель чтения (${name}) упала:`, error);
+      }
+      return result;
+    });
+  }
+
+  /** Completes, and never fails, once everything that was enqueued before has finished. */
+  function idle(): Promise<void> {
+    return queue(() => undefined);
+  }
+
+  return { enqueue, commit, idle };
+}
