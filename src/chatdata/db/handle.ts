@@ -19,6 +19,9 @@ export async function chatDbHandle(): Promise<ChatDb> {
   return (await getDb()).db;
 }
 
+/** Can be handed around before anybody is signed in: only a call opens the active account's database. */
+export const chatDbLazy: ChatDb = forwardTo(chatDbHandle);
+
 export function isMessageSearchReady(): boolean {
   return searchReady;
 }
@@ -80,4 +83,13 @@ async function openActiveAccount(): Promise<OpenDb> {
   }
   const hasSearch = await installMessageSearch(connection);
   return { connection, hasSearch, db: createChatDb(connection, { isSearchReady: isMessageSearchReady }) };
+}
+
+function forwardTo(handle: () => Promise<ChatDb>): ChatDb {
+  const unconnected = createChatDb({ execute: () => Promise.reject(new Error("Not connected.")) });
+  const operations = Object.keys(unconnected).map((name) => [
+    name,
+    async (...args: unknown[]) => Reflect.apply(Reflect.get(await handle(), name), undefined, args),
+  ]);
+  return Object.fromEntries(operations);
 }

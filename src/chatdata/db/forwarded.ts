@@ -1,9 +1,6 @@
-import { type ChatDb, createChatDb } from "./chatDb";
-import { chatDbHandle } from "./handle";
+import { chatDbLazy } from "./handle";
 
-/** Can be handed around before anybody is signed in: only a call opens the active account's database. */
-export const chatDbLazy: ChatDb = forwardTo(chatDbHandle);
-
+// The operations that other areas import by name; each runs on the active account's database.
 export const {
   getConversations,
   getConversation,
@@ -87,12 +84,3 @@ export const {
   importTableRows,
   wipeChatDb,
 } = chatDbLazy;
-
-function forwardTo(handle: () => Promise<ChatDb>): ChatDb {
-  const unconnected = createChatDb({ execute: () => Promise.reject(new Error("Not connected.")) });
-  const operations = Object.keys(unconnected).map((name) => [
-    name,
-    async (...args: unknown[]) => Reflect.apply(Reflect.get(await handle(), name), undefined, args),
-  ]);
-  return Object.fromEntries(operations);
-}

@@ -1,0 +1,47 @@
+import { onTestFinished } from "vitest";
+import { createChatDb } from "../../src/chatdata/db/chatDb";
+import { migrateChatSchema } from "../../src/chatdata/db/schema";
+import { installMessageSearch } from "../../src/chatdata/db/search/searchIndex";
+import type { ChatMessage } from "../../src/chatdata/model/message";
+import type { IncomingMessage } from "../../src/chatdata/writer/inputs";
+import type { MediaDescriptor } from "../../src/content/envelope/payloads";
+import { openDatabase } from "../../src/platform/database";
+import { uuid } from "../../src/platform/random";
+
+/** An encrypted file without any table, deleted when the test ends. */
+export async function openEmptyFile() {
+  const connection = await openDatabase({ name: `${uuid()}.db`, key: "ab".repeat(32) });
+  onTestFinished(() => connection.delete());
+  return connection;
+}
+
+export async function openTestDb() {
+  const connection = await openEmptyFile();
+  await migrateChatSchema(connection);
+  await installMessageSearch(connection);
+  const db = createChatDb(connection);
+  const insert = async (...messages: ChatMessage[]) => {
+    for (const message of messages) await db.insertMessageWithId(message);
+  };
+  return { connection, db, insert };
+}
+
+/** A text from "peer" in the conversation "chat", unless `fields` say otherwise. */
+export function message(msgId: string, fields: Partial<ChatMessage> = {}): ChatMessage {
+  const text = { kind: "text", body: msgId, status: "received" } as const;
+  return { msgId, conversationId: "chat", senderId: "peer", sentAt: 100, ...text, ...fields };
+}
+
+export function incoming(msgId: string, fields: Partial<IncomingMessage> = {}): IncomingMessage {
+  const delivery = { serverId: `server-${msgId}`, conversationType: "direct", sentAt: 100 } as const;
+  return { msgId, conversationId: "chat", senderId: "peer", body: msgId, ...delivery, ...fields };
+}
+
+export function photo(fields: Partial<MediaDescriptor> = {}): MediaDescriptor {
+  const cipher = { key: "key", iv: "iv", sha256: "hash" };
+  return { mediaKind: "photo", blobId: "blob", mime: "image/jpeg", size: 1, ...cipher, ...fields };
+}
+
+export function msgIds(messages: readonly { msgId: string }[]): string[] {
+  return messages.map(({ msgId }) => msgId);
+}
