@@ -1,0 +1,71 @@
+import { emptyChatMemoryState, emptyHistory } from "./chatState";
+import { type MemoryContext, quietly } from "./memoryContext";
+
+export interface LifecycleActions {
+  /** Reads the conversation list, once. */
+  hydrate(): Promise<void>;
+  /** Starts over after the database was replaced underneath. */
+  rehydrate(): Promise<void>;
+  /** Empties the store at sign-out, and the database too unless it is to be kept. */
+  clear(options?: { keepDisk?: boolean }): Promise<void>;
+}
+
+export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryContext): LifecycleActions {
+  let generation = 0;
+  let listRead: Promise<void> | undefined;
+
+  function startGeneration() {
+    generation += 1;
+    listRead = undefined;
+    ledger.invalidateAllWindows();
+  }
+
+  async function readList() {
+    const startedIn = generation;
+    try {
+      // Stored within the writer's step, so that no later commit can slip in before the list.
+      await writer.enqueue("hydrate", async (db) => {
+        const rows = await db.getConversations();
+        if (generation === startedIn) {
+          set({ conversations: Object.fromEntries(rows.map((row) => [row.id, row])), hydrated: true });
+        } else {
+          console.warn("[chat] hydrate: сессия сменилась, пока читали — снимок отброшен");
+        }
+      });
+    } catch (error) {
+      console.warn("[chat] hydrate индекса чатов не удался, список сброшен:", error);
+      if (generation === startedIn) set({ conversations: {}, hydrated: true });
+    }
+    hooks.afterHydrate?.();
+  }
+
+  async function hydrate() {
+    if (get().hydrated) return;
+    listRead ??= readList();
+    return listRead;
+  }
+
+  return {
+    hydrate,
+
+    async rehydrate() {
+      const overtaken = listRead;
+      startGeneration();
+      set({ ...emptyHistory(), mediaPatches: {}, hydrated: false });
+      await overtaken;
+      await hydrate();
+    },
+
+    async clear({ keepDisk = false } = {}) {
+      startGeneration();
+      set(emptyChatMemoryState());
+      hooks.cleared?.();
+      if (!keepDisk) void quietly(writer.enqueue("wipe", (db) => db.wipeChatDb()));
+      await writer.idle();
+      // Writes that were queued before have meanwhile put some of the old account back.
+      if (get().hydrated) return;
+      ledger.invalidateAllWindows();
+      set({ ...emptyHistory(), pendingIncoming: {} });
+    },
+  };
+}

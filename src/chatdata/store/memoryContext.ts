@@ -1,0 +1,52 @@
+import type { ChatDb } from "../db/chatDb";
+import type { ChatWriter } from "../writer/chatWriter";
+import type { KnownMediaFiles } from "../writer/inputs";
+import type { ChatMemoryState } from "./chatState";
+import type { WindowLedger } from "./windowLedger";
+
+/** Run on the database directly, beside the writer's queue. */
+export type WindowReads = Pick<
+  ChatDb,
+  | "getRecentMessages"
+  | "getMessagesBefore"
+  | "getMessagesAfter"
+  | "getMessageByAddress"
+  | "getNthIncomingFromEnd"
+>;
+
+export interface ChatMemoryHooks {
+  /** Wraps every read of a window, so that a slow one can be shown. */
+  track?<T>(work: () => Promise<T>): Promise<T>;
+  cleared?(): void;
+  /** Best effort, like `conversationMediaGone`: neither may throw. */
+  unlinkFile?(path: string): void;
+  conversationMediaGone?(conversationId: string): void;
+  conversationForgotten?(conversationId: string): void;
+  afterHydrate?(): void;
+}
+
+/** What the pieces of one chat memory share. */
+export interface MemoryContext {
+  get(): ChatMemoryState;
+  /** One change for subscribers, or none when every field is the object it was. */
+  set(change: Partial<ChatMemoryState>): void;
+  reads: WindowReads;
+  writer: ChatWriter;
+  ledger: WindowLedger;
+  pageSize: number;
+  hooks: ChatMemoryHooks;
+  track<T>(work: () => Promise<T>): Promise<T>;
+}
+
+export function unlinkMediaFiles(
+  hooks: ChatMemoryHooks,
+  owners: readonly (KnownMediaFiles | undefined)[],
+): void {
+  const paths = new Set(owners.flatMap((owner) => [owner?.mediaPath, owner?.mediaThumbPath]));
+  for (const path of paths) if (path) hooks.unlinkFile?.(path);
+}
+
+/** For writes whose caller can do nothing about a failure. The writer has logged it already. */
+export function quietly<T>(write: Promise<T>): Promise<T | undefined> {
+  return write.catch(() => undefined);
+}

@@ -1,0 +1,99 @@
+import type { MediaDescriptor } from "../../content/envelope/payloads";
+import { type MediaState, mediaAddress } from "../model/message";
+import type { KnownMediaFiles } from "../writer/inputs";
+import { type MemoryContext, quietly, unlinkMediaFiles } from "./memoryContext";
+import { isSameMessage, type MessageRef } from "./messageOrder";
+import { type Revision, reviseMessage, reviseOwnMessage, reviseWindow } from "./windowEdits";
+
+/** The changes to a message of which the sink hears nothing: the store applies them itself. */
+export interface MessageMarks {
+  /** Shows at once and is written afterwards. A path that is not given stays as it was. */
+  setMediaState(
+    conversationId: string,
+    senderId: string,
+    msgId: string,
+    mediaState: MediaState,
+    mediaPath?: string,
+    mediaThumbPath?: string,
+  ): void;
+  /** Gives an own message the descriptor of its finished upload; shows at once. */
+  attachMediaMeta(msgId: string, media: MediaDescriptor): void;
+  /** The server has removed these blobs, so the local files go too. */
+  applyMediaDeleted(blobIds: readonly string[], mediaState?: MediaState): Promise<void>;
+  markReported(conversationId: string, targets: readonly MessageRef[], reportedAt: number): Promise<void>;
+}
+
+/** Of these only `applyMediaDeleted` fails with the writer. */
+export function createMessageMarks({ get, set, writer, ledger, hooks }: MemoryContext): MessageMarks {
+  return {
+    setMediaState(conversationId, senderId, msgId, mediaState, mediaPath, mediaThumbPath) {
+      const over = (before?: KnownMediaFiles) => ({
+        mediaState,
+        mediaPath: mediaPath ?? before?.mediaPath,
+        mediaThumbPath: mediaThumbPath ?? before?.mediaThumbPath,
+      });
+      const { messages, mediaPatches } = get();
+      const address = mediaAddress({ conversationId, senderId, msgId });
+      set({
+        mediaPatches: { ...mediaPatches, [address]: over(mediaPatches[address]) },
+        messages: reviseMessage(messages, conversationId, { senderId, msgId }, (message) => ({
+          ...message,
+          ...over(message),
+        })),
+      });
+      void quietly(
+        writer.enqueue("setMediaState", (db) =>
+          db.updateMediaState(conversationId, senderId, msgId, mediaState, mediaPath, mediaThumbPath),
+        ),
+      );
+    },
+
+    attachMediaMeta(msgId, media) {
+      void quietly(writer.attachMediaMeta(msgId, media));
+      const attach: Revision = ({ pendingMediaKind: _, ...message }) => ({
+        ...message,
+        kind: "media",
+        media,
+      });
+      const messages = reviseOwnMessage(get().messages, msgId, attach);
+      if (messages === get().messages) ledger.tails = reviseOwnMessage(ledger.tails, msgId, attach);
+      else set({ messages });
+    },
+
+    async applyMediaDeleted(blobIds, mediaState = "deleted") {
+      if (blobIds.length === 0) return;
+      const hits = await writer.enqueue("applyMediaDeleted", (db) =>
+        db.markMediaDeletedByBlobIds(blobIds, mediaState),
+      );
+      if (hits.length === 0) return;
+      unlinkMediaFiles(hooks, hits);
+      const drop: Revision = ({ mediaPath: _file, mediaThumbPath: _thumb, ...rest }) => ({
+        ...rest,
+        mediaState,
+      });
+      const { messages, mediaPatches } = get();
+      set({
+        mediaPatches: {
+          ...mediaPatches,
+          ...Object.fromEntries(hits.map((hit) => [mediaAddress(hit), { mediaState }])),
+        },
+        messages: hits.reduce((all, hit) => reviseMessage(all, hit.conversationId, hit, drop), messages),
+      });
+    },
+
+    async markReported(conversationId, targets, reportedAt) {
+      if (targets.length === 0) return;
+      const report: Revision = (message) =>
+        !message.deleted && !message.reportedAt && targets.some((target) => isSameMessage(target, message))
+          ? { ...message, reportedAt }
+          : undefined;
+      await quietly(
+        writer.enqueue("markReported", async (db) => {
+          await db.markMessagesReported(conversationId, targets, reportedAt);
+          ledger.tails = reviseWindow(ledger.tails, conversationId, report);
+          set({ messages: reviseWindow(get().messages, conversationId, report) });
+        }),
+      );
+    },
+  };
+}

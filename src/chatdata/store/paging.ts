@@ -1,0 +1,112 @@
+import { withEntry } from "../../foundation/records";
+import type { ChatMessage } from "../model/message";
+import type { MemoryContext } from "./memoryContext";
+import { isSameMessage, mergeWindow } from "./messageOrder";
+
+export const MESSAGES_PAGE = 30;
+
+/** None of these fails: a read that does is logged, and the window stays as it was. */
+export interface PagingActions {
+  /** Gives a conversation that has no window its newest page. */
+  hydrateConversation(conversationId: string): Promise<void>;
+  loadOlderMessages(conversationId: string): Promise<void>;
+  /** Extends a detached window, and attaches it when the newest end is reached. */
+  loadNewerMessages(conversationId: string): Promise<void>;
+}
+
+export function createPaging(context: MemoryContext): PagingActions {
+  const { get, set, reads, writer, ledger, pageSize, track } = context;
+  const firstReads = new Map<string, { epoch: string; done: Promise<void> }>();
+
+  async function readNewestPage(id: string, epoch: string) {
+    const appliedJumps = ledger.appliedJumpsOf(id);
+    const page = await track(() => reads.getRecentMessages(id, pageSize)).catch((error) => {
+      console.warn(`[chat] hydrateConversation(${id}): тред не прочитался, начат пустым:`, error);
+      return [];
+    });
+    if (firstReads.get(id)?.epoch === epoch) firstReads.delete(id);
+    if (ledger.windowEpochOf(id) !== epoch) {
+      console.warn(`[chat] hydrateConversation(${id}): окно устарело (epoch=${epoch}), страница отброшена`);
+      return;
+    }
+    // A jump that started before this read leaves the epoch alone, yet its window must not be replaced.
+    if (ledger.appliedJumpsOf(id) !== appliedJumps) return;
+    const { messages, hasMore } = get();
+    set({
+      messages: withEntry(messages, id, mergeWindow(page, messages[id] ?? [])),
+      hasMore: withEntry(hasMore, id, page.length === pageSize),
+    });
+  }
+
+  async function storedRowId({ conversationId, senderId, msgId }: ChatMessage) {
+    try {
+      return (await reads.getMessageByAddress(conversationId, senderId, msgId))?.dbId;
+    } catch (error) {
+      console.warn(`[chat] loadOlderMessages(${conversationId}): курсор не прочитан:`, error);
+      return undefined;
+    }
+  }
+
+  function appendNewerPage(id: string, window: ChatMessage[], page: ChatMessage[]) {
+    const { messages, hasNewer } = get();
+    const detached = page.length === pageSize;
+    const extended = [...window, ...page];
+    set({
+      messages: withEntry(messages, id, detached ? extended : ledger.attachWindow(id, extended)),
+      hasNewer: withEntry(hasNewer, id, detached),
+    });
+  }
+
+  return {
+    async hydrateConversation(id) {
+      if (get().messages[id]) return;
+      const epoch = ledger.windowEpochOf(id);
+      const running = firstReads.get(id);
+      if (running?.epoch === epoch) return running.done;
+      const done = readNewestPage(id, epoch);
+      firstReads.set(id, { epoch, done });
+      return done;
+    },
+
+    async loadOlderMessages(id) {
+      const first = get().messages[id]?.[0];
+      if (!first || get().hasMore[id] === false) return;
+      const dbId = first.dbId ?? (await storedRowId(first));
+      if (dbId === undefined) return;
+      try {
+        const page = await track(() => reads.getMessagesBefore(id, first.sentAt, dbId, pageSize));
+        const { messages, hasMore } = get();
+        const window = messages[id];
+        // The window has changed at this end; the screen will ask again.
+        if (window?.[0] !== first) return;
+        set({
+          messages: page.length > 0 ? withEntry(messages, id, [...page, ...window]) : messages,
+          hasMore: withEntry(hasMore, id, page.length === pageSize),
+        });
+      } catch (error) {
+        console.warn(`[chat] loadOlderMessages(${id}) не удалась:`, error);
+      }
+    },
+
+    async loadNewerMessages(id) {
+      const last = get().messages[id]?.at(-1);
+      if (last?.dbId === undefined || !get().hasNewer[id] || ledger.newerLoads.has(id)) return;
+      const { sentAt, dbId } = last;
+      const isCurrent = ledger.watch(id);
+      ledger.newerLoads.add(id);
+      try {
+        const page = await track(async () => {
+          await writer.idle();
+          return reads.getMessagesAfter(id, sentAt, dbId, pageSize);
+        });
+        const window = get().messages[id] ?? [];
+        const end = window.at(-1);
+        if (isCurrent() && end && isSameMessage(end, last)) appendNewerPage(id, window, page);
+      } catch (error) {
+        console.warn(`[chat] loadNewerMessages(${id}) не удалась:`, error);
+      } finally {
+        ledger.newerLoads.delete(id);
+      }
+    },
+  };
+}

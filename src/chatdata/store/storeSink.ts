@@ -1,0 +1,157 @@
+import { withEntry, without } from "../../foundation/records";
+import type { ConversationPatch } from "../model/conversation";
+import type { ChatMessage } from "../model/message";
+import type { ChatSink } from "../writer/sink";
+import { applyPatches, keptIfEqual, raised, type Windows } from "./chatState";
+import type { JumpActions } from "./jumps";
+import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
+import { addressKeys, isAfter, isKnownIn, isSameMessage, type MessageRef, mergeByTime } from "./messageOrder";
+import { afterDeletion, afterEdit, afterRetroDecrypt, afterStatusChange, afterSuspicion } from "./revisions";
+import { putMessage, removeMessage, reviseAllWindows, reviseMessage, reviseOwnMessage } from "./windowEdits";
+
+/** Mirrors each commit of the writer in one change of the store. */
+export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jumps: JumpActions): ChatSink {
+  function store(messages: Windows, patch?: ConversationPatch) {
+    set({ messages, conversations: applyPatches(get().conversations, [patch]) });
+  }
+
+  function heldCopy(conversationId: string, target: MessageRef) {
+    return get().messages[conversationId]?.find((message) => isSameMessage(message, target));
+  }
+
+  // A latecomer put at the window's head would become the cursor for older pages, and hide every message
+  // between itself and the former head. It is left to the page that it belongs to.
+  function isOnUnreadPage(message: ChatMessage): boolean {
+    const { messages, hasMore } = get();
+    const first = messages[message.conversationId]?.[0];
+    return hasMore[message.conversationId] === true && first !== undefined && isAfter(first, message);
+  }
+
+  function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
+    const window = windows[id] ?? [];
+    const known = addressKeys([...window, ...(ledger.tails[id] ?? [])]);
+    const fresh = arrived.filter((message) => !isKnownIn(known, message) && !isOnUnreadPage(message));
+    if (fresh.length === 0) return windows;
+    if (!get().hasNewer[id]) return withEntry(windows, id, mergeByTime(window, fresh));
+    ledger.pushDetachedTail(id, fresh);
+    return windows;
+  }
+
+  function placeInWindow(windows: Windows, message: ChatMessage): Windows {
+    if (!get().hasNewer[message.conversationId]) return putMessage(windows, message);
+    ledger.pushDetachedTail(message.conversationId, [message]);
+    return windows;
+  }
+
+  function placeLine(windows: Windows, line: ChatMessage): Windows {
+    return isOnUnreadPage(line) ? windows : placeInWindow(windows, line);
+  }
+
+  return {
+    incomingCommitted(items, patches, pending) {
+      const { conversations, messages, pendingIncoming } = get();
+      set({
+        conversations: applyPatches(conversations, patches),
+        messages: [...byConversation(items.map(({ message }) => message))].reduce(admit, messages),
+        pendingIncoming: keptIfEqual(pendingIncoming, pending ?? pendingIncoming),
+      });
+    },
+
+    outgoingAppended(message, patch) {
+      const id = message.conversationId;
+      const { conversations, messages, hasNewer, latestJumps } = get();
+      set({
+        conversations: applyPatches(conversations, [patch]),
+        messages: placeInWindow(messages, message),
+        latestJumps: hasNewer[id] ? latestJumps : raised(latestJumps, id),
+      });
+      if (hasNewer[id]) void jumps.jumpToLatest(id);
+    },
+
+    statusChanged(change, patch) {
+      store(reviseOwnMessage(get().messages, change.msgId, afterStatusChange(change)), patch);
+    },
+
+    edited(edit, patch) {
+      const target = { senderId: edit.senderId, msgId: edit.targetMsgId };
+      store(reviseMessage(get().messages, edit.conversationId, target, afterEdit(edit)), patch);
+    },
+
+    deleted({ conversationId, senderId, targetMsgId, notice, known }, patch) {
+      const target = { senderId, msgId: targetMsgId };
+      unlinkMediaFiles(hooks, [heldCopy(conversationId, target), known]);
+      store(reviseMessage(get().messages, conversationId, target, afterDeletion(notice)), patch);
+    },
+
+    retroDecrypted(content, patch) {
+      const { messages } = get();
+      const { conversationId: id, serverId, msgId } = content;
+      const placeholder = messages[id]?.find((message) => message.serverId === serverId);
+      const holder = placeholder && heldCopy(id, { senderId: placeholder.senderId, msgId });
+      // Where another message has the address already, the database has kept the placeholder too.
+      if (!placeholder || (holder && holder !== placeholder)) return store(messages, patch);
+      store(reviseMessage(messages, id, placeholder, afterRetroDecrypt(content)), patch);
+    },
+
+    messageRemoved(removal, patch) {
+      const id = removal.conversationId;
+      unlinkMediaFiles(hooks, [heldCopy(id, removal) ?? removal.known]);
+      // No page will hold the message any more, so a copy left in the tail would bring it back.
+      ledger.tails = removeMessage(ledger.tails, id, removal);
+      store(removeMessage(get().messages, id, removal), patch);
+    },
+
+    systemAppended(line) {
+      store(placeLine(get().messages, line));
+    },
+
+    peerSecurityApplied({ lines, mark }) {
+      const { messages } = get();
+      const placed = lines.filter((line) => messages[line.conversationId]).reduce(placeLine, messages);
+      if (!mark) return store(placed);
+      ledger.tails = reviseAllWindows(ledger.tails, afterSuspicion(mark));
+      store(reviseAllWindows(placed, afterSuspicion(mark)));
+    },
+
+    conversationsChanged(patches) {
+      set({ conversations: applyPatches(get().conversations, patches) });
+    },
+
+    conversationRemoved(id) {
+      const { conversations, messages, hasMore, hasNewer } = get();
+      hooks.conversationMediaGone?.(id);
+      ledger.invalidateWindow(id);
+      if (!conversations[id] && !messages[id]) return;
+      set({
+        conversations: without(conversations, id),
+        messages: without(messages, id),
+        hasMore: without(hasMore, id),
+        hasNewer: without(hasNewer, id),
+      });
+      hooks.conversationForgotten?.(id);
+    },
+
+    historyCleared(id, patch) {
+      const { conversations, messages, hasMore, hasNewer } = get();
+      hooks.conversationMediaGone?.(id);
+      ledger.invalidateWindow(id);
+      set({
+        conversations: applyPatches(conversations, [patch]),
+        messages: withEntry(messages, id, []),
+        hasMore: withEntry(hasMore, id, false),
+        hasNewer: withEntry(hasNewer, id, false),
+      });
+      hooks.conversationForgotten?.(id);
+    },
+  };
+}
+
+function byConversation(messages: readonly ChatMessage[]): Map<string, ChatMessage[]> {
+  const groups = new Map<string, ChatMessage[]>();
+  for (const message of messages) {
+    const group = groups.get(message.conversationId);
+    if (group) group.push(message);
+    else groups.set(message.conversationId, [message]);
+  }
+  return groups;
+}

@@ -1,0 +1,76 @@
+import { withEntry } from "../../foundation/records";
+import type { ChatMessage } from "../model/message";
+import type { Windows } from "./chatState";
+import { findInWindows, insertByTime, isSameMessage, type MessageRef } from "./messageOrder";
+
+// Each of these hands back the very object it was given when it finds nothing to change.
+
+/** Answers with the changed copy, or with undefined to leave the message alone. */
+export type Revision = (message: ChatMessage) => ChatMessage | undefined;
+
+export function editWindow(
+  windows: Windows,
+  conversationId: string,
+  edit: (window: ChatMessage[]) => ChatMessage[],
+): Windows {
+  const window = windows[conversationId];
+  return window ? withEntry(windows, conversationId, edit(window)) : windows;
+}
+
+export function reviseWindow(windows: Windows, conversationId: string, revise: Revision): Windows {
+  return editWindow(windows, conversationId, (window) => {
+    const revised = window.map((message) => revise(message) ?? message);
+    return revised.some((message, index) => message !== window[index]) ? revised : window;
+  });
+}
+
+export function reviseAllWindows(windows: Windows, revise: Revision): Windows {
+  return Object.keys(windows).reduce((all, id) => reviseWindow(all, id, revise), windows);
+}
+
+export function reviseMessage(
+  windows: Windows,
+  conversationId: string,
+  target: MessageRef,
+  revise: Revision,
+): Windows {
+  return reviseWindow(windows, conversationId, (message) =>
+    isSameMessage(message, target) ? revise(message) : undefined,
+  );
+}
+
+/**
+ * Finds one of the user's own messages by its id alone, passing over a peer's that reuses the id.
+ * A message whose time changes moves to its new place.
+ */
+export function reviseOwnMessage(windows: Windows, msgId: string, revise: Revision): Windows {
+  const hit = findInWindows(windows, msgId, (message) => message.status !== "received");
+  const held = hit?.list[hit.idx];
+  const revised = held && revise(held);
+  if (!hit || !revised) return windows;
+  const { conversationId, list, idx } = hit;
+  const window =
+    revised.sentAt === held.sentAt ? list.with(idx, revised) : insertByTime(list.toSpliced(idx, 1), revised);
+  return withEntry(windows, conversationId, window);
+}
+
+export function removeMessage(windows: Windows, conversationId: string, target: MessageRef): Windows {
+  return editWindow(windows, conversationId, (window) => {
+    const index = window.findIndex((message) => isSameMessage(message, target));
+    return index < 0 ? window : window.toSpliced(index, 1);
+  });
+}
+
+/** Replaces the window's copy of the message, or inserts it; a conversation without a window gets one. */
+export function putMessage(windows: Windows, message: ChatMessage): Windows {
+  const window = windows[message.conversationId] ?? [];
+  const index = window.findIndex((held) => isSameMessage(held, message));
+  const held = window[index];
+  return withEntry(
+    windows,
+    message.conversationId,
+    held
+      ? window.with(index, { ...message, dbId: message.dbId ?? held.dbId })
+      : insertByTime(window, message),
+  );
+}

@@ -1,0 +1,72 @@
+import { without } from "../../foundation/records";
+import type { ChatMessage } from "../model/message";
+import type { Windows } from "./chatState";
+import { attachTail } from "./messageOrder";
+
+/**
+ * What the store knows of its windows and subscribers do not see. Reads run beside the writer, so each
+ * notes an epoch when it starts and keeps its result only if that epoch still stands.
+ */
+export class WindowLedger {
+  /** By conversation, what was committed while its window was detached, in the order of arrival. */
+  tails: Windows = {};
+  /** The conversations whose next newer page is being read. */
+  readonly newerLoads = new Set<string>();
+
+  private generation = 0;
+  private readonly stamps = new Map<string, number>();
+  private readonly startedJumps = new Map<string, number>();
+  private readonly appliedJumps = new Map<string, number>();
+
+  /** Changes when the window's history is taken away, and whenever a jump starts. */
+  windowEpochOf(conversationId: string): string {
+    const stamp = this.stamps.get(conversationId) ?? 0;
+    return `${this.generation}:${stamp}:${this.startedJumps.get(conversationId) ?? 0}`;
+  }
+
+  /** Notes the epoch, and answers with the test whether it still stands. */
+  watch(conversationId: string): () => boolean {
+    const epoch = this.windowEpochOf(conversationId);
+    return () => this.windowEpochOf(conversationId) === epoch;
+  }
+
+  /** Overtakes every earlier jump and read of the conversation. */
+  startJump(conversationId: string): () => boolean {
+    raise(this.startedJumps, conversationId);
+    return this.watch(conversationId);
+  }
+
+  markJumpApplied(conversationId: string): void {
+    raise(this.appliedJumps, conversationId);
+  }
+
+  appliedJumpsOf(conversationId: string): number {
+    return this.appliedJumps.get(conversationId) ?? 0;
+  }
+
+  pushDetachedTail(conversationId: string, messages: readonly ChatMessage[]): void {
+    this.tails = { ...this.tails, [conversationId]: [...(this.tails[conversationId] ?? []), ...messages] };
+  }
+
+  /** The window has reached the newest end: the tail joins it and is gone. */
+  attachWindow(conversationId: string, window: ChatMessage[]): ChatMessage[] {
+    const tail = this.tails[conversationId];
+    this.tails = without(this.tails, conversationId);
+    return attachTail(window, tail);
+  }
+
+  invalidateWindow(conversationId: string): void {
+    raise(this.stamps, conversationId);
+    this.tails = without(this.tails, conversationId);
+  }
+
+  invalidateAllWindows(): void {
+    this.generation += 1;
+    this.tails = {};
+    for (const held of [this.stamps, this.startedJumps, this.appliedJumps, this.newerLoads]) held.clear();
+  }
+}
+
+function raise(counts: Map<string, number>, key: string): void {
+  counts.set(key, (counts.get(key) ?? 0) + 1);
+}
