@@ -1,4 +1,5 @@
 import { buildValue } from "./buildValues";
+import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
 import { sweepPickedFiles } from "./internal/files/picked";
 import { profile } from "./internal/profile";
@@ -6,6 +7,11 @@ import { isNode } from "./internal/runtime";
 import { becomeOnlyTab } from "./internal/singleTab";
 
 export { profile };
+
+async function prepareFolders(): Promise<void> {
+  await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
+  await sweepPickedFiles();
+}
 
 /**
  * The page awaits this before it loads the app. It stays pending for as long as another tab runs the same
@@ -17,7 +23,7 @@ export async function preparePlatform(): Promise<void> {
   receiveAppLinks(profile);
   // Not awaited: some browsers ask the user.
   navigator.storage.persist().catch((error: unknown) => console.warn("[platform] storage not kept:", error));
-  await sweepPickedFiles().catch((error: unknown) => console.warn("[platform] sweep failed:", error));
+  await prepareFolders().catch((error: unknown) => console.warn("[platform] folders not ready:", error));
   if (buildValue("PLATFORM_TEST") === "1") {
     const { testPlatform } = await import("./testing");
     Object.assign(window, { testPlatform });

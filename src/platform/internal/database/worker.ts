@@ -46,6 +46,8 @@ async function untilFilesAreFree(): Promise<void> {
 }
 
 async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
+  // At every start the library warns that it cannot install another file system, one that is not used.
+  Object.assign(globalThis, { sqlite3ApiConfig: { warn: console.debug } });
   const [sqlite] = await Promise.all([initSqlite(), untilFilesAreFree()]);
   const vfs = `pool-${profile}`;
   const directory = `/${profile}/${POOL_FOLDER}`;
