@@ -47,8 +47,20 @@ export const toolkit = {
   },
 };
 
+/** The encryption library asks for modules of Node, in a branch that no browser takes. */
+const olmWithoutNode = {
+  name: "olm-without-node",
+  apply: "build" as const,
+  enforce: "pre" as const,
+  resolveId: {
+    filter: { id: /^(crypto|fs|path)$/ },
+    handler: (_id: string, importer?: string) => (importer?.endsWith("/olm/olm.js") ? "\0nothing" : null),
+  },
+  load: { filter: { id: /^\0nothing$/ }, handler: () => "export {};" },
+};
+
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), toolkit],
+  plugins: [react(), toolkit, olmWithoutNode],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,

@@ -2,7 +2,10 @@ import { test } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/storage.harness";
 import { report } from "./report";
 
-test("the encrypted database, through its worker", async ({ page }) => {
+test("the encrypted database, through its worker", async ({ playwright, launchOptions, baseURL }) => {
+  // An ordinary test context is a private one, whose files lie in another process's memory and not on disk.
+  const context = await playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
+  const page = await context.newPage();
   await page.goto("/tests/e2e/harness/index.html?load=storage");
   const app = await page.waitForFunction((): typeof Harness => Reflect.get(window, "harness"));
 
@@ -38,5 +41,6 @@ test("the encrypted database, through its worker", async ({ page }) => {
     return figures;
   });
 
+  await context.close();
   for (const [what, value] of Object.entries(figures)) report({ what, value, unit: "ms" });
 });

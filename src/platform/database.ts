@@ -3,8 +3,8 @@ import { memoryChannel } from "./internal/database/memoryChannel";
 import type { Request, Results, SqlValue, Table } from "./internal/database/protocol";
 import { workerChannel } from "./internal/database/workerChannel";
 import { isNode } from "./internal/runtime";
-import { takeTurns } from "./internal/turns";
 import { PlatformError } from "./nativeModule";
+import { createSerialQueue } from "./serialQueue";
 
 export type { SqlValue };
 
@@ -78,7 +78,7 @@ async function runTransaction(handle: number, run: (tx: SqlRunner) => Promise<vo
 }
 
 function connection(name: string, handle: number, unlock: () => void): SqlConnection {
-  const inTurn = takeTurns();
+  const inTurn = createSerialQueue();
   let isOpen = true;
 
   async function closeAnd(finish?: () => Promise<void>): Promise<void> {
@@ -109,6 +109,9 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
 /**
  * Opens an encrypted file, or makes it. The key is 64 hex digits; a wrong one fails with "SQLITE_NOTADB".
  * A file has one connection at a time: a second open waits for the close.
+ *
+ * Set `journal_mode = WAL` before the first write. In the browser SQLite takes a rollback journal that a
+ * crash has left for one in use, and does not play it back.
  */
 export async function openDatabase({ name, key }: { name: string; key: string }): Promise<SqlConnection> {
   // Both become part of a text that SQLite parses.

@@ -5,8 +5,8 @@ import { writeWhole } from "./internal/files/access";
 import { rootDir } from "./internal/files/paths";
 import { defineNativeModule } from "./internal/nativeModules";
 import { diagnosticLines, record } from "./internal/records";
-import { takeTurns } from "./internal/turns";
 import { PlatformError } from "./nativeModule";
+import { createSerialQueue } from "./serialQueue";
 
 export interface DiagLogModule {
   append?(lines: string[]): void;
@@ -22,7 +22,7 @@ const DAYS_KEPT = 7;
 
 // The app copies the console into this log, so a failure to write must go around it or it would loop.
 const warn = console.warn.bind(console);
-const inTurn = takeTurns();
+const inTurn = createSerialQueue();
 let isEnabled = true;
 
 /** By the local calendar, and such that the names sort by age. */

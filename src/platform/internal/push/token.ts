@@ -1,13 +1,13 @@
 import { buildValue } from "../../buildValues";
+import { createSerialQueue } from "../../serialQueue";
 import { createListeners } from "../listeners";
 import { scripts } from "../network/scripted";
 import { keptId } from "../storage/keptId";
-import { takeTurns } from "../turns";
 import { deliverPush } from "./handlers";
 import { keepPushSocket } from "./socket";
 
 const kept = keptId("pushToken");
-const inTurn = takeTurns();
+const inTurn = createSerialQueue();
 let line: { token: string; stop(): void } | undefined;
 
 export const tokenListeners = createListeners<string>();

@@ -1,6 +1,6 @@
 import { PlatformError } from "../../nativeModule";
+import { createSerialQueue } from "../../serialQueue";
 import { type Bytes, seal, unseal } from "../seal";
-import { takeTurns } from "../turns";
 import type { RecordStore } from "./indexedDbStore";
 import { recordStore } from "./recordStore";
 
@@ -11,7 +11,7 @@ export function sealedStore<T>(name: string): RecordStore<T> {
   const values = recordStore<Bytes>(name);
   const keys = recordStore<CryptoKey>(`${name}-key`);
   // Sealing takes its time, and a removal must not overtake the write that was asked for before it.
-  const inTurn = takeTurns();
+  const inTurn = createSerialQueue();
 
   async function makeKey(): Promise<CryptoKey> {
     const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
