@@ -1,4 +1,4 @@
-import { test } from "../tests/e2e/fixture";
+import { openHarness, test } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/storage.harness";
 import { report } from "./report";
 
@@ -6,8 +6,7 @@ test("the encrypted database, through its worker", async ({ playwright, launchOp
   // An ordinary test context is a private one, whose files lie in another process's memory and not on disk.
   const context = await playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
   const page = await context.newPage();
-  await page.goto("/tests/e2e/harness/index.html?load=storage");
-  const app = await page.waitForFunction((): typeof Harness => Reflect.get(window, "harness"));
+  const app = await openHarness<typeof Harness>(page, "storage");
 
   const figures = await app.evaluate(async ({ openDatabase }) => {
     const figures: Record<string, number> = {};

@@ -3,20 +3,13 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import type { JSHandle, Page } from "@playwright/test";
-import { expect, test } from "./fixture";
+import { expect, openHarness, test } from "./fixture";
 import type * as Harness from "./harness/storage.harness";
 
 type App = JSHandle<typeof Harness>;
 
-const address = (profile = "main") => `/tests/e2e/harness/index.html?load=storage&profile=${profile}`;
-const loaded = (page: Page): Promise<App> =>
-  page.waitForFunction((): typeof Harness => Reflect.get(window, "harness"));
-
-/** Loads the page anew: the second time, that is a restart. */
-async function launch(page: Page, profile?: string): Promise<App> {
-  await page.goto(address(profile));
-  return loaded(page);
-}
+const launch = (page: Page, profile = "main") =>
+  openHarness<typeof Harness>(page, "storage", `profile=${profile}`);
 
 /** Opens the database the way the app does. */
 function openNotes(app: App, name = "notes.db") {
@@ -180,12 +173,12 @@ test("a second tab of one profile is refused until the first is closed", async (
   await openNotes(await launch(await context.newPage(), "boris"));
 
   const second = await context.newPage();
-  await second.goto(address());
+  await second.goto(page.url());
   await expect(second.getByRole("alert")).toContainText("already open in another tab");
   expect(await second.evaluate(() => "harness" in window)).toBe(false);
 
   await page.close();
-  await openNotes(await loaded(second));
+  await openNotes(await second.waitForFunction<typeof Harness>("window.harness"));
   await expect(second.getByRole("alert")).toHaveCount(0);
 });
 
