@@ -1,0 +1,65 @@
+import { randomInt } from "node:crypto";
+import type { CodeAnswer, EmailCodeSent } from "../../src/wire/auth";
+import type { Backend } from "../backend";
+import { countTry } from "../core/flood";
+import { refuse } from "../core/refusal";
+import { digest, randomToken, sameSecret } from "../core/secrets";
+import { DAY_MS, findUnexpired, iso, secondsUntil } from "../core/time";
+import type { Challenge, CodePurpose, CodeSubject } from "../state/state";
+import { CODE_LIFE_MS } from "./configuration";
+
+const CODE_LENGTH = 6;
+const CODE_ATTEMPTS = 5;
+const CHALLENGE_LIFE_MS = DAY_MS;
+
+export function maskEmail(email: string): string {
+  const [initial] = email;
+  return `${initial}***${email.slice(email.indexOf("@"))}`;
+}
+
+/** There is no mail server: the log is the mailbox. A code sent under a known `authHash` voids the old one. */
+export function sendCode(backend: Backend, subject: CodeSubject, authHash = randomToken()): EmailCodeSent {
+  const { email, purpose } = subject;
+  const { codesPerDay, codeResendWaitMs } = backend.guards;
+  countTry(backend, `code:${email}`, { limit: codesPerDay, windowMs: DAY_MS, code: "EMAIL_CODE_LIMIT_EXCEEDED" });
+
+  const now = backend.now();
+  const code = String(randomInt(10 ** CODE_LENGTH)).padStart(CODE_LENGTH, "0");
+  backend.state.challenges.set(authHash, {
+    ...subject,
+    codeDigest: digest(code),
+    sentAt: now,
+    attemptsLeft: CODE_ATTEMPTS,
+    expiresAt: now + CHALLENGE_LIFE_MS,
+  });
+  backend.log(`code ${code} for ${email}, purpose ${purpose}`);
+  backend.sent?.codes.push({ to: email, purpose, code, authHash, at: iso(now) });
+  return { authHash, length: CODE_LENGTH, timeout: secondsUntil(now + codeResendWaitMs, now), delivered: true };
+}
+
+function challengeOf({ state, now }: Backend, authHash: string, purposes: CodePurpose[]): Challenge {
+  const challenge = findUnexpired(state.challenges, authHash, now());
+  return challenge && purposes.includes(challenge.purpose) ? challenge : refuse("AUTH_HASH_INVALID");
+}
+
+export function resendCode(backend: Backend, authHash: string, purposes: CodePurpose[]): EmailCodeSent {
+  const challenge = challengeOf(backend, authHash, purposes);
+  const retryAfter = secondsUntil(challenge.sentAt + backend.guards.codeResendWaitMs, backend.now());
+  if (retryAfter > 0) refuse("FLOOD_WAIT", { retryAfter });
+  return sendCode(backend, challenge, authHash);
+}
+
+/** A right code stays good until `closeChallenge`: the step that it opens may still fail for other reasons. */
+export function checkCode(backend: Backend, { authHash, code }: CodeAnswer, purpose: CodePurpose): CodeSubject {
+  const challenge = challengeOf(backend, authHash, [purpose]);
+  if (challenge.attemptsLeft === 0) refuse("CODE_ATTEMPTS_EXCEEDED");
+  if (backend.now() >= challenge.sentAt + CODE_LIFE_MS) refuse("CODE_EXPIRED");
+  if (sameSecret(digest(code), challenge.codeDigest)) return challenge;
+
+  const attemptsLeft = --challenge.attemptsLeft;
+  return attemptsLeft === 0 ? refuse("CODE_ATTEMPTS_EXCEEDED") : refuse("CODE_INVALID", { attemptsLeft });
+}
+
+export function closeChallenge({ state }: Backend, authHash: string): void {
+  state.challenges.delete(authHash);
+}

@@ -1,0 +1,63 @@
+import type { AccountPinState } from "../../src/wire/records";
+import type { Backend } from "../backend";
+import { refuse } from "../core/refusal";
+import { matchesHash, slowHash } from "../core/secrets";
+import { DAY_MS, iso, secondsUntil } from "../core/time";
+import type { Account, Pin } from "../state/account";
+
+const TRIES_PER_PAUSE = 3;
+/** Time for the owner to notice a reset that somebody else asked for. */
+const RESET_DELAY_MS = 7 * DAY_MS;
+
+/** Erases a PIN whose reset has come due. Every reader passes here, so that needs no timer. */
+export function currentPin({ now }: Backend, account: Account): Pin | undefined {
+  const resetAt = account.pin?.resetAt;
+  if (resetAt !== undefined && resetAt <= now()) account.pin = undefined;
+  return account.pin;
+}
+
+export function pinState(backend: Backend, account: Account): AccountPinState {
+  const pin = currentPin(backend, account);
+  if (!pin) return { type: "accountPinNone" };
+  if (pin.resetAt !== undefined) return { type: "accountPinResetPending", resetAt: iso(pin.resetAt) };
+  if (pin.retryAt && pin.retryAt > backend.now()) return { type: "accountPinSet", retryAt: iso(pin.retryAt) };
+  return { type: "accountPinSet" };
+}
+
+export const requirePin = (backend: Backend, account: Account): Pin =>
+  currentPin(backend, account) ?? refuse("ACCOUNT_PIN_NOT_SET");
+
+function countWrongTry({ guards, now }: Backend, pin: Pin): void {
+  const pauses = ++pin.wrongTries / TRIES_PER_PAUSE;
+  if (Number.isInteger(pauses)) pin.retryAt = now() + guards.pinPauseMs * 2 ** (pauses - 1);
+}
+
+export async function verifyPin(backend: Backend, account: Account, typed: string | undefined): Promise<void> {
+  const pin = requirePin(backend, account);
+  const pauseLeft = () => secondsUntil(pin.retryAt ?? 0, backend.now());
+  if (typed === undefined) refuse("ACCOUNT_PIN_REQUIRED");
+  if (pauseLeft() > 0) refuse("ACCOUNT_PIN_RETRY_LATER", { retryAfter: pauseLeft() });
+
+  // A try counts as wrong until the slow hash says otherwise, or guesses sent at once would outrun the pause.
+  countWrongTry(backend, pin);
+  if (await matchesHash(typed, pin.hash)) {
+    pin.wrongTries = 0;
+    pin.retryAt = undefined;
+    return;
+  }
+  if (pin.resetAt !== undefined) pin.resetAt += RESET_DELAY_MS;
+  refuse("ACCOUNT_PIN_INVALID", { retryAfter: pauseLeft() });
+}
+
+export async function setPin(backend: Backend, account: Account, pin: string, oldPin?: string): Promise<void> {
+  const hash = await slowHash(pin, backend.guards.hashCost);
+  if (currentPin(backend, account)) await verifyPin(backend, account, oldPin);
+  account.pin = { hash, wrongTries: 0 };
+  account.pinRequired = false;
+}
+
+/** Asking again does not move a reset that is under way. */
+export function schedulePinReset(backend: Backend, account: Account): AccountPinState {
+  requirePin(backend, account).resetAt ??= backend.now() + RESET_DELAY_MS;
+  return pinState(backend, account);
+}

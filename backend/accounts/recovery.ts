@@ -1,0 +1,48 @@
+import type { InputOf } from "../../src/wire/api";
+import type { Authorization, CodeAnswer, RecoveryChallenge } from "../../src/wire/auth";
+import type { Backend } from "../backend";
+import { countTry } from "../core/flood";
+import { refuse } from "../core/refusal";
+import { DAY_MS } from "../core/time";
+import { signIn } from "../sessions/lifecycle";
+import type { Account } from "../state/account";
+import { findByEmail, parseEmail, requireNoBan } from "./accounts";
+import { checkCode, closeChallenge, maskEmail, sendCode } from "./codes";
+import { hashNewPassword, replacePassword } from "./passwords";
+import { currentPin, verifyPin } from "./pin";
+
+export function startRecovery(backend: Backend, typedEmail: string): RecoveryChallenge {
+  const email = parseEmail(typedEmail) ?? refuse("INPUT_INVALID");
+  const account = findByEmail(backend, email) ?? refuse("USER_NOT_FOUND");
+  countTry(backend, `recovery:${account.id}`, {
+    limit: backend.guards.recoveriesPerDay,
+    windowMs: DAY_MS,
+    code: "PASSWORD_RECOVERY_LIMIT_EXCEEDED",
+  });
+  return {
+    ...sendCode(backend, { purpose: "recovery", email }),
+    type: "auth.passwordRecovery",
+    emailPattern: maskEmail(email),
+    hasPassword: account.password !== undefined,
+  };
+}
+
+/** The account whose recovery code this is. */
+export const recoveringAccount = (backend: Backend, answer: CodeAnswer): Account =>
+  findByEmail(backend, checkCode(backend, answer, "recovery").email) ?? refuse("AUTH_HASH_INVALID");
+
+export async function recoverPassword(
+  backend: Backend,
+  input: InputOf<"auth.recoverPassword">,
+): Promise<Authorization> {
+  const account = recoveringAccount(backend, input);
+  requireNoBan(backend, account);
+  const password = await hashNewPassword(backend, input.newPassword);
+  if (currentPin(backend, account) || input.pin !== undefined) await verifyPin(backend, account, input.pin);
+
+  // Another request may have used the code up while the hashes were computed.
+  checkCode(backend, input, "recovery");
+  closeChallenge(backend, input.authHash);
+  replacePassword(backend, account, password);
+  return signIn(backend, account, input.deviceId);
+}

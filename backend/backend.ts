@@ -1,0 +1,44 @@
+import type { Expiring } from "./core/time";
+import type { BlobStore } from "./files/blobStore";
+import type { HubConnection } from "./hub/connection";
+import type { PushSocket } from "./push/pushes";
+import type { Guards } from "./settings";
+import type { Account, Device, Session } from "./state/account";
+import type { CodePurpose, Push, State } from "./state/state";
+
+export interface MailedCode {
+  to: string;
+  purpose: CodePurpose;
+  code: string;
+  authHash: string;
+  at: string;
+}
+
+/** One running server. There is no state outside it, so a process may run several. */
+export interface Backend {
+  /** All that outlives a restart. */
+  state: State;
+  readonly blobs: BlobStore;
+  readonly guards: Guards;
+  /** One for each device at most. */
+  readonly connections: Map<Device, HubConnection>;
+  /** By connection token. */
+  readonly hubTickets: Map<string, Expiring & { caller: Caller }>;
+  /** By push token. */
+  readonly pushSockets: Map<string, PushSocket>;
+  /** Copies of what went out, oldest first; kept only for the test endpoints. */
+  readonly sent?: { codes: MailedCode[]; pushes: (Push & { token: string })[] };
+  configVersion: number;
+  now(): number;
+  log(line: string): void;
+  /** Has the state saved soon. Whatever lets work in (a request, a socket, a timer) calls it afterwards. */
+  changed(): void;
+}
+
+/** A signed-in device that is asking for something. */
+export interface Caller {
+  backend: Backend;
+  account: Account;
+  device: Device;
+  session: Session;
+}

@@ -1,0 +1,23 @@
+import { accountOf } from "../accounts/accounts";
+import { cardOf } from "../accounts/cards";
+import type { Backend } from "../backend";
+import type { Account } from "../state/account";
+import type { Conversation } from "../state/conversation";
+import { appendUpdate } from "../updates/log";
+import { conversationsOf } from "./conversations";
+
+export const groupsOf = (backend: Backend, account: Account) =>
+  conversationsOf(backend, account).filter(({ type }) => type === "group");
+
+/** The account itself, its contacts, and the members of `conversations`, each once. */
+export function audienceOf(backend: Backend, account: Account, conversations: Conversation[]): Account[] {
+  const memberIds = conversations.flatMap(({ members }) => [...members.keys()]);
+  const userIds = new Set([account.id, ...account.contacts.keys(), ...memberIds]);
+  return [...userIds].map((userId) => accountOf(backend, userId));
+}
+
+export function announceCard(backend: Backend, account: Account): void {
+  for (const viewer of audienceOf(backend, account, conversationsOf(backend, account))) {
+    appendUpdate(backend, viewer, { type: "updateUser", user: cardOf(account, viewer) });
+  }
+}

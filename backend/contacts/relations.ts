@@ -1,0 +1,124 @@
+import type { RelationType } from "../../src/wire/contacts";
+import type { ContactAction } from "../../src/wire/updates";
+import type { Backend } from "../backend";
+import { announceReadOnly } from "../chats/direct";
+import { refuse } from "../core/refusal";
+import { pushToAccount } from "../push/pushes";
+import type { Account } from "../state/account";
+import { appendUpdate } from "../updates/log";
+
+const MAX_CONTACTS = 1000;
+
+export function relationTo(self: Account, otherId: string): RelationType {
+  if (self.blocked.has(otherId)) return "contactRelationBlocked";
+  if (self.contacts.has(otherId)) return "contactRelationContact";
+  if (self.outgoingRequests.has(otherId)) return "contactRelationRequestSent";
+  if (self.incomingRequests.has(otherId)) return "contactRelationRequestReceived";
+  return "contactRelationNone";
+}
+
+const bothWays = (a: Account, b: Account) =>
+  [
+    [a, b],
+    [b, a],
+  ] as const;
+
+function tell(backend: Backend, account: Account, about: Account, type: ContactAction): void {
+  appendUpdate(backend, account, { type: "updateContact", userId: about.id, action: { type } });
+}
+
+function tellBoth(backend: Backend, a: Account, b: Account, type: ContactAction): void {
+  for (const [self, other] of bothWays(a, b)) tell(backend, self, other, type);
+}
+
+function dropRequests(a: Account, b: Account): void {
+  for (const [self, other] of bothWays(a, b)) {
+    self.incomingRequests.delete(other.id);
+    self.outgoingRequests.delete(other.id);
+  }
+}
+
+function endContact(backend: Backend, a: Account, b: Account): void {
+  if (!a.contacts.has(b.id)) return;
+  for (const [self, other] of bothWays(a, b)) self.contacts.delete(other.id);
+  announceReadOnly(backend, a, b);
+}
+
+function requireRoom(account: Account): void {
+  if (account.contacts.size >= MAX_CONTACTS) refuse("CONTACTS_LIMIT_REACHED", { limit: MAX_CONTACTS });
+}
+
+export function requestContact(backend: Backend, self: Account, other: Account): void {
+  if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
+  if (self.contacts.has(other.id)) refuse("CONTACT_ALREADY_EXISTS");
+  if (self.outgoingRequests.has(other.id)) refuse("CONTACT_REQUEST_PENDING");
+  if (self.incomingRequests.has(other.id)) {
+    acceptContact(backend, self, other);
+    return;
+  }
+  if (self.blocked.has(other.id) || self.removed.has(other.id)) refuse("CONTACTS_BLOCKED");
+  if (other.blocked.has(self.id)) refuse("USER_PRIVACY_RESTRICTED");
+  requireRoom(self);
+
+  const now = backend.now();
+  self.outgoingRequests.set(other.id, now);
+  other.incomingRequests.set(self.id, now);
+  tellBoth(backend, self, other, "requested");
+  pushToAccount(backend, other, {
+    type: "contact_invite",
+    contactId: self.id,
+    senderId: self.id,
+    senderName: self.displayName,
+    senderAvatarId: self.avatarId ?? "",
+  });
+}
+
+export function acceptContact(backend: Backend, self: Account, asker: Account): void {
+  if (!self.incomingRequests.has(asker.id)) refuse("CONTACT_NOT_FOUND");
+  requireRoom(self);
+  requireRoom(asker);
+
+  dropRequests(self, asker);
+  for (const [one, other] of bothWays(self, asker)) {
+    one.contacts.set(other.id, backend.now());
+    one.removed.delete(other.id);
+  }
+  tellBoth(backend, self, asker, "accepted");
+  announceReadOnly(backend, self, asker);
+  pushToAccount(backend, asker, {
+    type: "contact_accepted",
+    contactId: self.id,
+    accepterId: self.id,
+    accepterName: self.displayName,
+    accepterAvatarId: self.avatarId ?? "",
+  });
+}
+
+/** Declines the other's request, or withdraws one's own. */
+export function rejectContact(backend: Backend, self: Account, other: Account): void {
+  if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id)) refuse("CONTACT_NOT_FOUND");
+  dropRequests(self, other);
+  tellBoth(backend, self, other, "rejected");
+}
+
+export function removeContact(backend: Backend, self: Account, other: Account): void {
+  if (!self.contacts.has(other.id)) return;
+  self.removed.add(other.id);
+  tellBoth(backend, self, other, "deleted");
+  endContact(backend, self, other);
+}
+
+export function block(backend: Backend, self: Account, other: Account): void {
+  if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
+  if (self.blocked.has(other.id)) return;
+  self.blocked.set(other.id, backend.now());
+  dropRequests(self, other);
+  tell(backend, self, other, "blocked");
+  // To the blocked person it looks like a plain removal.
+  tell(backend, other, self, "deleted");
+  endContact(backend, self, other);
+}
+
+export function unblock(backend: Backend, self: Account, other: Account): void {
+  if (self.blocked.delete(other.id)) tell(backend, self, other, "unblocked");
+}

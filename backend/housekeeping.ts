@@ -1,0 +1,40 @@
+import type { Backend } from "./backend";
+import { describeCrash } from "./core/refusal";
+import { dropExpired, MINUTE_MS } from "./core/time";
+import { dropExpiredPictures } from "./files/avatars";
+import { dropExpiredEnvelopes } from "./messaging/queue";
+import { trimLog } from "./updates/log";
+
+const SWEEP_EVERY_MS = MINUTE_MS;
+
+/** Forgets what has run out. */
+export async function sweep(backend: Backend): Promise<void> {
+  const { state } = backend;
+  const now = backend.now();
+  const tables = [
+    backend.hubTickets,
+    state.refreshGrants,
+    state.challenges,
+    state.externalSignUps,
+    state.providerVisits,
+    state.floodWindows,
+    state.uploadTickets,
+    ...state.pushQueues.values(),
+  ];
+  for (const table of tables) dropExpired(table, now);
+  for (const account of state.accounts.values()) {
+    trimLog(account);
+    dropExpired(account.createdGroups, now);
+    for (const device of account.devices.values()) dropExpiredEnvelopes(device, now);
+  }
+  await dropExpiredPictures(backend);
+}
+
+export function startHousekeeping(backend: Backend): () => void {
+  const run = () => {
+    sweep(backend).catch((error) => backend.log(`sweep failed: ${describeCrash(error)}`));
+  };
+  run();
+  const timer = setInterval(run, SWEEP_EVERY_MS);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,68 @@
+import { createPublicKey } from "node:crypto";
+import { readFile, stat } from "node:fs/promises";
+import { extname, join, resolve, sep } from "node:path";
+import type { Backend } from "../backend";
+import { refuse } from "../core/refusal";
+import type { BackendOptions } from "../settings";
+import { CACHE_FOR_GOOD, type Exchange, HTML_TYPE, JSON_TYPE, SCRIPT_TYPE, send } from "./exchange";
+
+const TYPE_BY_EXTENSION = new Map([
+  [".html", HTML_TYPE],
+  [".js", SCRIPT_TYPE],
+  [".mjs", SCRIPT_TYPE],
+  [".json", JSON_TYPE],
+  [".map", JSON_TYPE],
+  [".css", "text/css; charset=utf-8"],
+  [".txt", "text/plain; charset=utf-8"],
+  [".wasm", "application/wasm"],
+  [".svg", "image/svg+xml"],
+  [".png", "image/png"],
+  [".jpg", "image/jpeg"],
+  [".webp", "image/webp"],
+  [".ico", "image/x-icon"],
+  [".ttf", "font/ttf"],
+  [".woff2", "font/woff2"],
+  [".mp3", "audio/mpeg"],
+  [".ogg", "audio/ogg"],
+  [".wav", "audio/wav"],
+  [".mp4", "video/mp4"],
+]);
+
+/** The build puts a hash of its content into the name of every file here. */
+const HASHED_FOLDER = "assets";
+
+function decodePath(pathname: string): string {
+  try {
+    return decodeURIComponent(pathname);
+  } catch {
+    return refuse("NOT_FOUND");
+  }
+}
+
+const isFile = (path: string) =>
+  stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+
+export async function servePage(folder: string, { response, url }: Exchange): Promise<void> {
+  const root = resolve(folder);
+  const path = join(root, url.pathname === "/" ? "index.html" : decodePath(url.pathname));
+  if (!path.startsWith(root + sep) || !(await isFile(path))) refuse("NOT_FOUND");
+
+  send(response, 200, await readFile(path), {
+    "content-type": TYPE_BY_EXTENSION.get(extname(path)) ?? "application/octet-stream",
+    "cache-control": path.startsWith(join(root, HASHED_FOLDER) + sep) ? CACHE_FOR_GOOD : "no-cache",
+  });
+}
+
+/** In unpadded Base64. */
+function noticePublicKey({ state }: Backend): string {
+  const { x = "" } = createPublicKey(state.secrets.noticeKey).export({ format: "jwk" });
+  return x.replaceAll("-", "+").replaceAll("_", "/");
+}
+
+export function serveBuildValues(backend: Backend, { response }: Exchange, given: BackendOptions["buildValues"]) {
+  const values = { SERVICE_SIGNING_KEYS: noticePublicKey(backend), ...given };
+  send(response, 200, `globalThis.buildValues = ${JSON.stringify(values)};\n`, { "content-type": SCRIPT_TYPE });
+}

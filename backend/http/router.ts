@@ -1,0 +1,76 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { API_PREFIX, HUB_PATH } from "../../src/wire/constants";
+import type { Backend } from "../backend";
+import { asRefusal, refuse } from "../core/refusal";
+import { negotiate } from "../hub/negotiate";
+import type { BackendOptions } from "../settings";
+import { serveApi } from "./api";
+import { type Exchange, sendJson, urlOf } from "./exchange";
+import { receiveUpload, serveAvatar } from "./files";
+import { serveBuildValues, servePage } from "./pages";
+import { serveTestEndpoint } from "./testEndpoints";
+import { serveWebAuth } from "./webAuth";
+
+const CROSS_ORIGIN_PATHS = /^\/(api|hub|blob|avatars|static)\//;
+
+const CROSS_ORIGIN_HEADERS = {
+  // The hub's client negotiates with credentials. No cookie is ever read, so other sites gain nothing by it.
+  "access-control-allow-credentials": "true",
+  "access-control-allow-methods": "GET, POST, PUT, OPTIONS",
+  "access-control-allow-headers": [
+    "Authorization, Content-Type, If-None-Match, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
+    "X-App-Lang, X-App-Country, X-App-Store, X-App-Version, X-App-Build, X-App-Hardware",
+  ].join(", "),
+  "access-control-expose-headers": "etag, x-config-version, content-length",
+};
+
+function allowOtherOrigins({ request, response }: Exchange): void {
+  response.setHeader("vary", "Origin");
+  if (!request.headers.origin) return;
+  response.setHeader("access-control-allow-origin", request.headers.origin);
+  for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) response.setHeader(name, value);
+}
+
+async function route(backend: Backend, options: BackendOptions, exchange: Exchange): Promise<unknown> {
+  const { method } = exchange.request;
+  const path = exchange.url.pathname;
+  if (CROSS_ORIGIN_PATHS.test(path)) allowOtherOrigins(exchange);
+
+  if (method === "OPTIONS") return exchange.response.writeHead(204).end();
+  if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
+  if (path === `${HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
+  if (path.startsWith("/blob/")) return receiveUpload(backend, exchange);
+  if (path === "/web-auth") return serveWebAuth(backend, exchange);
+  if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
+
+  if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
+  if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
+  if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
+  return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);
+}
+
+/** Never the query, which may hold a token, nor the ticket that is an upload's whole right. */
+const pathForLog = (url: URL | undefined) => url?.pathname.replace(/^\/blob\/.*/, "/blob/…") ?? "?";
+
+/** Never rejects. */
+export async function handleRequest(
+  backend: Backend,
+  options: BackendOptions,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const startedAt = performance.now();
+  const url = urlOf(request);
+  try {
+    await route(backend, options, { request, response, url: url ?? refuse("INPUT_INVALID") });
+  } catch (error) {
+    // A caller who hung up in the middle of a body is no crash.
+    if (error === request.errored) return;
+    const { status, body } = asRefusal(error, backend.log);
+    if (response.headersSent) response.destroy();
+    else sendJson(response, status, body);
+  }
+  if (request.method !== "GET") backend.changed();
+  const duration = Math.round(performance.now() - startedAt);
+  backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
+}

@@ -1,0 +1,54 @@
+import type { WebSocket } from "ws";
+import type { HubEvents } from "../../src/wire/hub";
+import { SECOND_MS } from "../core/time";
+import { CLOSE_RECORD, eventRecord } from "./protocol";
+
+/** A client parses a frame in one go, so a backlog comes in pieces that do not hold up its screen. */
+const FRAME_LENGTH = 32 * 1024;
+const DISMISS_DELAY_MS = SECOND_MS;
+
+/** The sending side of a device's socket, and what the device has asked to hear of. */
+export class HubConnection {
+  subscribed = false;
+  watchedConversationId?: string;
+  watchedUserId?: string;
+  private unsent = "";
+
+  constructor(private readonly socket: WebSocket) {}
+
+  /** Records that are written in the same turn share a frame. */
+  write(record: string): void {
+    if (this.unsent === "") process.nextTick(() => this.flush());
+    this.unsent += record;
+    if (this.unsent.length >= FRAME_LENGTH) this.flush();
+  }
+
+  emit<Name extends keyof HubEvents>(event: Name, ...args: HubEvents[Name]): void {
+    this.write(eventRecord(event, ...args));
+  }
+
+  /** Says goodbye: the client does not come straight back. */
+  close(): void {
+    this.write(CLOSE_RECORD);
+    this.flush();
+    this.socket.close();
+  }
+
+  /** Like a network failure: the client reconnects at once. */
+  cut(): void {
+    this.socket.terminate();
+  }
+
+  /** Sends the device to its log, where it is told why its session has ended. A bare close would tell it nothing. */
+  dismiss(): void {
+    this.watchedConversationId = undefined;
+    this.watchedUserId = undefined;
+    if (!this.subscribed) this.emit("updatesAvailable");
+    setTimeout(() => this.close(), DISMISS_DELAY_MS).unref();
+  }
+
+  private flush(): void {
+    if (this.unsent !== "" && this.socket.readyState === this.socket.OPEN) this.socket.send(this.unsent);
+    this.unsent = "";
+  }
+}

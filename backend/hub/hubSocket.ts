@@ -1,0 +1,107 @@
+import type { WebSocket } from "ws";
+import { MAX_HUB_MESSAGE_BYTES } from "../../src/wire/constants";
+import type { Caller } from "../backend";
+import { connectionsOf, notePresenceChange } from "../contacts/presence";
+import { parseJson, record } from "../core/checks";
+import { asRefusal, refuse } from "../core/refusal";
+import { SECOND_MS } from "../core/time";
+import { callerOf, requireLiveSession } from "../sessions/authenticate";
+import { addressOf, isAdmitted } from "../sessions/devices";
+import { HubConnection } from "./connection";
+import { invokeHubMethod, isHubMethod } from "./methods";
+import {
+  failureRecord,
+  HANDSHAKE_ANSWER,
+  handshake,
+  invocation,
+  MessageType,
+  PING_RECORD,
+  resultRecord,
+  SEPARATOR,
+} from "./protocol";
+
+/** A client gives up after 30 s of silence. */
+const KEEP_ALIVE_MS = 15 * SECOND_MS;
+/** Clients ping too, but a browser lets the timers of a hidden tab fire only once a minute. */
+const SILENCE_LIMIT_MS = 150 * SECOND_MS;
+
+function attach({ backend, account, device }: Caller, connection: HubConnection): void {
+  const wasOnline = connectionsOf(backend, account).length > 0;
+  // With two connections the device would get everything twice.
+  backend.connections.get(device)?.close();
+  backend.connections.set(device, connection);
+
+  if (isAdmitted(device)) for (const envelope of device.queue.values()) connection.emit("receiveMessage", envelope);
+  connection.emit("drainComplete");
+  if (!wasOnline) notePresenceChange(backend, account);
+}
+
+function detach({ backend, account, device }: Caller, connection: HubConnection): void {
+  if (backend.connections.get(device) !== connection) return;
+  backend.connections.delete(device);
+  if (connectionsOf(backend, account).length === 0) notePresenceChange(backend, account);
+}
+
+/** The connection belongs to the device, not to the session that opened it: a newer sign-in takes it over. */
+function presentCaller({ backend, device }: Caller): Caller {
+  const caller = callerOf(backend, addressOf(device), device.session?.id);
+  requireLiveSession(caller, 403);
+  return caller;
+}
+
+function answerInvocation(opener: Caller, connection: HubConnection, message: unknown, bytes: number): void {
+  const { target, arguments: args, invocationId } = invocation(message);
+  try {
+    if (!isHubMethod(target)) refuse("NOT_FOUND");
+    if (bytes > MAX_HUB_MESSAGE_BYTES) refuse("CHAT_PAYLOAD_TOO_LARGE");
+    const result = invokeHubMethod({ ...presentCaller(opener), connection }, target, args);
+    if (invocationId !== undefined) connection.write(resultRecord(invocationId, result));
+  } catch (error) {
+    const refusal = asRefusal(error, opener.backend.log);
+    if (invocationId !== undefined) connection.write(failureRecord(invocationId, refusal));
+  }
+}
+
+export function serveHubSocket(opener: Caller, socket: WebSocket): void {
+  const { backend } = opener;
+  const connection = new HubConnection(socket);
+  const silence = setTimeout(() => connection.cut(), SILENCE_LIMIT_MS);
+  let keepAlive: NodeJS.Timeout | undefined;
+
+  function greet(message: unknown) {
+    handshake(message);
+    const caller = presentCaller(opener);
+    // In a frame of its own: the client reads what shares the handshake's frame before it counts as connected.
+    socket.send(HANDSHAKE_ANSWER);
+    keepAlive = setInterval(() => connection.write(PING_RECORD), KEEP_ALIVE_MS);
+    attach(caller, connection);
+  }
+
+  function receive(source: string) {
+    const message = record(parseJson(source));
+    if (!keepAlive) greet(message);
+    else if (message.type === MessageType.close) socket.close();
+    else if (message.type === MessageType.invocation) {
+      answerInvocation(opener, connection, message, Buffer.byteLength(source));
+    }
+  }
+
+  socket.on("message", (frame) => {
+    // What an older connection still says could overtake what its successor has said.
+    if (socket.readyState !== socket.OPEN) return;
+    silence.refresh();
+    try {
+      for (const source of frame.toString().split(SEPARATOR)) if (source !== "") receive(source);
+    } catch (error) {
+      backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
+      connection.cut();
+    }
+    backend.changed();
+  });
+  socket.on("close", () => {
+    clearTimeout(silence);
+    clearInterval(keepAlive);
+    detach(opener, connection);
+    backend.changed();
+  });
+}

@@ -1,0 +1,52 @@
+import type { KeyBundle, OneTimeKey } from "../../src/wire/e2ee";
+import type { DeviceAddress } from "../../src/wire/records";
+import type { Backend, Caller } from "../backend";
+import { audienceOf, groupsOf } from "../chats/audience";
+import { findDirect } from "../chats/direct";
+import { findDevice, isAdmitted } from "../sessions/devices";
+import type { Account, Device, PublishedKeys } from "../state/account";
+import { appendUpdate } from "../updates/log";
+
+export type KeyedDevice = Device & { published: PublishedKeys };
+
+/** Only listed devices are encrypted to and get new envelopes. */
+export const isListed = (device: Device | undefined): device is KeyedDevice =>
+  device?.published !== undefined && isAdmitted(device);
+
+export const listedDevices = (account: Account): KeyedDevice[] => [...account.devices.values()].filter(isListed);
+
+export function mayListDevices({ backend, account }: Caller, userId: string): boolean {
+  if (userId === account.id || account.contacts.has(userId)) return true;
+  return groupsOf(backend, account).some(({ members }) => members.has(userId));
+}
+
+/** Former contacts too, who may still have to heal what they wrote to each other. */
+const mayClaimKeys = (caller: Caller, userId: string) =>
+  mayListDevices(caller, userId) || Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt);
+
+export function announceKeys(backend: Backend, account: Account): void {
+  for (const listener of audienceOf(backend, account, groupsOf(backend, account))) {
+    appendUpdate(backend, listener, { type: "updateE2eeDevicesChanged", userId: account.id });
+  }
+}
+
+export function addOneTimeKeys({ oneTimeKeys }: PublishedKeys, keys: OneTimeKey[]): void {
+  for (const { keyId, key } of keys) oneTimeKeys.set(keyId, key);
+}
+
+function takeOneTimeKey({ oneTimeKeys }: PublishedKeys): KeyBundle["oneTimeKey"] {
+  // The newest: a device that holds too many forgets its oldest.
+  const newest = [...oneTimeKeys].at(-1);
+  if (!newest) return undefined;
+  const [keyId, key] = newest;
+  oneTimeKeys.delete(keyId);
+  return { key };
+}
+
+export function claimKeys(caller: Caller, addresses: DeviceAddress[]): KeyBundle[] {
+  return addresses.flatMap((address) => {
+    const device = findDevice(caller.backend, address);
+    if (!isListed(device) || !mayClaimKeys(caller, address.userId)) return [];
+    return { ...address, ...device.published.keys, oneTimeKey: takeOneTimeKey(device.published) };
+  });
+}

@@ -1,0 +1,35 @@
+import type { TransportEnvelope } from "../../src/wire/hub";
+import type { Backend, Caller } from "../backend";
+import { markDelivered } from "../chats/marks";
+import { DAY_MS, iso } from "../core/time";
+import { eventRecord } from "../hub/protocol";
+import type { Device } from "../state/account";
+
+const ENVELOPE_LIFE_MS = 30 * DAY_MS;
+
+/** The queues share the one envelope, and it is encoded once for all who are connected. */
+export function enqueue({ connections }: Backend, envelope: TransportEnvelope, devices: Device[]): void {
+  let record: string | undefined;
+  for (const device of devices) {
+    device.queue.set(envelope.id, envelope);
+    const connection = connections.get(device);
+    if (!connection) continue;
+    record ??= eventRecord("receiveMessage", envelope);
+    connection.write(record);
+  }
+}
+
+export function acknowledge(caller: Caller, ids: string[]): void {
+  const { queue } = caller.device;
+  const acknowledged = ids.flatMap((id) => queue.get(id) ?? []);
+  for (const { id } of acknowledged) queue.delete(id);
+  markDelivered(caller, acknowledged);
+}
+
+export function dropExpiredEnvelopes({ queue }: Device, now: number): void {
+  const oldestKept = iso(now - ENVELOPE_LIFE_MS);
+  for (const { id, createdAt } of queue.values()) {
+    if (createdAt >= oldestKept) return;
+    queue.delete(id);
+  }
+}

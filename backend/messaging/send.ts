@@ -1,0 +1,148 @@
+import { randomUUID } from "node:crypto";
+import type {
+  DevicePayload,
+  SendMessageRequest,
+  SendMessageResult,
+  SendRoomKeysRequest,
+  TransportEnvelope,
+} from "../../src/wire/hub";
+import { requireNoCalmDown } from "../accounts/accounts";
+import type { Caller } from "../backend";
+import {
+  isReadOnly,
+  type Membership,
+  memberAccounts,
+  membershipOf,
+  nextStamp,
+  presentStamp,
+  reveal,
+} from "../chats/conversations";
+import { requireOpen } from "../chats/groups";
+import { refuse } from "../core/refusal";
+import { hmac } from "../core/secrets";
+import { pushToDevice } from "../push/pushes";
+import { addressOf, findDevice } from "../sessions/devices";
+import type { Conversation } from "../state/conversation";
+import { isListed, type KeyedDevice, listedDevices } from "./keys";
+import { enqueue } from "./queue";
+
+/** One ciphertext and the devices that can open it. */
+interface Copy {
+  encryptedPayload: string;
+  devices: KeyedDevice[];
+}
+
+const KIND_BY_CONVERSATION = { direct: "olm_message", group: "megolm_message" } as const;
+
+const heldSessionKey = (conversation: Conversation, megolmSessionId: string) =>
+  `${conversation.id} ${megolmSessionId}`;
+
+const isEncryptedTo = (device: KeyedDevice, { userId, deviceId, identityKey }: DevicePayload) =>
+  userId === device.userId && deviceId === device.id && identityKey === device.published.keys.identityKey;
+
+function originOf({ account, device }: Caller, { id, type }: Conversation) {
+  return { conversationId: id, conversationType: type, senderId: account.id, senderDeviceId: device.id };
+}
+
+/** Every listed device of every member, but the one that sends. The client acts on the order of the refusals. */
+function recipientsOf(caller: Caller, conversation: Conversation, request: SendMessageRequest): KeyedDevice[] {
+  const { backend, account, device } = caller;
+  requireOpen(conversation);
+  if (!request.service) requireNoCalmDown(caller, "messageSend");
+  if (request.envelopeKind !== KIND_BY_CONVERSATION[conversation.type]) refuse("CHAT_ENVELOPE_KIND_INVALID");
+  if (isReadOnly(conversation, account)) refuse("CONTACT_NOT_FOUND");
+
+  const devices = memberAccounts(backend, conversation).flatMap(listedDevices);
+  const reachesOthers = devices.some(({ userId }) => userId !== account.id);
+  if (conversation.type === "direct" && !reachesOthers) refuse("E2EE_PEER_NOT_ENABLED");
+  return devices.filter((recipient) => recipient !== device);
+}
+
+function requireNoneLeftOut(leftOut: KeyedDevice[]): void {
+  if (leftOut.length === 0) return;
+  const userIds = [...new Set(leftOut.map(({ userId }) => userId))];
+  refuse("E2EE_DEVICE_LIST_STALE", { userIds, devices: leftOut.map(addressOf) });
+}
+
+/** A message goes out only when every recipient can open it. */
+function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: SendMessageRequest): Copy[] {
+  if (request.envelopeKind === "megolm_message") {
+    const session = heldSessionKey(conversation, request.megolmSessionId);
+    requireNoneLeftOut(devices.filter(({ published }) => !published.heldSessions.has(session)));
+    return [{ encryptedPayload: request.encryptedPayload, devices }];
+  }
+  const payloadFor = (device: KeyedDevice) => request.payloads.find((payload) => isEncryptedTo(device, payload));
+  requireNoneLeftOut(devices.filter((device) => !payloadFor(device)));
+  return devices.flatMap((device) => {
+    const payload = payloadFor(device);
+    return payload ? { encryptedPayload: payload.encryptedPayload, devices: [device] } : [];
+  });
+}
+
+/** With the tag the server can later tell, from a report, that this sender did send that commitment here. */
+function frankingOf({ backend, account }: Caller, { conversationId, frankingCommitment }: SendMessageRequest) {
+  if (!frankingCommitment) return {};
+  const tagged = JSON.stringify([frankingCommitment, conversationId, account.id]);
+  return { frankingCommitment, frankingTag: hmac(backend.state.secrets.frankingKey, tagged, "base64") };
+}
+
+function noteMessage({ backend }: Caller, { conversation, member }: Membership, createdAt: string): void {
+  conversation.lastMessageAt = createdAt;
+  member.lastWroteAt = createdAt;
+  for (const each of conversation.members.values()) reveal(backend, conversation, each);
+}
+
+function pushMessage(caller: Caller, conversation: Conversation, envelope: TransportEnvelope, device: KeyedDevice) {
+  const { backend, account } = caller;
+  const { id, createdAt, service, ...fields } = envelope;
+  const muteUntil = conversation.members.get(device.userId)?.muteUntil;
+  pushToDevice(backend, device, {
+    ...fields,
+    type: "chat_message",
+    messageId: id,
+    senderName: account.displayName,
+    senderAvatarId: account.avatarId ?? "",
+    createdAt: String(Date.parse(createdAt)),
+    service: service && "1",
+    silent: muteUntil && Date.parse(muteUntil) > backend.now() ? "1" : undefined,
+  });
+}
+
+export function sendMessage(caller: Caller, request: SendMessageRequest): SendMessageResult {
+  const { backend, account } = caller;
+  const { service, pushTo } = request;
+  const membership = membershipOf(caller, request.conversationId);
+  const { conversation } = membership;
+  const copies = copiesFor(recipientsOf(caller, conversation, request), conversation, request);
+
+  const id = randomUUID();
+  const createdAt = nextStamp(backend, conversation);
+  if (!service) noteMessage(caller, membership, createdAt);
+
+  const head = { id, ...originOf(caller, conversation), createdAt, service, ...frankingOf(caller, request) };
+  const getsPush = ({ userId }: KeyedDevice) => userId !== account.id && (pushTo?.includes(userId) ?? true);
+  for (const { encryptedPayload, devices } of copies) {
+    const envelope = { ...head, envelopeKind: request.envelopeKind, encryptedPayload };
+    enqueue(backend, envelope, devices);
+    for (const device of devices.filter(getsPush)) pushMessage(caller, conversation, envelope, device);
+  }
+  return { messageId: id, createdAt };
+}
+
+/**
+ * Needs no contact, so that a read-only chat can still heal. A key for somebody who has left, or for a device's
+ * former keys, is dropped; a device that is thereby left without one shows up as stale at the next message.
+ */
+export function sendRoomKeys(caller: Caller, { conversationId, keys, megolmSessionId }: SendRoomKeysRequest): void {
+  const { backend } = caller;
+  const { conversation } = membershipOf(caller, conversationId);
+  const head = { ...originOf(caller, conversation), createdAt: presentStamp(backend, conversation) };
+
+  for (const key of keys) {
+    const device = findDevice(backend, key);
+    if (!conversation.members.has(key.userId) || !isListed(device) || !isEncryptedTo(device, key)) continue;
+    const { encryptedPayload } = key;
+    enqueue(backend, { id: randomUUID(), ...head, envelopeKind: "olm_room_key", encryptedPayload }, [device]);
+    if (megolmSessionId) device.published.heldSessions.add(heldSessionKey(conversation, megolmSessionId));
+  }
+}

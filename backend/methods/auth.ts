@@ -1,0 +1,186 @@
+import type { AuthMethods } from "../../src/wire/auth";
+import { createAccount, DISPLAY_NAME_MAX_LENGTH, findByEmail, findByUserName, parseEmail, requireOpenRegistration } from "../accounts/accounts";
+import { checkCode, closeChallenge, resendCode, sendCode } from "../accounts/codes";
+import { identify, linkIdentity, signInExternally, signUpExternally } from "../accounts/externalSignIn";
+import { hashNewPassword, verifyPassword } from "../accounts/passwords";
+import { pinState, schedulePinReset } from "../accounts/pin";
+import { findVisit, returnFromBrowser, returnFromVk, startVisit } from "../accounts/providerVisits";
+import { recoveringAccount, recoverPassword, startRecovery } from "../accounts/recovery";
+import { flag, id, integer, longText, name, nothing, nullable, object, oneOf, optional, text } from "../core/checks";
+import { refuse } from "../core/refusal";
+import { signedInDevices } from "../sessions/devices";
+import { logOut, revokeSession, signIn } from "../sessions/lifecycle";
+import { refresh } from "../sessions/refresh";
+import { withPts } from "../updates/log";
+import type { Served } from "./empty";
+
+const openPost = { verb: "POST", access: "open" } as const;
+
+const codeAnswer = { authHash: id, code: text };
+const consents = { acceptTerms: flag, acceptPersonalData: flag };
+
+export const authMethods: Served<AuthMethods> = {
+  "auth.sendCode": {
+    ...openPost,
+    input: object({ email: text, purpose: oneOf("signUp") }),
+    run({ backend }, input) {
+      requireOpenRegistration(backend);
+      const email = parseEmail(input.email) ?? refuse("EMAIL_INVALID");
+      if (findByEmail(backend, email)) refuse("EMAIL_OCCUPIED");
+      return sendCode(backend, { purpose: input.purpose, email });
+    },
+  },
+  "auth.resendCode": {
+    ...openPost,
+    input: object({ authHash: id }),
+    run: ({ backend }, { authHash }) => resendCode(backend, authHash, ["signUp", "recovery"]),
+  },
+  "auth.cancelCode": {
+    ...openPost,
+    input: object({ authHash: id }),
+    run({ backend }, { authHash }) {
+      closeChallenge(backend, authHash);
+      return {};
+    },
+  },
+  "auth.signUp": {
+    ...openPost,
+    input: object({
+      ...codeAnswer,
+      ...consents,
+      displayName: name(DISPLAY_NAME_MAX_LENGTH),
+      userName: text,
+      password: longText,
+      deviceId: id,
+    }),
+    async run({ backend }, input) {
+      const { email } = checkCode(backend, input, "signUp");
+      const password = await hashNewPassword(backend, input.password);
+      const { userName, displayName } = input;
+      const account = createAccount(backend, { userName, displayName, email, password }, input);
+      closeChallenge(backend, input.authHash);
+      return signIn(backend, account, input.deviceId);
+    },
+  },
+  "auth.signIn": {
+    ...openPost,
+    input: object({ login: text, password: longText, deviceId: id }),
+    async run({ backend }, input) {
+      const login = input.login.trim();
+      const account =
+        findByEmail(backend, login) ??
+        findByUserName(backend, login.replace(/^@/, "")) ??
+        refuse("AUTH_CREDENTIALS_INVALID");
+      await verifyPassword(backend, account, input.password);
+      return signIn(backend, account, input.deviceId);
+    },
+  },
+
+  "auth.requestPasswordRecovery": {
+    ...openPost,
+    input: object({ email: text }),
+    run: ({ backend }, { email }) => startRecovery(backend, email),
+  },
+  "auth.checkRecoveryPassword": {
+    ...openPost,
+    input: object(codeAnswer),
+    run: ({ backend }, answer) => pinState(backend, recoveringAccount(backend, answer)),
+  },
+  "auth.recoverPassword": {
+    ...openPost,
+    input: object({ ...codeAnswer, newPassword: longText, deviceId: id, pin: optional(text) }),
+    run: ({ backend }, input) => recoverPassword(backend, input),
+  },
+  "auth.requestRecoveryPinReset": {
+    ...openPost,
+    input: object(codeAnswer),
+    run: ({ backend }, answer) => schedulePinReset(backend, recoveringAccount(backend, answer)),
+  },
+
+  "auth.importExternalAuthorization": {
+    ...openPost,
+    input: object({
+      provider: oneOf("yandex", "google", "apple"),
+      credential: text,
+      deviceId: id,
+      displayName: optional(text),
+    }),
+    run: ({ backend }, { provider, credential, displayName, deviceId }) =>
+      signInExternally(backend, identify(provider, credential, displayName), deviceId),
+  },
+  "auth.signUpExternal": {
+    ...openPost,
+    input: object({ ...consents, authHash: id, userName: text, deviceId: id }),
+    run: ({ backend }, input) => signUpExternally(backend, input),
+  },
+  "auth.confirmExternalEmail": {
+    ...openPost,
+    input: object({ ...codeAnswer, deviceId: id }),
+    run: ({ backend }, input) => linkIdentity(backend, input),
+  },
+  "auth.resendExternalCode": {
+    ...openPost,
+    input: object({ authHash: id }),
+    run: ({ backend }, { authHash }) => resendCode(backend, authHash, ["externalLink"]),
+  },
+  "auth.exportLoginToken": {
+    ...openPost,
+    input: object({ deviceId: id }),
+    run({ backend, origin }, { deviceId }) {
+      const { state, verifier } = startVisit(backend, "google", deviceId);
+      return { state, verifier, authUrl: `${origin}/web-auth?state=${state}` };
+    },
+  },
+  "auth.getLoginTokenStatus": {
+    verb: "GET",
+    access: "open",
+    input: object({ state: id }),
+    run({ backend }, { state }) {
+      const visit = findVisit(backend, "google", state);
+      if (!visit) return { status: "expired" };
+      return { status: visit.outcome ? "ready" : "waiting" };
+    },
+  },
+  "auth.importLoginToken": {
+    ...openPost,
+    input: object({ code: id, verifier: id, deviceId: id }),
+    run: ({ backend }, input) => signInExternally(backend, returnFromBrowser(backend, input), input.deviceId),
+  },
+  "auth.startVkAuthorization": {
+    ...openPost,
+    input: object({ platform: oneOf("ios", "android"), deviceId: id }),
+    run({ backend }, { deviceId }) {
+      const { state, codeChallenge } = startVisit(backend, "vk", deviceId);
+      return { state, codeChallenge };
+    },
+  },
+  "auth.importVkAuthorization": {
+    ...openPost,
+    input: object({ state: id, code: text, vkDeviceId: text, deviceId: id }),
+    run: ({ backend }, input) => signInExternally(backend, returnFromVk(backend, input), input.deviceId),
+  },
+
+  "auth.refreshAuthorization": {
+    ...openPost,
+    input: object({ refreshToken: text, proof: nullable(object({ ts: integer, signature: text })) }),
+    run: ({ backend }, input) => refresh(backend, input),
+  },
+  "auth.logOut": {
+    verb: "POST",
+    access: "pending",
+    input: nothing,
+    run(caller) {
+      logOut(caller);
+      return {};
+    },
+  },
+  "auth.resetAuthorizations": {
+    verb: "POST",
+    input: nothing,
+    run(caller) {
+      const others = signedInDevices(caller.account).filter((device) => device !== caller.device);
+      for (const device of others) revokeSession(caller.backend, device);
+      return withPts(caller);
+    },
+  },
+};

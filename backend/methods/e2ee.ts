@@ -1,0 +1,65 @@
+import { MAX_DEVICES_PER_CLAIM } from "../../src/wire/constants";
+import type { E2eeMethods } from "../../src/wire/e2ee";
+import { resolveUser } from "../accounts/accounts";
+import { id, inputUser, list, nothing, object } from "../core/checks";
+import { refuse } from "../core/refusal";
+import { addOneTimeKeys, announceKeys, claimKeys, listedDevices, mayListDevices } from "../messaging/keys";
+import type { Service } from "./method";
+
+const oneTimeKeys = list(object({ keyId: id, key: id }));
+
+export const e2eeMethods: Service<keyof E2eeMethods> = {
+  "e2ee.getStatus": {
+    verb: "GET",
+    input: nothing,
+    run: ({ device: { published } }) => ({
+      enabled: published !== undefined,
+      identityKey: published?.keys.identityKey,
+      oneTimeKeysLeft: published?.oneTimeKeys.size ?? 0,
+    }),
+  },
+  "e2ee.publishKeys": {
+    verb: "POST",
+    input: object({ identityKey: id, signingKey: id, signedPrekey: id, signedPrekeySignature: id, oneTimeKeys }),
+    run({ backend, account, device }, { oneTimeKeys, ...keys }) {
+      device.published = { keys, oneTimeKeys: new Map(), heldSessions: new Set() };
+      addOneTimeKeys(device.published, oneTimeKeys);
+      announceKeys(backend, account);
+      return {};
+    },
+  },
+  "e2ee.uploadOneTimeKeys": {
+    verb: "POST",
+    input: object({ oneTimeKeys }),
+    run({ device }, input) {
+      addOneTimeKeys(device.published ?? refuse("E2EE_NOT_ENABLED"), input.oneTimeKeys);
+      return {};
+    },
+  },
+  "e2ee.dropKeys": {
+    verb: "POST",
+    input: nothing,
+    run({ device }) {
+      device.published = undefined;
+      return {};
+    },
+  },
+  "e2ee.getDevices": {
+    verb: "POST",
+    input: object({ userId: inputUser }),
+    run(caller, { userId }) {
+      const user = resolveUser(caller, userId);
+      if (!mayListDevices(caller, user.id)) refuse("CONTACT_NOT_FOUND");
+      const devices = listedDevices(user).map((device) => ({
+        deviceId: device.id,
+        identityKey: device.published.keys.identityKey,
+      }));
+      return { devices };
+    },
+  },
+  "e2ee.claimKeys": {
+    verb: "POST",
+    input: object({ devices: list(object({ userId: id, deviceId: id }), MAX_DEVICES_PER_CLAIM) }),
+    run: (caller, { devices }) => ({ bundles: claimKeys(caller, devices) }),
+  },
+};

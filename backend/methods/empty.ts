@@ -1,0 +1,61 @@
+import type { MethodName } from "../../src/wire/api";
+import { id, nothing, object, oneOf, optional, integer, positive, queryInteger, text } from "../core/checks";
+import { refuse } from "../core/refusal";
+import { randomToken } from "../core/secrets";
+import { DAY_MS, iso } from "../core/time";
+import type { Service } from "./method";
+
+const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
+
+/** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
+export const emptyMethods = {
+  "account.enableExternalLogin": { verb: "POST", input: object({ provider: id }), run: () => ({}) },
+  "account.getPrimarySwitch": {
+    verb: "GET",
+    access: "pending",
+    input: nothing,
+    run: () => ({ type: "primarySwitchNone" }),
+  },
+  "account.getResourceToken": {
+    verb: "GET",
+    input: object({ scope: oneOf("tiles") }),
+    run: ({ backend }) => ({ token: randomToken(), expiresAt: iso(backend.now() + RESOURCE_TOKEN_LIFE_MS) }),
+  },
+  // There are no sessions that live in a cookie, so none can be renewed.
+  "auth.refreshWebAuthorization": { verb: "POST", access: "open", input: nothing, run: () => refuse("UNAUTHORIZED") },
+  "backup.getBackup": { verb: "GET", input: nothing, run: () => ({ type: "backup.backupEmpty" }) },
+  "contacts.resetSaved": { verb: "POST", input: nothing, run: () => ({}) },
+  "langpack.getDifference": {
+    verb: "GET",
+    access: "open",
+    conditional: true,
+    input: object({ lang: text, fromVersion: queryInteger }),
+    run: () => ({ version: 0, fromVersion: 0, strings: {}, deleted: [] }),
+  },
+  "langpack.getLanguages": {
+    verb: "GET",
+    access: "open",
+    conditional: true,
+    input: nothing,
+    run: () => [{ lang: "ru" }, { lang: "en" }],
+  },
+  "payments.getPhoneVerificationState": {
+    verb: "GET",
+    input: nothing,
+    run: () => ({ type: "phoneVerificationUnavailable" }),
+  },
+  "service.getHistory": {
+    verb: "POST",
+    input: object({ offsetSeq: optional(integer), limit: positive }),
+    run: () => ({ messages: [], startSeq: 0, lastReadSeq: 0 }),
+  },
+  "stickers.getStickerSets": {
+    verb: "GET",
+    conditional: true,
+    input: object({ lang: text }),
+    run: () => ({ sets: [] }),
+  },
+} satisfies Partial<Service<MethodName>>;
+
+/** The methods of a service that its own file has to answer. */
+export type Served<Methods> = Service<Exclude<keyof Methods & MethodName, keyof typeof emptyMethods>>;

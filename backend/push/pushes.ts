@@ -1,0 +1,52 @@
+import { randomUUID } from "node:crypto";
+import type { Backend } from "../backend";
+import { HOUR_MS } from "../core/time";
+import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
+import type { Account, Device } from "../state/account";
+import type { Push } from "../state/state";
+import { ptsOf } from "../updates/log";
+
+const PUSH_LIFE_MS = HOUR_MS;
+
+export interface PushSocket {
+  /** Sends it, if it is due. */
+  offer(push: Push): void;
+  close(): void;
+}
+
+/** Members that are `undefined` are left out. */
+type PushData = { type: string } & Record<string, string | undefined>;
+
+/** What waits under the token goes too: the phone does not check whom a push is for. */
+export function releasePushToken({ state }: Backend, { session }: Device): void {
+  if (!session?.registration?.push) return;
+  const { token } = session.registration.push;
+  state.pushOwners.delete(token);
+  state.pushQueues.delete(token);
+  session.registration.push = null;
+}
+
+export function claimPushToken(backend: Backend, device: Device, token: string): void {
+  const owner = backend.state.pushOwners.get(token);
+  const previous = owner && findDevice(backend, owner);
+  if (previous) releasePushToken(backend, previous);
+  backend.state.pushOwners.set(token, addressOf(device));
+  backend.state.pushQueues.set(token, new Map());
+}
+
+export function pushToDevice(backend: Backend, device: Device, fields: PushData, at = backend.now()): void {
+  const token = device.session?.registration?.push?.token;
+  const account = backend.state.accounts.get(device.userId);
+  if (!token || !account || !isAdmitted(device)) return;
+
+  const data: Push["data"] = { pts: ptsOf(account) };
+  for (const [key, value] of Object.entries(fields)) if (value !== undefined) data[key] = value;
+  const push = { id: randomUUID(), at, data, expiresAt: at + PUSH_LIFE_MS };
+  backend.state.pushQueues.get(token)?.set(push.id, push);
+  backend.sent?.pushes.push({ ...push, token });
+  backend.pushSockets.get(token)?.offer(push);
+}
+
+export function pushToAccount(backend: Backend, account: Account, fields: PushData): void {
+  for (const device of account.devices.values()) pushToDevice(backend, device, fields);
+}

@@ -1,0 +1,71 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import type { Backend } from "./backend";
+import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
+import { startHousekeeping } from "./housekeeping";
+import { handleRequest } from "./http/router";
+import { acceptSockets } from "./http/sockets";
+import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
+import { emptyState } from "./state/state";
+import { createStateSaver, loadState } from "./state/stateFile";
+
+const LOOPBACK = "127.0.0.1";
+/** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
+const KEEP_ALIVE_MS = 10 * 60_000;
+
+export interface RunningBackend {
+  origin: string;
+  /** Closes every socket and saves. */
+  stop(): Promise<void>;
+}
+
+function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: BackendOptions) {
+  const stateFile = dataDir && join(dataDir, "state.bin");
+  const saver = stateFile ? createStateSaver(stateFile, () => backend.state, log) : undefined;
+  const backend: Backend = {
+    state: stateFile ? loadState(stateFile) : emptyState(),
+    blobs: dataDir ? blobsOnDisk(join(dataDir, "blobs")) : blobsInMemory(),
+    guards: { ...DEFAULT_GUARDS, ...guards },
+    connections: new Map(),
+    hubTickets: new Map(),
+    pushSockets: new Map(),
+    sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
+    configVersion: Date.now(),
+    now: () => Date.now() + backend.state.clockOffsetMs,
+    log,
+    changed: () => saver?.saveSoon(),
+  };
+  return { backend, saver };
+}
+
+/** Started again on the same `dataDir`, it knows every token, queue and log of the last run. */
+export async function startBackend(options: BackendOptions): Promise<RunningBackend> {
+  const { port, host = LOOPBACK } = options;
+  const { backend, saver } = openBackend(options);
+  const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS }, (request, response) => {
+    void handleRequest(backend, options, request, response);
+  });
+  const dropSockets = acceptSockets(backend, server);
+  await once(server.listen(port, host), "listening");
+  const stopHousekeeping = startHousekeeping(backend);
+
+  async function shutDown() {
+    stopHousekeeping();
+    const closed = once(server.close(), "close");
+    server.closeAllConnections();
+    await Promise.all([closed, dropSockets()]);
+    await saver?.close();
+  }
+
+  let stopping: Promise<void> | undefined;
+  const address = server.address() as AddressInfo;
+  return {
+    origin: `http://${host.includes(":") ? `[${host}]` : host}:${address.port}`,
+    stop() {
+      stopping ??= shutDown();
+      return stopping;
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import { MINUTE_MS, SECOND_MS } from "./core/time";
+
+/** What slows an attacker down, and tests with him. A limit or a wait of 0 is switched off. */
+export interface Guards {
+  codeResendWaitMs: number;
+  /** The first pause after wrong PINs; each further one is twice as long. */
+  pinPauseMs: number;
+  /** Wrong passwords for one account in a quarter of an hour. */
+  passwordTries: number;
+  /** For one address. */
+  codesPerDay: number;
+  recoveriesPerDay: number;
+  /** The N of scrypt: a power of two, at least 2. */
+  hashCost: number;
+}
+
+export const DEFAULT_GUARDS: Guards = {
+  codeResendWaitMs: MINUTE_MS,
+  pinPauseMs: 30 * SECOND_MS,
+  passwordTries: 10,
+  codesPerDay: 20,
+  recoveriesPerDay: 5,
+  hashCost: 2 ** 15,
+};
+
+export const NO_GUARDS: Guards = {
+  codeResendWaitMs: 0,
+  pinPauseMs: 0,
+  passwordTries: 0,
+  codesPerDay: 0,
+  recoveriesPerDay: 0,
+  hashCost: 2,
+};
+
+export interface BackendOptions {
+  /** 0: any free one. */
+  port: number;
+  /** The loopback address unless given. */
+  host?: string;
+  /** The folder of the built app. */
+  pages?: string;
+  /** Without it everything is kept in memory only. */
+  dataDir?: string;
+  /** Opens `/test/…` to callers on this machine. */
+  testEndpoints?: boolean;
+  log?: (line: string) => void;
+  /** What the page reads from `/build-values.js`. */
+  buildValues?: Record<string, string | undefined>;
+  guards?: Partial<Guards>;
+}

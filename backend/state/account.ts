@@ -1,0 +1,96 @@
+import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/account";
+import type { DeviceKeys } from "../../src/wire/e2ee";
+import type { TransportEnvelope } from "../../src/wire/hub";
+import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/records";
+import type { Update } from "../../src/wire/updates";
+import type { SlowHash } from "../core/secrets";
+import type { Expiring } from "../core/time";
+
+export interface Session {
+  id: string;
+  role: DeviceRole;
+  createdAt: number;
+  lastSeenAt: number;
+  registration?: DeviceRegistration;
+  /** Once one is bound, a refresh needs a proof signed with it. */
+  publicKey?: string;
+  acknowledgedPts?: string;
+  /** Ended from outside. It is kept so that its device can be told why. */
+  revoked?: { reason?: string };
+}
+
+export interface PublishedKeys {
+  keys: DeviceKeys;
+  /** By key id, oldest first. */
+  oneTimeKeys: Map<string, string>;
+  /** The group sessions whose keys were encrypted to these keys, and so are lost with them. */
+  heldSessions: Set<string>;
+}
+
+/** Outlives its sessions: the next sign-in finds the keys and the queue again. */
+export interface Device {
+  id: string;
+  userId: string;
+  session?: Session;
+  published?: PublishedKeys;
+  /** Unacknowledged envelopes by id, in the order of their arrival. */
+  queue: Map<string, TransportEnvelope>;
+  /** Set by a test: the role that this device signs in with. */
+  forcedRole?: DeviceRole;
+}
+
+export interface Pin {
+  hash: SlowHash;
+  /** Since the last right one. */
+  wrongTries: number;
+  retryAt?: number;
+  resetAt?: number;
+}
+
+export interface LogEntry {
+  update: Update;
+  /** The id of the one device that does not get it. */
+  hiddenFrom?: string;
+}
+
+export interface UpdateLog {
+  /** The position before the oldest entry that is kept. */
+  start: number;
+  entries: LogEntry[];
+}
+
+/** User ids, each with the time since which it stands there. */
+export type People = Map<string, number>;
+
+export interface Account {
+  id: string;
+  userName: string;
+  displayName: string;
+  /** In lower case. */
+  email: string | null;
+  avatarId: string | null;
+  role: UserRole;
+  /** Missing when the account was made through an outside identity. */
+  password?: SlowHash;
+  pin?: Pin;
+  pinRequired: boolean;
+  ban?: { reason?: string; blockedUntil?: IsoTime };
+  calmDowns: CalmDown[];
+  limits: Partial<AccountLimits>;
+  privacy: Privacy;
+  lastOnlineAt?: number;
+
+  devices: Map<string, Device>;
+  log: UpdateLog;
+
+  contacts: People;
+  incomingRequests: People;
+  outgoingRequests: People;
+  blocked: People;
+  /** Former contacts whom this user removed: only they can ask again. */
+  removed: Set<string>;
+
+  conversationIds: Set<string>;
+  /** By the `randomId` of the request, so that a repeated one makes no second group. */
+  createdGroups: Map<string, Expiring & { conversationId: string }>;
+}

@@ -1,0 +1,39 @@
+import type { ConversationType, ParticipantRole, WirePin } from "../../src/wire/chat";
+import type { IsoTime } from "../../src/wire/records";
+
+export interface Member {
+  userId: string;
+  role: ParticipantRole;
+  joinedAt: IsoTime;
+  /** False while the chat is not in this member's list; the next message puts it there. */
+  visible: boolean;
+  muteUntil: IsoTime | null;
+  pinnedAt: IsoTime | null;
+  lastWroteAt?: IsoTime;
+  /** How far this member has come with the others' messages. */
+  inbox: Marks;
+  /** How far the furthest of the others has come with this member's. */
+  outbox: Marks;
+}
+
+/** Times in the wire's format, which sorts as text. */
+export interface Marks {
+  deliveredUpTo?: IsoTime;
+  readUpTo?: IsoTime;
+}
+
+export interface Conversation {
+  id: string;
+  type: ConversationType;
+  title: string | null;
+  createdAt: IsoTime;
+  closed: boolean;
+  /** By user id, in the order in which they joined. */
+  members: Map<string, Member>;
+  /** The latest time given to anything in it; the next one is later. */
+  lastStamp: number;
+  lastMessageAt: IsoTime | null;
+  /** Newest first. */
+  pins: WirePin[];
+  inviteToken?: string;
+}

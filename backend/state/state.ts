@@ -1,0 +1,134 @@
+import { generateKeyPairSync } from "node:crypto";
+import type { DeviceAddress } from "../../src/wire/records";
+import { randomToken } from "../core/secrets";
+import type { Expiring } from "../core/time";
+import type { Account } from "./account";
+import type { Conversation } from "./conversation";
+
+export interface RefreshGrant extends DeviceAddress, Expiring {
+  sessionId: string;
+  /** The key of the session that it was issued to, when a newer sign-in has replaced that one. */
+  inheritedKey?: string;
+}
+
+export interface ExternalIdentity {
+  /** The provider, a colon, and the name there. */
+  key: string;
+  name: string;
+  email: string | null;
+}
+
+export type CodePurpose = "signUp" | "recovery" | "externalLink" | "pinReset";
+
+/** What a right code proves. */
+export interface CodeSubject {
+  purpose: CodePurpose;
+  email: string;
+  identityKey?: string;
+}
+
+/** It expires long after its code, so that a late answer is told so and a new code can be asked for. */
+export interface Challenge extends CodeSubject, Expiring {
+  codeDigest: string;
+  sentAt: number;
+  attemptsLeft: number;
+}
+
+/** A sign-in that went out to a provider and has to come back on the same device. */
+export interface ProviderVisit extends Expiring {
+  provider: "google" | "vk";
+  deviceId: string;
+  verifierDigest: string;
+  /** The browser's side is done. */
+  outcome?: { codeDigest: string; credential: string };
+}
+
+export interface Push extends Expiring {
+  id: string;
+  /** When it is due. */
+  at: number;
+  data: Record<string, string>;
+}
+
+export interface Picture {
+  ownerId: string;
+  uploaded: boolean;
+  /** Missing while it is in use. */
+  expiresAt?: number;
+}
+
+export interface UploadTicket extends Expiring {
+  fileName: string;
+  size: number;
+}
+
+/** Tables are Maps, never plain objects: their keys come from requests. */
+export interface State {
+  secrets: { tokenKey: string; frankingKey: string; noticeKey: string };
+  clockOffsetMs: number;
+  /** Laid over the default app configuration. */
+  appConfig: Record<string, unknown>;
+  /** Older builds are told to update. */
+  refuseBelow: number;
+
+  accounts: Map<string, Account>;
+  /** Account ids by user name and by e-mail address, in lower case, and by outside identity. */
+  userNames: Map<string, string>;
+  emails: Map<string, string>;
+  identities: Map<string, string>;
+
+  /** By the digest of the token. */
+  refreshGrants: Map<string, RefreshGrant>;
+  /** By `authHash`. */
+  challenges: Map<string, Challenge>;
+  externalSignUps: Map<string, ExternalIdentity & Expiring>;
+  /** By `state`. */
+  providerVisits: Map<string, ProviderVisit>;
+  floodWindows: Map<string, Expiring & { tries: number }>;
+
+  conversations: Map<string, Conversation>;
+  /** Conversation ids by the pair of their members. */
+  directChats: Map<string, string>;
+  /** Conversation ids by invite token. */
+  invites: Map<string, string>;
+
+  /** The device that registered a push token last. */
+  pushOwners: Map<string, DeviceAddress>;
+  /** Unacknowledged pushes by token, then by id. */
+  pushQueues: Map<string, Map<string, Push>>;
+
+  /** By file name. */
+  pictures: Map<string, Picture>;
+  uploadTickets: Map<string, UploadTicket>;
+}
+
+function newSecrets(): State["secrets"] {
+  const { privateKey } = generateKeyPairSync("ed25519");
+  const noticeKey = privateKey.export({ type: "pkcs8", format: "pem" }).toString();
+  return { tokenKey: randomToken(), frankingKey: randomToken(), noticeKey };
+}
+
+export function emptyState(secrets = newSecrets()): State {
+  return {
+    secrets,
+    clockOffsetMs: 0,
+    appConfig: {},
+    refuseBelow: 0,
+    accounts: new Map(),
+    userNames: new Map(),
+    emails: new Map(),
+    identities: new Map(),
+    refreshGrants: new Map(),
+    challenges: new Map(),
+    externalSignUps: new Map(),
+    providerVisits: new Map(),
+    floodWindows: new Map(),
+    conversations: new Map(),
+    directChats: new Map(),
+    invites: new Map(),
+    pushOwners: new Map(),
+    pushQueues: new Map(),
+    pictures: new Map(),
+    uploadTickets: new Map(),
+  };
+}

@@ -1,0 +1,26 @@
+import type { Update } from "../../src/wire/updates";
+import type { Backend, Caller } from "../backend";
+import type { Account, UpdateLog } from "../state/account";
+
+/** A device that is further behind reads everything anew. */
+export const KEPT_ENTRIES = 10000;
+
+/** Positions begin at 1: to a client, 0 is none. */
+export const emptyLog = (): UpdateLog => ({ start: 1, entries: [] });
+
+export const ptsOf = ({ log }: Account) => String(log.start + log.entries.length);
+
+/** The answer to a change that has been made. */
+export const withPts = ({ account }: Caller) => ({ pts: ptsOf(account) });
+
+export function appendUpdate(backend: Backend, account: Account, update: Update, hiddenFrom?: string): void {
+  account.log.entries.push({ update, hiddenFrom });
+  for (const device of account.devices.values()) {
+    const connection = backend.connections.get(device);
+    if (connection?.subscribed) connection.emit("updatesAvailable");
+  }
+}
+
+export function trimLog({ log }: Account): void {
+  log.start += log.entries.splice(0, log.entries.length - KEPT_ENTRIES).length;
+}
