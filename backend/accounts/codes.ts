@@ -21,7 +21,11 @@ export function maskEmail(email: string): string {
 export function sendCode(backend: Backend, subject: CodeSubject, authHash = randomToken()): EmailCodeSent {
   const { email, purpose } = subject;
   const { codesPerDay, codeResendWaitMs } = backend.guards;
-  countTry(backend, `code:${email}`, { limit: codesPerDay, windowMs: DAY_MS, code: "EMAIL_CODE_LIMIT_EXCEEDED" });
+  countTry(backend, `code:${email}`, {
+    limit: codesPerDay,
+    windowMs: DAY_MS,
+    code: "EMAIL_CODE_LIMIT_EXCEEDED",
+  });
 
   const now = backend.now();
   const code = String(randomInt(10 ** CODE_LENGTH)).padStart(CODE_LENGTH, "0");
@@ -34,7 +38,12 @@ export function sendCode(backend: Backend, subject: CodeSubject, authHash = rand
   });
   backend.log(`code ${code} for ${email}, purpose ${purpose}`);
   backend.sent?.codes.push({ to: email, purpose, code, authHash, at: iso(now) });
-  return { authHash, length: CODE_LENGTH, timeout: secondsUntil(now + codeResendWaitMs, now), delivered: true };
+  return {
+    authHash,
+    length: CODE_LENGTH,
+    timeout: secondsUntil(now + codeResendWaitMs, now),
+    delivered: true,
+  };
 }
 
 function challengeOf({ state, now }: Backend, authHash: string, purposes: CodePurpose[]): Challenge {
@@ -50,7 +59,11 @@ export function resendCode(backend: Backend, authHash: string, purposes: CodePur
 }
 
 /** A right code stays good until `closeChallenge`: the step that it opens may still fail for other reasons. */
-export function checkCode(backend: Backend, { authHash, code }: CodeAnswer, purpose: CodePurpose): CodeSubject {
+export function checkCode(
+  backend: Backend,
+  { authHash, code }: CodeAnswer,
+  purpose: CodePurpose,
+): CodeSubject {
   const challenge = challengeOf(backend, authHash, [purpose]);
   if (challenge.attemptsLeft === 0) refuse("CODE_ATTEMPTS_EXCEEDED");
   if (backend.now() >= challenge.sentAt + CODE_LIFE_MS) refuse("CODE_EXPIRED");

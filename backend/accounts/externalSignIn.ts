@@ -44,7 +44,11 @@ export function signInExternally(backend: Backend, identity: ExternalIdentity, d
   const { email } = identity;
   const owner = email && findByEmail(backend, email);
   if (owner) {
-    const { authHash, delivered } = sendCode(backend, { purpose: "externalLink", email, identityKey: identity.key });
+    const { authHash, delivered } = sendCode(backend, {
+      purpose: "externalLink",
+      email,
+      identityKey: identity.key,
+    });
     const account = { emailMask: maskEmail(email), accountUserName: owner.userName };
     return { type: "auth.authorizationCodeRequired", authHash, delivered, ...account };
   }
@@ -58,7 +62,8 @@ export function signInExternally(backend: Backend, identity: ExternalIdentity, d
 
 export function signUpExternally(backend: Backend, input: InputOf<"auth.signUpExternal">): Authorization {
   const { externalSignUps, identities } = backend.state;
-  const identity = findUnexpired(externalSignUps, input.authHash, backend.now()) ?? refuse("AUTH_HASH_INVALID");
+  const identity =
+    findUnexpired(externalSignUps, input.authHash, backend.now()) ?? refuse("AUTH_HASH_INVALID");
   if (identities.has(identity.key)) refuse("EXTERNAL_ACCOUNT_LINKED");
 
   const profile = { userName: input.userName, displayName: identity.name, email: identity.email };

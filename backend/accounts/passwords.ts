@@ -24,6 +24,7 @@ export function replacePassword(backend: Backend, account: Account, password: Sl
 export async function verifyPassword(backend: Backend, account: Account, password: string): Promise<void> {
   const limit = backend.guards.passwordTries;
   countTry(backend, floodKey(account), { limit, windowMs: PASSWORD_TRIES_WINDOW_MS, code: "FLOOD_WAIT" });
-  if (!account.password || !(await matchesHash(password, account.password))) refuse("AUTH_CREDENTIALS_INVALID");
+  if (!account.password || !(await matchesHash(password, account.password)))
+    refuse("AUTH_CREDENTIALS_INVALID");
   forgetTries(backend, floodKey(account));
 }

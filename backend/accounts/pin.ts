@@ -32,7 +32,11 @@ function countWrongTry({ guards, now }: Backend, pin: Pin): void {
   if (Number.isInteger(pauses)) pin.retryAt = now() + guards.pinPauseMs * 2 ** (pauses - 1);
 }
 
-export async function verifyPin(backend: Backend, account: Account, typed: string | undefined): Promise<void> {
+export async function verifyPin(
+  backend: Backend,
+  account: Account,
+  typed: string | undefined,
+): Promise<void> {
   const pin = requirePin(backend, account);
   const pauseLeft = () => secondsUntil(pin.retryAt ?? 0, backend.now());
   if (typed === undefined) refuse("ACCOUNT_PIN_REQUIRED");
@@ -49,7 +53,12 @@ export async function verifyPin(backend: Backend, account: Account, typed: strin
   refuse("ACCOUNT_PIN_INVALID", { retryAfter: pauseLeft() });
 }
 
-export async function setPin(backend: Backend, account: Account, pin: string, oldPin?: string): Promise<void> {
+export async function setPin(
+  backend: Backend,
+  account: Account,
+  pin: string,
+  oldPin?: string,
+): Promise<void> {
   const hash = await slowHash(pin, backend.guards.hashCost);
   if (currentPin(backend, account)) await verifyPin(backend, account, oldPin);
   account.pin = { hash, wrongTries: 0 };

@@ -32,7 +32,10 @@ export function finishInBrowser(visit: ProviderVisit, state: string, credential:
   return code;
 }
 
-export function returnFromBrowser(backend: Backend, input: InputOf<"auth.importLoginToken">): ExternalIdentity {
+export function returnFromBrowser(
+  backend: Backend,
+  input: InputOf<"auth.importLoginToken">,
+): ExternalIdentity {
   const [state = ""] = input.code.split(".");
   const visit = findVisit(backend, "google", state);
   const isGenuine =
@@ -46,7 +49,10 @@ export function returnFromBrowser(backend: Backend, input: InputOf<"auth.importL
   return identify("google", visit.outcome.credential);
 }
 
-export function returnFromVk(backend: Backend, input: InputOf<"auth.importVkAuthorization">): ExternalIdentity {
+export function returnFromVk(
+  backend: Backend,
+  input: InputOf<"auth.importVkAuthorization">,
+): ExternalIdentity {
   if (findVisit(backend, "vk", input.state)?.deviceId !== input.deviceId) refuse("EXTERNAL_TOKEN_INVALID");
   backend.state.providerVisits.delete(input.state);
   return identify("vk", input.code);

@@ -45,9 +45,14 @@ export function nextStamp({ now }: Backend, conversation: Conversation): IsoTime
 }
 
 /** No earlier than anything in the conversation; after a burst that is ahead of the clock. */
-export const presentStamp = ({ now }: Backend, { lastStamp }: Conversation) => iso(Math.max(now(), lastStamp));
+export const presentStamp = ({ now }: Backend, { lastStamp }: Conversation) =>
+  iso(Math.max(now(), lastStamp));
 
-export function createConversation(backend: Backend, type: ConversationType, title: string | null): Conversation {
+export function createConversation(
+  backend: Backend,
+  type: ConversationType,
+  title: string | null,
+): Conversation {
   const now = backend.now();
   const conversation: Conversation = {
     id: randomUUID(),

@@ -3,7 +3,15 @@ import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import type { Account } from "../state/account";
 import type { Conversation } from "../state/conversation";
-import { addMember, conceal, createConversation, isReadOnly, membershipOf, reveal, tellMembers } from "./conversations";
+import {
+  addMember,
+  conceal,
+  createConversation,
+  isReadOnly,
+  membershipOf,
+  reveal,
+  tellMembers,
+} from "./conversations";
 
 const pairOf = (aId: string, bId: string) => [aId, bId].sort().join(" ");
 
@@ -39,5 +47,9 @@ export function announceReadOnly(backend: Backend, a: Account, b: Account): void
   const conversation = findDirect(backend, a.id, b.id);
   if (!conversation) return;
   const readOnly = isReadOnly(conversation, a);
-  tellMembers(backend, conversation, { type: "updateChatReadOnly", conversationId: conversation.id, readOnly });
+  tellMembers(backend, conversation, {
+    type: "updateChatReadOnly",
+    conversationId: conversation.id,
+    readOnly,
+  });
 }

@@ -61,7 +61,12 @@ function announce(caller: Caller, group: Conversation, userId: string, type: Par
   const { backend, account } = caller;
   const change = { userId, byUserId: account.id, action: { type }, date: presentStamp(backend, group) };
   const author = userId === account.id ? undefined : caller;
-  tellMembers(backend, group, { type: "updateChatParticipants", conversationId: group.id, ...change }, author);
+  tellMembers(
+    backend,
+    group,
+    { type: "updateChatParticipants", conversationId: group.id, ...change },
+    author,
+  );
 }
 
 /** Gives the id of the group. */
@@ -79,7 +84,10 @@ export function createGroup(caller: Caller, randomId: string, title: string, inv
   addMember(group, account, "admin");
   for (const other of others) addMember(group, other, "member");
   for (const member of group.members.values()) reveal(backend, group, member);
-  account.createdGroups.set(randomId, { conversationId: group.id, expiresAt: backend.now() + RANDOM_ID_LIFE_MS });
+  account.createdGroups.set(randomId, {
+    conversationId: group.id,
+    expiresAt: backend.now() + RANDOM_ID_LIFE_MS,
+  });
   return group.id;
 }
 
@@ -129,7 +137,12 @@ export function setTitle(caller: Caller, group: Conversation, title: string): vo
   if (group.title === title) return;
   group.title = title;
   const date = presentStamp(caller.backend, group);
-  tellMembers(caller.backend, group, { type: "updateChatTitle", conversationId: group.id, title, date }, caller);
+  tellMembers(
+    caller.backend,
+    group,
+    { type: "updateChatTitle", conversationId: group.id, title, date },
+    caller,
+  );
 }
 
 export function deleteGroup(backend: Backend, group: Conversation): void {

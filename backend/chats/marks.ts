@@ -13,7 +13,13 @@ function advance(marks: Marks, kind: keyof Marks, time: IsoTime): boolean {
   return true;
 }
 
-function advanceOutbox(backend: Backend, { id }: Conversation, author: Member, kind: keyof Marks, time: IsoTime) {
+function advanceOutbox(
+  backend: Backend,
+  { id }: Conversation,
+  author: Member,
+  kind: keyof Marks,
+  time: IsoTime,
+) {
   if (!advance(author.outbox, kind, time)) return;
   const account = accountOf(backend, author.userId);
   appendUpdate(backend, account, { type: "updateChatOutbox", conversationId: id, [kind]: time });
@@ -21,7 +27,8 @@ function advanceOutbox(backend: Backend, { id }: Conversation, author: Member, k
 
 export function markDelivered({ backend, account }: Caller, acknowledged: TransportEnvelope[]): void {
   const messages = acknowledged.filter(
-    ({ senderId, service, envelopeKind }) => senderId !== account.id && !service && envelopeKind !== "olm_room_key",
+    ({ senderId, service, envelopeKind }) =>
+      senderId !== account.id && !service && envelopeKind !== "olm_room_key",
   );
   // Newest first: the older ones then move no mark, and an author gets one update for the whole batch.
   messages.sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1));

@@ -34,7 +34,10 @@ export function listConversations({ backend, account }: Caller): AnswerOf<"chat.
   return { conversations, users: cardsOf(backend, peerIds, account) };
 }
 
-export function describeConversation({ backend, account }: Caller, conversation: Conversation): ConversationDetails {
+export function describeConversation(
+  { backend, account }: Caller,
+  conversation: Conversation,
+): ConversationDetails {
   const { members } = conversation;
   return {
     ...headOf(conversation, account),

@@ -96,7 +96,8 @@ export function acceptContact(backend: Backend, self: Account, asker: Account): 
 
 /** Declines the other's request, or withdraws one's own. */
 export function rejectContact(backend: Backend, self: Account, other: Account): void {
-  if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id)) refuse("CONTACT_NOT_FOUND");
+  if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id))
+    refuse("CONTACT_NOT_FOUND");
   dropRequests(self, other);
   tellBoth(backend, self, other, "rejected");
 }

@@ -26,7 +26,8 @@ export function openAvatarSlots(
   ownerId: string,
   { sizeFull, sizeSmall }: { sizeFull: number; sizeSmall: number },
 ): AvatarSlots {
-  if (Math.max(sizeFull, sizeSmall) > AVATAR_MAX_BYTES) refuse("AVATAR_TOO_LARGE", { limit: AVATAR_MAX_BYTES });
+  if (Math.max(sizeFull, sizeSmall) > AVATAR_MAX_BYTES)
+    refuse("AVATAR_TOO_LARGE", { limit: AVATAR_MAX_BYTES });
 
   function openSlot(fileName: string, size: number) {
     const ticket = randomToken();

@@ -37,7 +37,8 @@ function sendConditionally({ request, response }: Exchange, answer: unknown, use
   const body = JSON.stringify(answer);
   // With the account in it, what one user has cached on a device never passes for the next one's.
   const etag = `"${digest(userId + body)}"`;
-  if (request.headers["if-none-match"] === etag) response.writeHead(304, { etag, "cache-control": "no-store" }).end();
+  if (request.headers["if-none-match"] === etag)
+    response.writeHead(304, { etag, "cache-control": "no-store" }).end();
   else send(response, 200, body, { etag, "content-type": JSON_TYPE });
 }
 

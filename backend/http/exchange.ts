@@ -47,7 +47,12 @@ export async function readInput({ request, url }: Exchange): Promise<unknown> {
   return body.length === 0 ? {} : parseJson(body.toString());
 }
 
-export function send(response: ServerResponse, status: number, body: string | Buffer, headers: OutgoingHttpHeaders) {
+export function send(
+  response: ServerResponse,
+  status: number,
+  body: string | Buffer,
+  headers: OutgoingHttpHeaders,
+) {
   response.writeHead(status, {
     "cache-control": "no-store",
     "content-length": Buffer.byteLength(body),

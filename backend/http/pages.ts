@@ -62,7 +62,13 @@ function noticePublicKey({ state }: Backend): string {
   return x.replaceAll("-", "+").replaceAll("_", "/");
 }
 
-export function serveBuildValues(backend: Backend, { response }: Exchange, given: BackendOptions["buildValues"]) {
+export function serveBuildValues(
+  backend: Backend,
+  { response }: Exchange,
+  given: BackendOptions["buildValues"],
+) {
   const values = { SERVICE_SIGNING_KEYS: noticePublicKey(backend), ...given };
-  send(response, 200, `globalThis.buildValues = ${JSON.stringify(values)};\n`, { "content-type": SCRIPT_TYPE });
+  send(response, 200, `globalThis.BUILD_VALUES = ${JSON.stringify(values)};\n`, {
+    "content-type": SCRIPT_TYPE,
+  });
 }

@@ -3,7 +3,20 @@ import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { tellMembers } from "../chats/conversations";
-import { type Check, flag, id, integer, list, nothing, object, oneOf, optional, record, text, time } from "../core/checks";
+import {
+  type Check,
+  flag,
+  id,
+  integer,
+  list,
+  nothing,
+  object,
+  oneOf,
+  optional,
+  record,
+  text,
+  time,
+} from "../core/checks";
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { sweep } from "../housekeeping";
@@ -47,7 +60,9 @@ function patchAccount(backend: Backend, patch: ReturnType<typeof accountPatch>):
   account.pinRequired = patch.pinRequired ?? account.pinRequired;
   account.limits = { ...account.limits, ...patch.limits };
   if (patch.premium !== undefined) {
-    account.limits.premium = patch.premium ? { type: "premiumActive", source: "admin" } : { type: "premiumInactive" };
+    account.limits.premium = patch.premium
+      ? { type: "premiumActive", source: "admin" }
+      : { type: "premiumInactive" };
     appendUpdate(backend, account, { type: "updatePremium" });
   }
   if (patch.limits || patch.premium !== undefined) raiseConfigVersion(backend);
@@ -64,7 +79,10 @@ const sessionPatch = object({
 });
 
 /** A role holds for the running session and for every later sign-in of the device. */
-function patchSession(backend: Backend, { userId, deviceId, role, end }: ReturnType<typeof sessionPatch>): void {
+function patchSession(
+  backend: Backend,
+  { userId, deviceId, role, end }: ReturnType<typeof sessionPatch>,
+): void {
   const device = ensureDevice(accountOf(backend, userId), deviceId);
   if (role) {
     device.forcedRole = role;
@@ -112,11 +130,15 @@ const endpoints = new Map<string, Endpoint>(
       tellMembers(backend, conversation, { type: "updateChatClosed", ...change });
     }),
     // Drops hub connections as a bad network would: all, a user's, or one device's.
-    "POST /test/cut": endpoint(object({ userId: optional(id), deviceId: optional(id) }), (backend, wanted) => {
-      for (const [{ userId, id: deviceId }, connection] of backend.connections) {
-        if (userId === (wanted.userId ?? userId) && deviceId === (wanted.deviceId ?? deviceId)) connection.cut();
-      }
-    }),
+    "POST /test/cut": endpoint(
+      object({ userId: optional(id), deviceId: optional(id) }),
+      (backend, wanted) => {
+        for (const [{ userId, id: deviceId }, connection] of backend.connections) {
+          if (userId === (wanted.userId ?? userId) && deviceId === (wanted.deviceId ?? deviceId))
+            connection.cut();
+        }
+      },
+    ),
     "POST /test/reset": endpoint(nothing, reset),
   }),
 );

@@ -31,7 +31,8 @@ function attach({ backend, account, device }: Caller, connection: HubConnection)
   backend.connections.get(device)?.close();
   backend.connections.set(device, connection);
 
-  if (isAdmitted(device)) for (const envelope of device.queue.values()) connection.emit("receiveMessage", envelope);
+  if (isAdmitted(device))
+    for (const envelope of device.queue.values()) connection.emit("receiveMessage", envelope);
   connection.emit("drainComplete");
   if (!wasOnline) notePresenceChange(backend, account);
 }

@@ -3,7 +3,20 @@ import type { HubMethods, SendMessageRequest } from "../../src/wire/hub";
 import type { Caller } from "../backend";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
 import { connectionsOf } from "../contacts/presence";
-import { type Check, flag, id, list, longText, nullable, object, oneOf, optional, positive, record, text } from "../core/checks";
+import {
+  type Check,
+  flag,
+  id,
+  list,
+  longText,
+  nullable,
+  object,
+  oneOf,
+  optional,
+  positive,
+  record,
+  text,
+} from "../core/checks";
 import { refuse } from "../core/refusal";
 import { acknowledge } from "../messaging/queue";
 import { sendMessage, sendRoomKeys } from "../messaging/send";

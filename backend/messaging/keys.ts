@@ -13,7 +13,8 @@ export type KeyedDevice = Device & { published: PublishedKeys };
 export const isListed = (device: Device | undefined): device is KeyedDevice =>
   device?.published !== undefined && isAdmitted(device);
 
-export const listedDevices = (account: Account): KeyedDevice[] => [...account.devices.values()].filter(isListed);
+export const listedDevices = (account: Account): KeyedDevice[] =>
+  [...account.devices.values()].filter(isListed);
 
 export function mayListDevices({ backend, account }: Caller, userId: string): boolean {
   if (userId === account.id || account.contacts.has(userId)) return true;
@@ -22,7 +23,8 @@ export function mayListDevices({ backend, account }: Caller, userId: string): bo
 
 /** Former contacts too, who may still have to heal what they wrote to each other. */
 const mayClaimKeys = (caller: Caller, userId: string) =>
-  mayListDevices(caller, userId) || Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt);
+  mayListDevices(caller, userId) ||
+  Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt);
 
 export function announceKeys(backend: Backend, account: Account): void {
   for (const listener of audienceOf(backend, account, groupsOf(backend, account))) {

@@ -45,7 +45,11 @@ function originOf({ account, device }: Caller, { id, type }: Conversation) {
 }
 
 /** Every listed device of every member, but the one that sends. The client acts on the order of the refusals. */
-function recipientsOf(caller: Caller, conversation: Conversation, request: SendMessageRequest): KeyedDevice[] {
+function recipientsOf(
+  caller: Caller,
+  conversation: Conversation,
+  request: SendMessageRequest,
+): KeyedDevice[] {
   const { backend, account, device } = caller;
   requireOpen(conversation);
   if (!request.service) requireNoCalmDown(caller, "messageSend");
@@ -71,7 +75,8 @@ function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: 
     requireNoneLeftOut(devices.filter(({ published }) => !published.heldSessions.has(session)));
     return [{ encryptedPayload: request.encryptedPayload, devices }];
   }
-  const payloadFor = (device: KeyedDevice) => request.payloads.find((payload) => isEncryptedTo(device, payload));
+  const payloadFor = (device: KeyedDevice) =>
+    request.payloads.find((payload) => isEncryptedTo(device, payload));
   requireNoneLeftOut(devices.filter((device) => !payloadFor(device)));
   return devices.flatMap((device) => {
     const payload = payloadFor(device);
@@ -80,7 +85,10 @@ function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: 
 }
 
 /** With the tag the server can later tell, from a report, that this sender did send that commitment here. */
-function frankingOf({ backend, account }: Caller, { conversationId, frankingCommitment }: SendMessageRequest) {
+function frankingOf(
+  { backend, account }: Caller,
+  { conversationId, frankingCommitment }: SendMessageRequest,
+) {
   if (!frankingCommitment) return {};
   const tagged = JSON.stringify([frankingCommitment, conversationId, account.id]);
   return { frankingCommitment, frankingTag: hmac(backend.state.secrets.frankingKey, tagged, "base64") };
@@ -92,7 +100,12 @@ function noteMessage({ backend }: Caller, { conversation, member }: Membership, 
   for (const each of conversation.members.values()) reveal(backend, conversation, each);
 }
 
-function pushMessage(caller: Caller, conversation: Conversation, envelope: TransportEnvelope, device: KeyedDevice) {
+function pushMessage(
+  caller: Caller,
+  conversation: Conversation,
+  envelope: TransportEnvelope,
+  device: KeyedDevice,
+) {
   const { backend, account } = caller;
   const { id, createdAt, service, ...fields } = envelope;
   const muteUntil = conversation.members.get(device.userId)?.muteUntil;
@@ -133,7 +146,10 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
  * Needs no contact, so that a read-only chat can still heal. A key for somebody who has left, or for a device's
  * former keys, is dropped; a device that is thereby left without one shows up as stale at the next message.
  */
-export function sendRoomKeys(caller: Caller, { conversationId, keys, megolmSessionId }: SendRoomKeysRequest): void {
+export function sendRoomKeys(
+  caller: Caller,
+  { conversationId, keys, megolmSessionId }: SendRoomKeysRequest,
+): void {
   const { backend } = caller;
   const { conversation } = membershipOf(caller, conversationId);
   const head = { ...originOf(caller, conversation), createdAt: presentStamp(backend, conversation) };

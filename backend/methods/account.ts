@@ -8,7 +8,18 @@ import { currentPin, pinState, requirePin, schedulePinReset, setPin, verifyPin }
 import type { Caller } from "../backend";
 import { announceCard } from "../chats/audience";
 import { setPrivacy } from "../contacts/presence";
-import { id, longText, nothing, nullable, object, oneOf, optional, positive, text, where } from "../core/checks";
+import {
+  id,
+  longText,
+  nothing,
+  nullable,
+  object,
+  oneOf,
+  optional,
+  positive,
+  text,
+  where,
+} from "../core/checks";
 import { refuse } from "../core/refusal";
 import { iso, SECOND_MS } from "../core/time";
 import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
@@ -95,7 +106,11 @@ export const accountMethods: Served<AccountMethods> = {
     },
   },
 
-  "account.getPin": { verb: "GET", input: nothing, run: ({ backend, account }) => pinState(backend, account) },
+  "account.getPin": {
+    verb: "GET",
+    input: nothing,
+    run: ({ backend, account }) => pinState(backend, account),
+  },
   "account.checkPin": {
     verb: "POST",
     input: object({ pin: text }),

@@ -1,12 +1,31 @@
 import type { AuthMethods } from "../../src/wire/auth";
-import { createAccount, DISPLAY_NAME_MAX_LENGTH, findByEmail, findByUserName, parseEmail, requireOpenRegistration } from "../accounts/accounts";
+import {
+  createAccount,
+  DISPLAY_NAME_MAX_LENGTH,
+  findByEmail,
+  findByUserName,
+  parseEmail,
+  requireOpenRegistration,
+} from "../accounts/accounts";
 import { checkCode, closeChallenge, resendCode, sendCode } from "../accounts/codes";
 import { identify, linkIdentity, signInExternally, signUpExternally } from "../accounts/externalSignIn";
 import { hashNewPassword, verifyPassword } from "../accounts/passwords";
 import { pinState, schedulePinReset } from "../accounts/pin";
 import { findVisit, returnFromBrowser, returnFromVk, startVisit } from "../accounts/providerVisits";
 import { recoveringAccount, recoverPassword, startRecovery } from "../accounts/recovery";
-import { flag, id, integer, longText, name, nothing, nullable, object, oneOf, optional, text } from "../core/checks";
+import {
+  flag,
+  id,
+  integer,
+  longText,
+  name,
+  nothing,
+  nullable,
+  object,
+  oneOf,
+  optional,
+  text,
+} from "../core/checks";
 import { refuse } from "../core/refusal";
 import { signedInDevices } from "../sessions/devices";
 import { logOut, revokeSession, signIn } from "../sessions/lifecycle";

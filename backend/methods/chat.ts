@@ -5,11 +5,34 @@ import { resolveUser } from "../accounts/accounts";
 import type { Caller } from "../backend";
 import { conceal, membershipOf } from "../chats/conversations";
 import { deleteDirectForBoth, resolveDirect } from "../chats/direct";
-import { addParticipants, createGroup, deleteGroup, joinByInvite, managedGroup, removeParticipants, requireAdmin, resetInvite, setRole, setTitle } from "../chats/groups";
+import {
+  addParticipants,
+  createGroup,
+  deleteGroup,
+  joinByInvite,
+  managedGroup,
+  removeParticipants,
+  requireAdmin,
+  resetInvite,
+  setRole,
+  setTitle,
+} from "../chats/groups";
 import { markRead } from "../chats/marks";
 import { pinsSeenBy, setPinned } from "../chats/pinnedMessages";
 import { describeConversation, listConversations } from "../chats/views";
-import { flag, id, inputUser, list, name, nothing, nullable, object, oneOf, text, time } from "../core/checks";
+import {
+  flag,
+  id,
+  inputUser,
+  list,
+  name,
+  nothing,
+  nullable,
+  object,
+  oneOf,
+  text,
+  time,
+} from "../core/checks";
 import { iso } from "../core/time";
 import { acknowledge } from "../messaging/queue";
 import { appendUpdate, withPts } from "../updates/log";
@@ -65,7 +88,11 @@ export const chatMethods: Service<keyof ChatMethods> = {
     input: object({ conversationId: id, muteUntil: nullable(time) }),
     run(caller, { conversationId, muteUntil }) {
       membershipOf(caller, conversationId).member.muteUntil = muteUntil;
-      appendUpdate(caller.backend, caller.account, { type: "updateChatNotifySettings", conversationId, muteUntil });
+      appendUpdate(caller.backend, caller.account, {
+        type: "updateChatNotifySettings",
+        conversationId,
+        muteUntil,
+      });
       return { muteUntil };
     },
   },
@@ -116,7 +143,12 @@ export const chatMethods: Service<keyof ChatMethods> = {
     verb: "POST",
     input: object({ randomId: id, title, userIds: list(inputUser) }),
     run(caller, input) {
-      const conversationId = createGroup(caller, input.randomId, input.title, resolveUsers(caller, input.userIds));
+      const conversationId = createGroup(
+        caller,
+        input.randomId,
+        input.title,
+        resolveUsers(caller, input.userIds),
+      );
       return { conversationId, ...withPts(caller) };
     },
   },

@@ -3,8 +3,27 @@ import { accountOf, findByUserName, resolveUser } from "../accounts/accounts";
 import { cardOf, cardsOf } from "../accounts/cards";
 import type { Backend } from "../backend";
 import { blockedPage, entriesOf, searchUsers } from "../contacts/lists";
-import { acceptContact, block, rejectContact, relationTo, removeContact, requestContact, unblock } from "../contacts/relations";
-import { id, inputUser, list, nothing, object, optional, positive, queryInteger, text, time } from "../core/checks";
+import {
+  acceptContact,
+  block,
+  rejectContact,
+  relationTo,
+  removeContact,
+  requestContact,
+  unblock,
+} from "../contacts/relations";
+import {
+  id,
+  inputUser,
+  list,
+  nothing,
+  object,
+  optional,
+  positive,
+  queryInteger,
+  text,
+  time,
+} from "../core/checks";
 import { refuse } from "../core/refusal";
 import type { Account } from "../state/account";
 import { withPts } from "../updates/log";
@@ -41,7 +60,11 @@ export const contactsMethods: Served<ContactsMethods> = {
     run: ({ backend, account }) => ({
       incoming: entriesOf(account.incomingRequests),
       outgoing: entriesOf(account.outgoingRequests),
-      users: cardsOf(backend, [...account.incomingRequests.keys(), ...account.outgoingRequests.keys()], account),
+      users: cardsOf(
+        backend,
+        [...account.incomingRequests.keys(), ...account.outgoingRequests.keys()],
+        account,
+      ),
     }),
   },
   "contacts.getRelation": {

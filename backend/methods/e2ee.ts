@@ -20,7 +20,13 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
   },
   "e2ee.publishKeys": {
     verb: "POST",
-    input: object({ identityKey: id, signingKey: id, signedPrekey: id, signedPrekeySignature: id, oneTimeKeys }),
+    input: object({
+      identityKey: id,
+      signingKey: id,
+      signedPrekey: id,
+      signedPrekeySignature: id,
+      oneTimeKeys,
+    }),
     run({ backend, account, device }, { oneTimeKeys, ...keys }) {
       device.published = { keys, oneTimeKeys: new Map(), heldSessions: new Set() };
       addOneTimeKeys(device.published, oneTimeKeys);

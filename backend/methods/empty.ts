@@ -1,5 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
-import { id, nothing, object, oneOf, optional, integer, positive, queryInteger, text } from "../core/checks";
+import { id, integer, nothing, object, oneOf, optional, positive, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { randomToken } from "../core/secrets";
 import { DAY_MS, iso } from "../core/time";
@@ -7,8 +7,21 @@ import type { Service } from "./method";
 
 const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
 
+type EmptyName =
+  | "account.enableExternalLogin"
+  | "account.getPrimarySwitch"
+  | "account.getResourceToken"
+  | "auth.refreshWebAuthorization"
+  | "backup.getBackup"
+  | "contacts.resetSaved"
+  | "langpack.getDifference"
+  | "langpack.getLanguages"
+  | "payments.getPhoneVerificationState"
+  | "service.getHistory"
+  | "stickers.getStickerSets";
+
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
-export const emptyMethods = {
+export const emptyMethods: Service<EmptyName> = {
   "account.enableExternalLogin": { verb: "POST", input: object({ provider: id }), run: () => ({}) },
   "account.getPrimarySwitch": {
     verb: "GET",
@@ -22,7 +35,12 @@ export const emptyMethods = {
     run: ({ backend }) => ({ token: randomToken(), expiresAt: iso(backend.now() + RESOURCE_TOKEN_LIFE_MS) }),
   },
   // There are no sessions that live in a cookie, so none can be renewed.
-  "auth.refreshWebAuthorization": { verb: "POST", access: "open", input: nothing, run: () => refuse("UNAUTHORIZED") },
+  "auth.refreshWebAuthorization": {
+    verb: "POST",
+    access: "open",
+    input: nothing,
+    run: () => refuse("UNAUTHORIZED"),
+  },
   "backup.getBackup": { verb: "GET", input: nothing, run: () => ({ type: "backup.backupEmpty" }) },
   "contacts.resetSaved": { verb: "POST", input: nothing, run: () => ({}) },
   "langpack.getDifference": {
@@ -55,7 +73,7 @@ export const emptyMethods = {
     input: object({ lang: text }),
     run: () => ({ sets: [] }),
   },
-} satisfies Partial<Service<MethodName>>;
+};
 
 /** The methods of a service that its own file has to answer. */
-export type Served<Methods> = Service<Exclude<keyof Methods & MethodName, keyof typeof emptyMethods>>;
+export type Served<Methods> = Service<Exclude<keyof Methods & MethodName, EmptyName>>;

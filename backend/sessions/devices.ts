@@ -17,7 +17,8 @@ export function ensureDevice(account: Account, deviceId: string): Device {
   return device;
 }
 
-export const liveSession = ({ session }: Device): Session | undefined => (session?.revoked ? undefined : session);
+export const liveSession = ({ session }: Device): Session | undefined =>
+  session?.revoked ? undefined : session;
 
 /** Signed in, and not waiting to be let in. */
 export function isAdmitted(device: Device): boolean {

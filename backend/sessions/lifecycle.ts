@@ -63,7 +63,8 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   backend.connections.get(device)?.dismiss();
 
   if (session.role !== "primary" || reason === "replaced") return;
-  for (const linked of siblingsWithRole(backend, device, "linked")) revokeSession(backend, linked, "primary_gone");
+  for (const linked of siblingsWithRole(backend, device, "linked"))
+    revokeSession(backend, linked, "primary_gone");
 }
 
 export function logOut({ backend, device }: Caller): void {

@@ -44,7 +44,8 @@ export function refresh(
   { refreshToken, proof }: InputOf<"auth.refreshAuthorization">,
 ): AnswerOf<"auth.refreshAuthorization"> {
   const now = backend.now();
-  const grant = findUnexpired(backend.state.refreshGrants, digest(refreshToken), now) ?? refuse("UNAUTHORIZED");
+  const grant =
+    findUnexpired(backend.state.refreshGrants, digest(refreshToken), now) ?? refuse("UNAUTHORIZED");
   const caller = callerOf(backend, grant, grant.sessionId);
   requireLiveSession(caller, 401);
   const { device, session } = caller;
