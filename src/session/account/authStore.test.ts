@@ -1,0 +1,228 @@
+import { describe, expect, it, vi } from "vitest";
+import { fullUser, later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import type { ScriptedAnswer } from "../../platform/testing";
+
+const NOT_FOUND = refusal(404, "DEVICE_NOT_FOUND");
+
+/** Every port writes its name into `steps`, with the account that was active when it ran. */
+async function watchedPhone() {
+  const phone = await scriptedPhone({
+    load: async () => ({
+      ...(await import("../transport/hooks")),
+      ...(await import("../push/pushRegistration")),
+      ...(await import("../pin/accountPinStore")),
+      ...(await import("./signOut")),
+    }),
+  });
+  const steps: string[] = [];
+  for (const name of Object.keys(phone.sessionPorts)) {
+    phone.bindSessionPorts({ [name]: async () => void steps.push(`${name} ${phone.getActiveAccount()}`) });
+  }
+  /** Holds the next sign-out at a step, until the returned function is called. */
+  const signOutUntil = async (step: "clearChats" | "closeDb") => {
+    const [reached, gate] = [later(), later()];
+    phone.bindSessionPorts({
+      [step]() {
+        reached.resolve();
+        return gate.promise;
+      },
+    });
+    void phone.auth().clearAuth();
+    await reached.promise;
+    return gate.resolve;
+  };
+  return { ...phone, steps, signOutUntil };
+}
+
+async function signedIn() {
+  const phone = await watchedPhone();
+  await phone.signIn();
+  phone.steps.length = 0;
+  return phone;
+}
+
+describe("signing in", () => {
+  it("closes the old database first, and shows the bootstrap before the user", async () => {
+    const phone = await watchedPhone();
+    phone.useAuthStore.subscribe(({ user }) => user && phone.steps.push("user is set"));
+    await phone.signIn();
+    expect(phone.steps).toEqual([
+      "closeDb null",
+      "markBootstrapStarting anna",
+      "user is set",
+      "rememberAvatar anna",
+      "startBootstrap anna",
+    ]);
+    expect(JSON.stringify(phone.testPlatform.kv.dump())).not.toContain("refresh-anna");
+  });
+
+  it("changes nothing without a refresh token", async () => {
+    const phone = await watchedPhone();
+    await expect(phone.auth().setAuth(fullUser("anna"), "access", "")).rejects.toThrow("без refreshToken");
+    expect(phone.testPlatform.kv.dump()).toEqual({});
+  });
+
+  it("over a held session keeps role and restrictions, and runs no bootstrap", async () => {
+    const phone = await signedIn();
+    const calmDowns = [{ kind: "messageSend" as const, until: "2030-01-01T00:00:00.000Z" }];
+    phone.auth().updateUser(fullUser("anna", { calmDowns }));
+    await phone.auth().setAuth(fullUser("anna", { calmDowns: undefined }), "access-2", "refresh-2");
+    expect(phone.auth()).toMatchObject({ deviceRole: "primary", user: { calmDowns } });
+    expect(phone.steps).not.toContain("startBootstrap anna");
+  });
+
+  it("on a pending device runs the bootstrap only once the device is approved", async () => {
+    const phone = await watchedPhone();
+    await phone.auth().setAuth(fullUser("anna"), "access", "refresh", { deviceRole: "pending" });
+    expect(phone.steps).not.toContain("startBootstrap anna");
+    phone.auth().applyDeviceRole("primary");
+    expect(phone.steps.slice(-2)).toEqual(["markBootstrapStarting anna", "startBootstrap anna"]);
+  });
+
+  it("waits for a sign-out that is still clearing up", async () => {
+    const phone = await signedIn();
+    const goOn = await phone.signOutUntil("clearChats");
+    const signIn = phone.signIn("boris");
+    setTimeout(goOn, 20);
+    await Promise.all([signIn, phone.whenSignedOut()]);
+    expect(phone.getActiveAccount()).toBe("boris");
+  });
+
+  it.each([
+    [409, 1],
+    [500, 2],
+  ])("whose key the server answers with %i offers it %i time(s) in all", async (status, offers) => {
+    const phone = await watchedPhone();
+    phone.server.on("account.bindSessionKey", refusal(status, "ANY"));
+    await phone.signIn();
+    await vi.waitUntil(() => phone.server.calls("account.bindSessionKey").length);
+    await phone.bindSessionKeyIfNeeded();
+    expect(phone.server.calls("account.bindSessionKey")).toHaveLength(offers);
+  });
+});
+
+describe("a 404 to the device's registration", () => {
+  it("signs out without telling the server", async () => {
+    const phone = await watchedPhone();
+    phone.server.on("account.registerDevice", NOT_FOUND);
+    await phone.signIn();
+    expect(phone.auth().user).toBeNull();
+    expect(phone.server.calls("auth.logOut")).toEqual([]);
+  });
+
+  it.each(["boris", "anna"])("of the session before leaves the new one of %s signed in", async (nextUser) => {
+    const phone = await watchedPhone();
+    const oldAnswer = later<ScriptedAnswer>();
+    phone.server.on("account.registerDevice", oldAnswer.promise, ok());
+    const first = phone.signIn("anna");
+    await vi.waitUntil(() => phone.server.calls("account.registerDevice").length);
+    await phone.auth().clearAuth();
+
+    const second = phone.signIn(nextUser);
+    await vi.waitUntil(() => phone.auth().user);
+    oldAnswer.resolve(NOT_FOUND);
+    await Promise.all([first, second]);
+
+    expect(phone.auth().user?.id).toBe(nextUser);
+    expect(phone.server.calls("account.registerDevice")).toHaveLength(2);
+  });
+});
+
+describe("signing out", () => {
+  it("clears the stores while the account is active, and wipes when it is not", async () => {
+    const phone = await signedIn();
+    await phone.auth().clearAuth({ wipeData: true });
+    expect(phone.steps.join(", ")).toBe(
+      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, clearContacts anna, " +
+        "clearUserDirectory anna, clearServiceChat anna, clearDevices anna, clearPhonePayment anna, " +
+        "clearBackup anna, resetDeviceLock anna, clearPresence anna, clearPrimarySwitch anna, clearChats anna, " +
+        "clearPinnedMessages anna, closeDb null, deleteDbFor null, removeAccountMedia null, " +
+        "wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null",
+    );
+  });
+
+  it("goes on past the steps that may fail", async () => {
+    const phone = await signedIn();
+    const fail = () => Promise.reject(new Error("broken"));
+    phone.bindSessionPorts({
+      resetLiveLocation: fail,
+      clearServiceChat: fail,
+      clearChats: fail,
+      deleteDbFor: fail,
+    });
+    phone.server.on("auth.logOut", "network");
+    await phone.setAccountItem("callHistory", "[]");
+    await phone.auth().clearAuth({ wipeData: true });
+    expect(phone.testPlatform.kv.dump()).not.toHaveProperty(["callHistory.anna"]);
+    expect(phone.steps).toContain("clearPinnedMessages anna");
+  });
+
+  it("is shared by callers, fails when storage does, and can be tried again", async () => {
+    const phone = await signedIn();
+    phone.testPlatform.kv.fail(new Error("disk"));
+    const signOut = phone.auth().clearAuth();
+    expect(phone.auth().clearAuth()).toBe(signOut);
+    await expect(signOut).rejects.toThrow("disk");
+
+    phone.testPlatform.kv.fail(null);
+    await phone.auth().clearAuth();
+    expect(phone.auth().user).toBeNull();
+  });
+
+  it.each(["clearChats", "closeDb"] as const)("wipes when asked to as late as at %s", async (step) => {
+    const phone = await signedIn();
+    const deleteDbFor = vi.fn(async () => undefined);
+    phone.bindSessionPorts({ deleteDbFor });
+    const goOn = await phone.signOutUntil(step);
+    const wiping = phone.auth().clearAuth({ wipeData: true });
+    goOn();
+    await wiping;
+    expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
+  });
+
+  it("is not undone by answers that arrive after it", async () => {
+    const phone = await signedIn();
+    const answer = later<ScriptedAnswer>();
+    phone.server.on("account.getLimits", answer.promise);
+    phone.server.on("account.getPin", answer.promise);
+    const loads = [phone.useLimitsStore.getState().refresh(), phone.useAccountPinStore.getState().load()];
+    await phone.auth().clearAuth();
+    phone.auth().updateUser(fullUser("anna"));
+    expect(phone.auth().user).toBeNull();
+
+    await phone.signIn("boris");
+    answer.resolve(ok({ type: "accountPinSet", forwardMaxChats: 99 }));
+    await Promise.all(loads);
+    phone.auth().updateUser(fullUser("anna"));
+    expect(phone.auth().user?.id).toBe("boris");
+    expect(phone.useLimitsStore.getState().limits).toBeNull();
+    expect(await phone.getAccountItem("account.limits")).toBeNull();
+    expect(phone.useAccountPinStore.getState().state).toBeNull();
+  });
+});
+
+describe("when the server ends the session", () => {
+  it("its reason survives the failures that follow without one", async () => {
+    const phone = await signedIn();
+    phone.apiHooks.authFailure?.("replaced");
+    phone.apiHooks.authFailure?.();
+    await phone.whenSignedOut();
+    phone.apiHooks.authFailure?.("no such reason");
+    await phone.whenSignedOut();
+
+    expect(phone.auth()).toMatchObject({ user: null, sessionEndReason: "replaced" });
+    expect(phone.steps).not.toContain("deleteDbFor null");
+    await phone.signIn();
+    expect(phone.auth().sessionEndReason).toBeNull();
+  });
+
+  it("a deleted account is wiped, also by a sign-out that was already running", async () => {
+    const phone = await signedIn();
+    const goOn = await phone.signOutUntil("clearChats");
+    phone.apiHooks.authFailure?.("account_deleted");
+    goOn();
+    await phone.whenSignedOut();
+    expect(phone.auth().sessionEndReason).toBe("account_deleted");
+    expect(phone.steps).toContain("deleteDbFor null");
+  });
+});
