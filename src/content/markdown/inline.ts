@@ -1,7 +1,8 @@
-import { splitAutolinks } from "../rich/autolinks";
+import { addressTarget } from "../rich/autolinks";
 import type { InlineStyle } from "../rich/value";
 import { characterAt, characterBefore } from "../text/characters";
 import {
+  closingForm,
   hasExplicitForm,
   type InlineMarker,
   isFlanked,
@@ -19,7 +20,7 @@ interface Scan {
   text: string;
   spans: Map<number, OpaqueSpan>;
   /** The closes that the rest of the text is known to lack. Remembering them keeps the scan linear. */
-  missingCloses: Set<string>;
+  missingCloses: string[];
 }
 
 interface Close {
@@ -28,51 +29,57 @@ interface Close {
 }
 
 interface Pair extends Close {
+  kind: "pair";
   style: InlineStyle;
+  start: number;
   contentStart: number;
 }
+
+/** Most lines hold none of this, and need no scan. */
+const ANY_SYNTAX = /[*_~+[]|http|www\./;
 
 /**
  * Appends the tokens of one line. The content of a pair is scanned as a text of its own, blind to what
  * stands around it; as no style nests in itself, that goes at most four levels deep.
  */
 export function scanInline(tokens: MarkdownToken[], text: string, context: Context): void {
-  const scan: Scan = { text, spans: findOpaqueSpans(text), missingCloses: new Set() };
-  const pushMarker = (start: number, end: number) =>
-    tokens.push({ text: text.slice(start, end), marker: true, ...context });
-
+  if (!ANY_SYNTAX.test(text)) {
+    if (text) tokens.push({ text, ...context });
+    return;
+  }
+  const scan: Scan = { text, spans: findOpaqueSpans(text), missingCloses: [] };
   let plainStart = 0;
   let at = 0;
   while (at < text.length) {
-    const span = scan.spans.get(at);
-    const found = span ?? pairAt(scan, at, context.styles);
-    if (!found || span?.kind === "address") {
-      at = span?.end ?? at + 1;
+    const found = scan.spans.get(at) ?? pairAt(scan, at, context.styles);
+    if (!found) {
+      at++;
       continue;
     }
-    pushPlain(tokens, text.slice(plainStart, at), context);
-    if ("style" in found) {
-      const { style, contentStart, contentEnd } = found;
-      pushMarker(at, contentStart);
-      scanInline(tokens, text.slice(contentStart, contentEnd), {
-        ...context,
-        styles: [...context.styles, style],
-      });
-      pushMarker(contentEnd, found.end);
-    } else if (found.kind === "link") {
-      const { labelEnd, end } = found;
-      pushMarker(at, at + 1);
-      tokens.push({ text: text.slice(at + 1, labelEnd), url: text.slice(labelEnd + 2, end - 1), ...context });
-      pushMarker(labelEnd, end);
-    }
+    if (at > plainStart) tokens.push({ text: text.slice(plainStart, at), ...context });
+    pushConstruct(tokens, text, found, context);
     at = found.end;
     plainStart = at;
   }
-  pushPlain(tokens, text.slice(plainStart), context);
+  if (at > plainStart) tokens.push({ text: text.slice(plainStart), ...context });
 }
 
-function pushPlain(tokens: MarkdownToken[], text: string, context: Context): void {
-  for (const segment of splitAutolinks(text)) tokens.push({ ...segment, ...context });
+function pushConstruct(
+  tokens: MarkdownToken[],
+  text: string,
+  found: OpaqueSpan | Pair,
+  context: Context,
+): void {
+  if (found.kind === "address") {
+    const address = text.slice(found.start, found.end);
+    tokens.push({ text: address, url: addressTarget(address), ...context });
+    return;
+  }
+  const content = text.slice(found.contentStart, found.contentEnd);
+  tokens.push({ text: text.slice(found.start, found.contentStart), marker: true, ...context });
+  if (found.kind === "link") tokens.push({ text: content, url: found.url, ...context });
+  else scanInline(tokens, content, { ...context, styles: [...context.styles, found.style] });
+  tokens.push({ text: text.slice(found.contentEnd, found.end), marker: true, ...context });
 }
 
 function pairAt(scan: Scan, at: number, stylesInForce: readonly InlineStyle[]): Pair | undefined {
@@ -92,37 +99,29 @@ function pairAt(scan: Scan, at: number, stylesInForce: readonly InlineStyle[]): 
 
   // The first close counts even when it leaves no content; the opener is then plain text.
   const close = findClose(scan, marker, contentStart, explicit && style === "underline");
-  return close && close.contentEnd > contentStart ? { style, contentStart, ...close } : undefined;
+  if (!close || close.contentEnd === contentStart) return undefined;
+  return { kind: "pair", style, start: at, contentStart, ...close };
 }
 
 function findClose(scan: Scan, marker: InlineMarker, from: number, explicitOnly: boolean): Close | undefined {
   const { text, spans, missingCloses } = scan;
-  const explicitClose = marker + ZWSP;
-  const wanted = explicitOnly ? explicitClose : marker;
-  if (missingCloses.has(wanted)) return undefined;
-
-  const plainCloseAt = (at: number): Close | undefined => {
-    if (explicitOnly || !text.startsWith(marker, at)) return undefined;
-    const end = at + marker.length;
-    return isFlanked(marker, characterAt(text, end), characterBefore(text, at))
-      ? { contentEnd: at, end }
-      : undefined;
-  };
+  const wanted = closingForm(marker, explicitOnly);
+  if (missingCloses.includes(wanted)) return undefined;
 
   let at = from;
   while (at < text.length) {
     const span = spans.get(at);
-    let close: Close | undefined;
-    if (span?.kind === "address") {
-      // An address runs to the next white space, so it has swallowed a marker that closes right behind it.
-      close = plainCloseAt(span.end - marker.length);
-    } else if (text[at] === marker[0]) {
-      const isExplicit = hasExplicitForm(marker) && text.startsWith(explicitClose, at);
-      close = isExplicit ? { contentEnd: at, end: at + explicitClose.length } : plainCloseAt(at);
+    // An address runs to the next white space, so it has swallowed a marker that closes right behind it.
+    const markerStart = span?.kind === "address" ? span.end - marker.length : at;
+    if (text.startsWith(marker, markerStart)) {
+      const end = markerStart + marker.length;
+      if (hasExplicitForm(marker) && text[end] === ZWSP) return { contentEnd: markerStart, end: end + 1 };
+      if (!explicitOnly && isFlanked(marker, characterAt(text, end), characterBefore(text, markerStart))) {
+        return { contentEnd: markerStart, end };
+      }
     }
-    if (close) return close;
     at = span?.end ?? at + 1;
   }
-  missingCloses.add(wanted);
+  missingCloses.push(wanted);
   return undefined;
 }

@@ -1,7 +1,19 @@
-import { autolinkLengthAt } from "../rich/autolinks";
+import { autolinkLengthAt, type TextRange } from "../rich/autolinks";
+
+interface AddressSpan extends TextRange {
+  kind: "address";
+}
+
+/** Its content is the label. */
+interface LinkSpan extends TextRange {
+  kind: "link";
+  contentStart: number;
+  contentEnd: number;
+  url: string;
+}
 
 /** A stretch of a line inside which nothing reads as a marker. */
-export type OpaqueSpan = { kind: "address"; end: number } | { kind: "link"; labelEnd: number; end: number };
+export type OpaqueSpan = AddressSpan | LinkSpan;
 
 const LABEL_END = "](";
 
@@ -26,7 +38,7 @@ export function findOpaqueSpans(line: string): Map<number, OpaqueSpan> {
 
 function addressAt(line: string, start: number): OpaqueSpan | undefined {
   const length = autolinkLengthAt(line, start);
-  return length > 0 ? { kind: "address", end: start + length } : undefined;
+  return length > 0 ? { kind: "address", start, end: start + length } : undefined;
 }
 
 /**
@@ -43,6 +55,9 @@ function createLinkMatcher(line: string): (start: number) => OpaqueSpan | undefi
       LINK_ADDRESS.lastIndex = labelEnd + LABEL_END.length;
       end = LINK_ADDRESS.test(line) ? LINK_ADDRESS.lastIndex : undefined;
     }
-    return end !== undefined && labelEnd > start + 1 ? { kind: "link", labelEnd, end } : undefined;
+    const contentStart = start + 1;
+    if (end === undefined || labelEnd === contentStart) return undefined;
+    const url = line.slice(labelEnd + LABEL_END.length, end - 1);
+    return { kind: "link", start, contentStart, contentEnd: labelEnd, end, url };
   };
 }

@@ -32,10 +32,13 @@ export function findUrlRanges(text: string): UrlRange[] {
   for (const match of text.matchAll(ADDRESS)) {
     const address = addressOf(match);
     if (!address) continue;
-    const url = address.startsWith("www.") ? `https://${address}` : address;
-    ranges.push({ start: match.index, end: match.index + address.length, url });
+    ranges.push({ start: match.index, end: match.index + address.length, url: addressTarget(address) });
   }
   return ranges;
+}
+
+export function addressTarget(address: string): string {
+  return address.startsWith("www.") ? `https://${address}` : address;
 }
 
 /** The length of the address that starts exactly at `index`, 0 when none does. Never searches ahead. */
