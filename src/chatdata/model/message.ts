@@ -103,6 +103,13 @@ export interface MediaIndexEntry extends MessageCursor {
   msgId: string;
 }
 
+/** Names a message within its conversation. */
+export type MessageRef = Pick<ChatMessage, "senderId" | "msgId">;
+
+export function isSameMessage(a: MessageRef | null | undefined, b: MessageRef): boolean {
+  return a?.msgId === b.msgId && a.senderId === b.senderId;
+}
+
 /** Names one message among those of all conversations. */
 export type MessageAddress = string;
 

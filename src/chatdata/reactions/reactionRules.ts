@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../model/message";
+import type { ChatMessage, MessageRef } from "../model/message";
 import type { ReactionRow } from "../model/reaction";
 
 export const QUICK_REACTIONS = ["👍", "❤️", "😂", "😮", "😢", "🙏"] as const;
@@ -24,7 +24,7 @@ export type ReactionChipFace = { kind: "avatars"; userIds: string[] } | { kind: 
 
 type Reactable = Pick<ChatMessage, "deleted" | "kind" | "status" | "msgId" | "serverId">;
 
-export function reactionKey(message: Pick<ChatMessage, "senderId" | "msgId">): string {
+export function reactionKey(message: MessageRef): string {
   return `${message.senderId}:${message.msgId}`;
 }
 

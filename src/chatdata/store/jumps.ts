@@ -1,8 +1,7 @@
 import { withEntry } from "../../foundation/records";
-import type { ChatMessage } from "../model/message";
+import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import { type ChatMemoryState, raised } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
-import { isSameMessage, type MessageRef } from "./messageOrder";
 import type { PagingActions } from "./paging";
 
 /** "stale": a later jump, or the loss of the history, overtook this one. */

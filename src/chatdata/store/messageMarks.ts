@@ -1,8 +1,7 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
-import { type MediaState, mediaAddress } from "../model/message";
+import { isSameMessage, type MediaState, type MessageRef, mediaAddress } from "../model/message";
 import type { KnownMediaFiles } from "../writer/inputs";
 import { type MemoryContext, quietly, unlinkMediaFiles } from "./memoryContext";
-import { isSameMessage, type MessageRef } from "./messageOrder";
 import { type Revision, reviseMessage, reviseOwnMessage, reviseWindow } from "./windowEdits";
 
 /** The changes to a message of which the sink hears nothing: the store applies them itself. */

@@ -1,18 +1,11 @@
 import type { ChatMessage } from "../model/message";
 
-/** Names a message within its conversation. */
-export type MessageRef = Pick<ChatMessage, "senderId" | "msgId">;
-
 type Ordered = Pick<ChatMessage, "sentAt" | "dbId">;
 
 export interface WindowHit {
   conversationId: string;
   list: ChatMessage[];
   idx: number;
-}
-
-export function isSameMessage(a: MessageRef, b: MessageRef): boolean {
-  return a.msgId === b.msgId && a.senderId === b.senderId;
 }
 
 /** The order of the database's pages: sent time, then row id, the unsaved after the saved. */
@@ -39,14 +32,23 @@ export function mergeByTime(window: ChatMessage[], fresh: readonly ChatMessage[]
 
 /** Adds the messages that the window lacks. Those it knows are skipped, never replaced. */
 export function mergeWindow(window: ChatMessage[], extra: readonly ChatMessage[]): ChatMessage[] {
-  const keys = addressKeys(window);
+  return mergeByTime(window, unknownTo(window, extra));
+}
+
+/** Those of `arrived` that `held` lacks, each once. */
+export function unknownTo(held: readonly ChatMessage[], arrived: readonly ChatMessage[]): ChatMessage[] {
+  // Windows grow to thousands and this runs at every arrival, so keys are made only for those that can clash.
+  const ids = new Set(arrived.flatMap(({ msgId, serverId }) => [msgId, serverId ?? msgId]));
+  const keys = addressKeys(
+    held.filter(({ msgId, serverId }) => ids.has(msgId) || ids.has(serverId ?? msgId)),
+  );
   const fresh: ChatMessage[] = [];
-  for (const message of extra) {
+  for (const message of arrived) {
     if (isKnownIn(keys, message)) continue;
     fresh.push(message);
     for (const key of keysOf(message)) keys.add(key);
   }
-  return mergeByTime(window, fresh);
+  return fresh;
 }
 
 /** What lies before the window stays out: between it and the window there may be a gap. */

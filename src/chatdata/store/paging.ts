@@ -1,7 +1,7 @@
 import { withEntry } from "../../foundation/records";
-import type { ChatMessage } from "../model/message";
+import { type ChatMessage, isSameMessage } from "../model/message";
 import type { MemoryContext } from "./memoryContext";
-import { isSameMessage, mergeWindow } from "./messageOrder";
+import { mergeWindow } from "./messageOrder";
 
 export const MESSAGES_PAGE = 30;
 
@@ -100,8 +100,7 @@ export function createPaging(context: MemoryContext): PagingActions {
           return reads.getMessagesAfter(id, sentAt, dbId, pageSize);
         });
         const window = get().messages[id] ?? [];
-        const end = window.at(-1);
-        if (isCurrent() && end && isSameMessage(end, last)) appendNewerPage(id, window, page);
+        if (isCurrent() && isSameMessage(window.at(-1), last)) appendNewerPage(id, window, page);
       } catch (error) {
         console.warn(`[chat] loadNewerMessages(${id}) не удалась:`, error);
       } finally {

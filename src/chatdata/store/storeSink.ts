@@ -1,11 +1,11 @@
 import { withEntry, without } from "../../foundation/records";
 import type { ConversationPatch } from "../model/conversation";
-import type { ChatMessage } from "../model/message";
+import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import type { ChatSink } from "../writer/sink";
 import { applyPatches, keptIfEqual, raised, type Windows } from "./chatState";
 import type { JumpActions } from "./jumps";
 import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
-import { addressKeys, isAfter, isKnownIn, isSameMessage, type MessageRef, mergeByTime } from "./messageOrder";
+import { isAfter, mergeByTime, unknownTo } from "./messageOrder";
 import { afterDeletion, afterEdit, afterRetroDecrypt, afterStatusChange, afterSuspicion } from "./revisions";
 import { putMessage, removeMessage, reviseAllWindows, reviseMessage, reviseOwnMessage } from "./windowEdits";
 
@@ -29,8 +29,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
     const window = windows[id] ?? [];
-    const known = addressKeys([...window, ...(ledger.tails[id] ?? [])]);
-    const fresh = arrived.filter((message) => !isKnownIn(known, message) && !isOnUnreadPage(message));
+    const held = window.concat(ledger.tails[id] ?? []);
+    const fresh = unknownTo(held, arrived).filter((message) => !isOnUnreadPage(message));
     if (fresh.length === 0) return windows;
     if (!get().hasNewer[id]) return withEntry(windows, id, mergeByTime(window, fresh));
     ledger.pushDetachedTail(id, fresh);

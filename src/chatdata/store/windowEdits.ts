@@ -1,7 +1,7 @@
 import { withEntry } from "../../foundation/records";
-import type { ChatMessage } from "../model/message";
+import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import type { Windows } from "./chatState";
-import { findInWindows, insertByTime, isSameMessage, type MessageRef } from "./messageOrder";
+import { findInWindows, insertByTime } from "./messageOrder";
 
 // Each of these hands back the very object it was given when it finds nothing to change.
 

@@ -1,6 +1,5 @@
 import { entityEnd, type RichTextValue, type TextEntity } from "../../content/rich/value";
-import type { ChatMessage } from "../model/message";
-import { isSameMessage } from "../store/messageOrder";
+import { type ChatMessage, isSameMessage } from "../model/message";
 import { isSameSeries } from "./threadItems";
 
 /** The whole text of which the message is a part, as it was before it was split for sending. */

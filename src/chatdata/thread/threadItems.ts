@@ -1,7 +1,6 @@
 import { formatCallDate } from "../../foundation/format/dates";
-import type { ChatMessage } from "../model/message";
+import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import { messageMediaKind } from "../previews/messagePreview";
-import { isSameMessage, type MessageRef } from "../store/messageOrder";
 
 export const UNREAD_DIVIDER_KEY = "unread-divider";
 export const MAX_COLLAGE = 10;

@@ -1,5 +1,4 @@
-import type { ChatMessage } from "../model/message";
-import { isSameMessage } from "../store/messageOrder";
+import { type ChatMessage, isSameMessage } from "../model/message";
 import type { ThreadItem } from "./threadItems";
 
 export function threadItemKey(item: ThreadItem): string {

@@ -5,7 +5,7 @@ import {
   PROTOCOL_KEYS,
   type ProtocolColumns,
 } from "../../model/conversation";
-import type { ChatMessage } from "../../model/message";
+import { type ChatMessage, isSameMessage } from "../../model/message";
 import { applyFieldPatch, presentKeys } from "../../model/patch";
 import { diffProtocol, protocolOf } from "../conversationRules";
 import type { WriteContext } from "./context";
@@ -50,8 +50,4 @@ export async function lastAfterRemoval(
     ...(own && { lastMessageMsgId: last.msgId, lastMessageStatus: last.status }),
     unreadCount: conversation.unreadCount,
   });
-}
-
-export function isSameMessage(a: Pick<ChatMessage, "senderId" | "msgId"> | null, b: ChatMessage): boolean {
-  return a?.senderId === b.senderId && a.msgId === b.msgId;
 }

@@ -1,5 +1,5 @@
 import { withoutAbsent } from "../../../content/envelope/members";
-import type { ChatMessage } from "../../model/message";
+import { type ChatMessage, isSameMessage } from "../../model/message";
 import type {
   KnownMediaFiles,
   MessageDeletion,
@@ -8,7 +8,7 @@ import type {
   RetroDecryptedMessage,
 } from "../inputs";
 import type { WriteContext } from "./context";
-import { isSameMessage, lastAfterRemoval, refreshPreview } from "./lastMessage";
+import { lastAfterRemoval, refreshPreview } from "./lastMessage";
 
 export async function applyEdit({ db, preview }: WriteContext, edit: MessageEdit) {
   const { conversationId, senderId, targetMsgId, body, entities, editedAt, franking } = edit;
