@@ -37,21 +37,21 @@ let running: { run: SignOutRun; done: Promise<void> } | undefined;
 /** The last sign-out, with the wipe that may follow it. */
 let lastWork: Promise<unknown> = Promise.resolve();
 
-const logFailure = (step: string) => (error: unknown) => console.warn(`clearAuth: ${step} failed`, error);
+const logFailure = (line: string) => (error: unknown) => console.warn(line, error);
 
 /** Comes first, since the server is told with the tokens that go next. */
 async function stopActivities(notifyServer: boolean): Promise<void> {
   steps.clearGroupCalls();
   const sharingStopped = steps
     .resetLiveLocation({ notifyServer })
-    .catch(logFailure("resetLiveLocationOnLogout"));
+    .catch(logFailure("clearAuth: resetLiveLocationOnLogout failed"));
   if (!notifyServer) return;
   await sharingStopped;
-  await authApi.logout().catch(logFailure("logout"));
+  await authApi.logout().catch(logFailure("clearAuth: logout failed"));
 }
 
 async function removeCredentials(): Promise<void> {
-  await removeRefreshToken().catch(logFailure("resetGenericPassword"));
+  await removeRefreshToken().catch(logFailure("clearAuth: resetGenericPassword failed"));
   await removeSessionKey();
   await removeStoredSession();
   clearHttpCache();
@@ -63,7 +63,7 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
   await steps.clearCallHistory(options);
   await steps.clearContacts(options);
   await steps.clearUserDirectory(options);
-  steps.clearServiceChat(options).catch(logFailure("useServiceChatStore.clear"));
+  steps.clearServiceChat(options).catch(logFailure("clearAuth: useServiceChatStore.clear failed"));
   steps.clearDevices();
   useLimitsStore.getState().clear();
   steps.clearPhonePayment();
@@ -74,7 +74,10 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
   forgetRememberedPin();
   useAccountPinStore.getState().clear();
   useBootstrapStore.getState().clear();
-  await steps.clearChats(options).finally(steps.clearPinnedMessages).catch(logFailure("useChatStore.clear"));
+  await steps
+    .clearChats(options)
+    .finally(steps.clearPinnedMessages)
+    .catch(logFailure("clearAuth: useChatStore.clear failed"));
 }
 
 async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: boolean): Promise<void> {

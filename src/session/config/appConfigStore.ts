@@ -34,7 +34,7 @@ export function setKnownConfigVersionSource(source: VersionSource | null): void 
   knownVersion = source;
 }
 
-const warn = (failure: string) => (error: unknown) => void console.warn(`[config] ${failure}:`, error);
+const logFailure = (line: string) => (error: unknown) => void console.warn(line, error);
 
 async function readStored(key: string): Promise<JsonRecord | undefined> {
   const stored: unknown = JSON.parse((await getItem(key)) ?? "null");
@@ -46,7 +46,7 @@ export const useAppConfigStore = create<AppConfigState>()((set, get) => {
     set({ serverConfig });
     void setServerEndpoints(textList(serverConfig?.apiEndpoints, []));
     await setItem(SERVER_CONFIG_KEY, JSON.stringify(serverConfig)).catch(
-      warn("не удалось сохранить конфиг сервера"),
+      logFailure("[config] не удалось сохранить конфиг сервера:"),
     );
   }
 
@@ -57,10 +57,12 @@ export const useAppConfigStore = create<AppConfigState>()((set, get) => {
     known: false,
 
     async hydrate() {
-      const config = await readStored(APP_CONFIG_KEY).catch(warn("не удалось прочитать сохранённый конфиг"));
+      const config = await readStored(APP_CONFIG_KEY).catch(
+        logFailure("[config] не удалось прочитать сохранённый конфиг:"),
+      );
       if (config && !get().loaded) set({ config: mergeAppConfig(config), known: true });
       const serverConfig = await readStored(SERVER_CONFIG_KEY).catch(
-        warn("не удалось прочитать сохранённый серверный конфиг"),
+        logFailure("[config] не удалось прочитать сохранённый серверный конфиг:"),
       );
       if (serverConfig && !get().loaded) set({ serverConfig });
     },
@@ -77,13 +79,15 @@ export const useAppConfigStore = create<AppConfigState>()((set, get) => {
       const [server, app] = await Promise.allSettled([helpApi.getConfig(), helpApi.getAppConfig(query)]);
 
       if (server.status === "fulfilled") await takeServerConfig(server.value);
-      else warn("help.getConfig не удался")(server.reason);
-      if (app.status === "rejected") return warn("help.getAppConfig не удался")(app.reason);
+      else console.warn("[config] help.getConfig не удался:", server.reason);
+      if (app.status === "rejected") return console.warn("[config] help.getAppConfig не удался:", app.reason);
 
       const config = mergeAppConfig(app.value);
       set({ config, loaded: true, known: true });
       clearUpgradeSignal(upgradeEpoch);
-      await setItem(APP_CONFIG_KEY, JSON.stringify(config)).catch(warn("не удалось сохранить конфиг"));
+      await setItem(APP_CONFIG_KEY, JSON.stringify(config)).catch(
+        logFailure("[config] не удалось сохранить конфиг:"),
+      );
     },
   };
 });
