@@ -1,5 +1,5 @@
 import { type BrowserContext, test as base, type JSHandle, type Page } from "@playwright/test";
-import { preview } from "vite";
+import { startTestBackend, type TestBackend } from "../support/backend";
 
 export { expect } from "@playwright/test";
 
@@ -20,18 +20,13 @@ function collectProblems(context: BrowserContext, problems: string[]): void {
   });
 }
 
-export const test = base.extend<TestFixtures, { backend: { origin: string } }>({
+export const test = base.extend<TestFixtures, { backend: TestBackend }>({
   // Every worker has a backend of its own, so a reset or a shifted clock disturbs nobody.
   backend: [
     async ({}, use) => {
-      const server = await preview({
-        configFile: false,
-        appType: "mpa",
-        build: { outDir: ".build/tested" },
-        preview: { port: 0 },
-      });
-      await use({ origin: new URL(server.resolvedUrls!.local[0]!).origin });
-      await server.close();
+      const backend = await startTestBackend({ pages: ".build/tested" });
+      await use(backend);
+      await backend.stop();
     },
     { scope: "worker" },
   ],

@@ -7,6 +7,25 @@ export const appPort = Number(process.env.PORT ?? 4600);
 
 const BUNDLE_DIR = ".build/backend";
 
+/** The page can read these, so nothing else of the environment may join them. */
+const BUILD_VALUE_NAMES = [
+  "API_BASE_URL",
+  "API_FALLBACK_URLS",
+  "APP_STORE_ID",
+  "APPMETRICA_API_KEY",
+  "GOOGLE_WEB_CLIENT_ID",
+  "GOOGLE_IOS_CLIENT_ID",
+  "TERMS_URL",
+  "CONSENT_URL",
+  "PRIVACY_URL",
+  "DIAGNOSTICS_MENU",
+  "COPYRIGHT_CONTACT_EMAIL",
+];
+
+function buildValuesFromEnvironment() {
+  return Object.fromEntries(Object.entries(process.env).filter(([name]) => BUILD_VALUE_NAMES.includes(name)));
+}
+
 export function failIfPortTaken(error, port) {
   if (error.code === "EADDRINUSE")
     fail(`Port ${port} is in use: stop what runs there, or set PORT to another.`);
@@ -23,6 +42,7 @@ export async function launchBackend({ port, pages }) {
     port,
     pages,
     dataDir: join(root, ".data"),
+    buildValues: buildValuesFromEnvironment(),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
     log: console.log,
   }).catch((error) => failIfPortTaken(error, port));
