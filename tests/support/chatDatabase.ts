@@ -7,6 +7,7 @@ import type { IncomingMessage } from "../../src/chatdata/writer/inputs";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
 import { openDatabase } from "../../src/platform/database";
 import { uuid } from "../../src/platform/random";
+import { aDescriptor, aMessage } from "./messages";
 
 /** An encrypted file without any table, deleted when the test ends. */
 export async function openEmptyFile() {
@@ -28,8 +29,7 @@ export async function openTestDb() {
 
 /** A text from "peer" in the conversation "chat", unless `fields` say otherwise. */
 export function message(msgId: string, fields: Partial<ChatMessage> = {}): ChatMessage {
-  const text = { kind: "text", body: msgId, status: "received" } as const;
-  return { msgId, conversationId: "chat", senderId: "peer", sentAt: 100, ...text, ...fields };
+  return aMessage(msgId, { senderId: "peer", body: msgId, sentAt: 100, ...fields });
 }
 
 export function incoming(msgId: string, fields: Partial<IncomingMessage> = {}): IncomingMessage {
@@ -38,8 +38,7 @@ export function incoming(msgId: string, fields: Partial<IncomingMessage> = {}): 
 }
 
 export function photo(fields: Partial<MediaDescriptor> = {}): MediaDescriptor {
-  const cipher = { key: "key", iv: "iv", sha256: "hash" };
-  return { mediaKind: "photo", blobId: "blob", mime: "image/jpeg", size: 1, ...cipher, ...fields };
+  return aDescriptor("photo", fields);
 }
 
 export function msgIds(messages: readonly { msgId: string }[]): string[] {

@@ -1,0 +1,2 @@
+export { measureHistory } from "../../../bench/history/measure";
+export { killWhileWriting, tracesOf } from "../../support/interruptedBatch";
