@@ -26,7 +26,7 @@ export async function measureHistory(conversationCount: number): Promise<Figure[
   check(isMessageSearchReady(), "search is switched off");
 
   const figures = [await list(history), await firstWindow(history)];
-  for (const rank of [1000, 100, 10, 1]) figures.push(await search(history, rank));
+  for (const rank of [600, 100, 10, 1]) figures.push(await search(history, rank));
   figures.push(await search(history, 1, history.conversationIds[0]));
   for (const spread of [1, 5, BATCH]) figures.push(await incomingBatch(history, spread));
 
@@ -62,20 +62,19 @@ async function firstWindow({ conversationIds }: SampleHistory): Promise<Figure> 
   return { what: "first window of a conversation", value, unit: "ms", limit: 10 };
 }
 
+/** Words of about the same frequency take turns, so that a rare word's rows are not in the cache. */
 async function search({ word }: SampleHistory, rank: number, conversationId?: string): Promise<Figure> {
-  const match = `"${word(rank)}"*`;
-  const value = await medianMs(RUNS, () =>
-    chatDbLazy.searchMessages({ match, conversationId, limit: SEARCH_PAGE }),
-  );
-  const hits = await chatDbLazy.searchMessages({ match, conversationId, limit: Number.MAX_SAFE_INTEGER });
+  const find = (run: number, limit: number) =>
+    chatDbLazy.searchMessages({
+      match: `"${word(Math.floor(rank * (1 + run / 100)))}"*`,
+      conversationId,
+      limit,
+    });
+  const value = await medianMs(RUNS, (run) => find(run, SEARCH_PAGE));
+  const hits = await find(0, Number.MAX_SAFE_INTEGER);
   check(hits.length > 0, "nothing was found");
-  const where = conversationId ? "one conversation" : "everywhere";
-  return {
-    what: `search ${where}, word of rank ${rank} (${hits.length} hits)`,
-    value,
-    unit: "ms",
-    limit: 30,
-  };
+  const where = conversationId ? "in one conversation" : "everywhere";
+  return { what: `search ${where}, a word with some ${hits.length} hits`, value, unit: "ms", limit: 30 };
 }
 
 async function incomingBatch(

@@ -11,6 +11,7 @@ const ARGUMENTS: Partial<Record<keyof ChatDb, unknown[]>> = {
   exportTablePage: ["messages"],
   searchMessages: [{ match: "x" }],
   getNthIncomingFromEnd: ["x", 1],
+  insertMessagesWithIds: [[aMessage("x")]],
   insertMessageWithId: [aMessage("x")],
 };
 

@@ -1,8 +1,6 @@
 import { createChatDb } from "../../src/chatdata/db/chatDb";
 import { getDbKey } from "../../src/chatdata/db/dbKey";
-import { INSERT_MESSAGE_COLUMNS, insertMessageParams } from "../../src/chatdata/db/rows/messageRow";
 import { migrateChatSchema } from "../../src/chatdata/db/schema";
-import { createSql, valueRows } from "../../src/chatdata/db/sql";
 import { type IncomingMessage, incomingMessageOf } from "../../src/chatdata/writer/inputs";
 import { openDatabase } from "../../src/platform/database";
 import { uuid } from "../../src/platform/random";
@@ -16,7 +14,6 @@ const VOCABULARY_SIZE = 30_000;
 const SYLLABLES = [..."бвгдзклмнпрстфхч"].flatMap((consonant) =>
   [..."аеиоуя"].map((vowel) => consonant + vowel),
 );
-const ROWS_PER_INSERT = 500;
 
 export type SampleHistory = ReturnType<typeof sampleHistory>;
 
@@ -76,14 +73,9 @@ export async function storeHistory(accountId: string, { conversationIds, nextMes
       );
       await db.applyProtocolColumns(id, { lastMessagePreview: nextMessage(id).body });
     }
-    for (let left = conversationIds.length * MESSAGES_PER_CONVERSATION; left > 0; left -= ROWS_PER_INSERT) {
-      const messages = Array.from({ length: ROWS_PER_INSERT }, () => nextMessage(pick(conversationIds)));
-      const rows = valueRows(messages.map(incomingMessageOf).map(insertMessageParams));
-      await createSql(tx).run(
-        `INSERT INTO messages (${INSERT_MESSAGE_COLUMNS}) VALUES ${rows.text}`,
-        rows.params,
-      );
-    }
+    const count = conversationIds.length * MESSAGES_PER_CONVERSATION;
+    const messages = Array.from({ length: count }, () => nextMessage(pick(conversationIds)));
+    await db.insertMessagesWithIds(messages.map(incomingMessageOf));
   });
   await connection.close();
 }

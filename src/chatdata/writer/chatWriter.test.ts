@@ -111,10 +111,9 @@ describe("incoming messages", () => {
     const committed = await writer.appendIncoming(batch, { ingested: ["server-a"] });
     await writer.appendIncoming(batch, { pending: { chat: 3 } });
 
-    expect(committed.map(({ message }) => [message.msgId, message.dbId])).toEqual([
-      ["a", 1],
-      ["b", 2],
-    ]);
+    expect(committed.map(({ message }) => message)).toMatchObject(
+      (await db.getRecentMessages("chat", 9)).map(({ msgId, dbId }) => ({ msgId, dbId })),
+    );
     expect(await db.getConversations()).toMatchObject([
       { type: "direct", unreadCount: 2, lastMessagePreview: "b" },
     ]);

@@ -2,15 +2,18 @@ import { type FrankingRecord, frankingAfterEdit } from "../../../content/frankin
 import type { RichTextValue } from "../../../content/rich/value";
 import type { MessageTarget } from "../../../wire/chat";
 import type { ChatMessage, HiddenNotice, OwnMessageStatus } from "../../model/message";
-import { jsonColumn } from "../rows/columns";
+import { jsonColumn, number } from "../rows/columns";
 import {
   encodeEntities,
   INSERT_MESSAGE_COLUMNS,
   insertMessageParams,
   parseFranking,
 } from "../rows/messageRow";
-import { placeholders, type Sql } from "../sql";
+import { placeholders, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
+
+/** Well within the 32766 parameters that a statement may have. */
+const ROWS_PER_INSERT = 500;
 
 const DELETE_REACTIONS =
   "DELETE FROM reactions WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ?";
@@ -28,6 +31,24 @@ export function messageWrites(sql: Sql) {
         values,
       );
     },
+
+    /**
+     * `insertMessageWithId` for a batch, and much quicker: the search index writes a new segment after
+     * every statement.
+     */
+    insertMessagesWithIds: (messages: readonly ChatMessage[]) =>
+      sql.atomically(async (tx) => {
+        // The row ids are chosen here, so that those which come back tell which messages were stored.
+        const firstId = ((await tx.number("SELECT max(id) FROM messages")) ?? 0) + 1;
+        const rows = messages.map((message, index) => [firstId + index, ...insertMessageParams(message)]);
+        const dbIds = messages.map((): number | null => null);
+        for (let start = 0; start < rows.length; start += ROWS_PER_INSERT) {
+          const { text, params } = valueRows(rows.slice(start, start + ROWS_PER_INSERT));
+          const statement = `INSERT OR IGNORE INTO messages (id, ${INSERT_MESSAGE_COLUMNS}) VALUES ${text} RETURNING id`;
+          for (const id of await tx.all((row) => number(row.id), statement, params)) dbIds[id - firstId] = id;
+        }
+        return dbIds;
+      }),
 
     markMessageSent: (msgId: string, serverId: string, sentAt?: number) =>
       sql.run(

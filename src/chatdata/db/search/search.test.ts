@@ -58,7 +58,7 @@ describe("searching messages", () => {
     expect((await connection.execute("SELECT term FROM terms")).rows).toEqual([{ term: "oeuvre" }]);
   });
 
-  it("pages through texts and captions, newest first, also within one conversation", async () => {
+  it.each([0, 600])("pages through texts and captions, newest first, before %i older hits", async (older) => {
     const { db, insert } = await openTestDb();
     await insert(
       message("newest", { body: "ёлка", sentAt: 300, conversationId: "other" }),
@@ -68,9 +68,13 @@ describe("searching messages", () => {
       message("deleted", { body: "ёлка" }),
     );
     await db.markMessageDeleted("chat", "peer", "deleted");
+    const old = Array.from({ length: older }, (_, i) =>
+      message(`old ${i}`, { body: "ёлка", sentAt: 1, conversationId: "other" }),
+    );
+    expect(await db.insertMessagesWithIds(old)).toEqual(old.map((_, i) => 6 + i));
 
     expect(await search(db, "ёл", { limit: 2 })).toEqual(["newest", "caption"]);
-    expect(await search(db, "ёл", { before: { sentAt: 100, dbId: 3 } })).toEqual(["first"]);
+    expect(await search(db, "ёл", { before: { sentAt: 100, dbId: 3 }, limit: 1 })).toEqual(["first"]);
     expect(await search(db, "ёл", { conversationId: "chat" })).toEqual(["caption", "first"]);
   });
 

@@ -25,6 +25,8 @@ async function install(sql: Sql): Promise<void> {
     `CREATE VIRTUAL TABLE IF NOT EXISTS messages_fts
      USING fts5(body, content='messages', content_rowid='id', tokenize='unicode61 remove_diacritics 2')`,
   );
+  // Finds the newest hits of a frequent word without reading all of them.
+  await sql.run("CREATE INDEX IF NOT EXISTS msg_time ON messages (sent_at)");
   const { getKv, setKv } = keyValueQueries(sql);
   const isCurrent = (await getKv(FOLD_VERSION_KEY)) === String(FOLD_VERSION);
 

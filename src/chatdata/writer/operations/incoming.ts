@@ -1,51 +1,66 @@
-import type { SuspiciousWindow } from "../../model/bookkeeping";
+import type { ChatDb } from "../../db/chatDb";
 import { type ConversationPatch, PROTOCOL_KEYS } from "../../model/conversation";
 import type { StoredMessage } from "../../model/message";
 import { applyFieldPatch, patchOf } from "../../model/patch";
-import { afterIncoming, diffProtocol, protocolOf } from "../conversationRules";
+import { afterIncoming, protocolOf } from "../conversationRules";
 import { type IncomingMessage, incomingMessageOf } from "../inputs";
 import { inSuspiciousWindow } from "../peerSecurity";
 import type { CommittedIncoming } from "../sink";
 import type { WriteContext } from "./context";
 import { createConversation } from "./conversations";
 
-/** A message that is already stored counts for nothing. Each conversation is written once for the batch. */
-export async function appendIncoming(context: WriteContext, inputs: readonly IncomingMessage[]) {
-  const { db, preview } = context;
-  const windows = await db.getSuspiciousWindows();
-  const committed: CommittedIncoming[] = [];
-  const patches = new Map<string, ConversationPatch>();
+/** What a batch has newly stored in one conversation. */
+interface Arrivals {
+  first: IncomingMessage;
+  items: CommittedIncoming[];
+}
 
-  for (const input of inputs) {
-    const message = await storeIncoming(context, input, windows);
-    if (!message) continue;
+/** A message that is already stored counts for nothing. */
+export async function appendIncoming(context: WriteContext, inputs: readonly IncomingMessage[]) {
+  const { db } = context;
+  const [windows, dbIds] = await Promise.all([
+    db.getSuspiciousWindows(),
+    db.insertMessagesWithIds(inputs.map(incomingMessageOf)),
+  ]);
+
+  const committed: CommittedIncoming[] = [];
+  const byConversation = new Map<string, Arrivals>();
+  for (const [index, input] of inputs.entries()) {
+    const dbId = dbIds[index];
+    if (!dbId) continue;
     const own = input.own === true;
-    const { meta, changed } = patches.get(input.conversationId) ?? (await startPatch(context, input));
-    const after = afterIncoming(protocolOf(meta), { ...message, own }, preview(message, own));
-    patches.set(meta.id, { meta: applyFieldPatch(meta, diffProtocol(meta, after)), changed });
+    const message: StoredMessage = { ...incomingMessageOf(input), dbId };
+    if (!own && inSuspiciousWindow(windows, input.senderId, input.sentAt)) {
+      await db.markSuspiciousById(dbId);
+      message.suspicious = true;
+    }
+    const arrivals = byConversation.get(input.conversationId) ?? { first: input, items: [] };
+    byConversation.set(input.conversationId, arrivals);
+    arrivals.items.push({ message, own });
     committed.push({ message, own });
   }
 
-  for (const { meta } of patches.values()) {
-    await db.applyProtocolColumns(meta.id, patchOf(protocolOf(meta), PROTOCOL_KEYS));
-  }
-  return { committed, patches: [...patches.values()] };
+  // Side by side, so that the statements of all conversations reach the database in one trip.
+  const patches = await Promise.all([...byConversation.values()].map((each) => countArrivals(context, each)));
+  return { committed, patches };
 }
 
-async function storeIncoming(
-  { db }: WriteContext,
-  input: IncomingMessage,
-  windows: readonly SuspiciousWindow[],
-): Promise<StoredMessage | undefined> {
-  const record = incomingMessageOf(input);
-  const dbId = await db.insertMessageWithId(record);
-  if (dbId === null) return undefined;
-  if (input.own || !inSuspiciousWindow(windows, input.senderId, input.sentAt)) return { ...record, dbId };
-  await db.markSuspiciousById(dbId);
-  return { ...record, dbId, suspicious: true };
+async function countArrivals(
+  { db, preview }: WriteContext,
+  { first, items }: Arrivals,
+): Promise<ConversationPatch> {
+  const { meta, changed } = await findOrCreateConversation(db, first);
+  const after = items.reduce(
+    (protocol, { message, own }) =>
+      afterIncoming(protocol, { msgId: message.msgId, sentAt: message.sentAt, own }, preview(message, own)),
+    protocolOf(meta),
+  );
+  const columns = patchOf(after, PROTOCOL_KEYS);
+  await db.applyProtocolColumns(meta.id, columns);
+  return { meta: applyFieldPatch(meta, columns), changed };
 }
 
-async function startPatch({ db }: WriteContext, input: IncomingMessage): Promise<ConversationPatch> {
+async function findOrCreateConversation(db: ChatDb, input: IncomingMessage): Promise<ConversationPatch> {
   const meta = await db.getConversation(input.conversationId);
   if (meta) return { meta, changed: PROTOCOL_KEYS };
   return createConversation(db, { id: input.conversationId, type: input.conversationType }, input.sentAt);
