@@ -1,0 +1,27 @@
+import { create } from "../platform/store";
+
+export type PendingNavTarget =
+  | { kind: "chat"; conversationId: string; title?: string }
+  | { kind: "calls" }
+  | { kind: "serviceChat" }
+  /** A call was missed because the phone slept. */
+  | { kind: "missedWake"; callerId: string }
+  | { kind: "sharePicker" }
+  | { kind: "userByName"; userName: string };
+
+interface PendingNavState {
+  target: PendingNavTarget | undefined;
+  /** There is no queue: the newest wish replaces one that still waits. */
+  setTarget(target: PendingNavTarget): void;
+  clear(): void;
+}
+
+/**
+ * Code without a screen never navigates. A tapped notification, a link or a share leaves its target here,
+ * and the root navigator goes there as soon as the main screens show.
+ */
+export const usePendingNavStore = create<PendingNavState>()((set) => ({
+  target: undefined,
+  setTarget: (target) => set({ target }),
+  clear: () => set({ target: undefined }),
+}));
