@@ -216,6 +216,18 @@ describe("when the server ends the session", () => {
     expect(phone.auth().sessionEndReason).toBeNull();
   });
 
+  it("a late word about the account before leaves the present one alone", async () => {
+    const phone = await signedIn();
+    phone.server.on("account.getAuthorizations", async () => {
+      await phone.auth().clearAuth();
+      await phone.signIn("boris");
+      return refusal(403, "SESSION_REVOKED", { reason: "account_deleted" });
+    });
+    await expect(phone.devicesApi.list()).rejects.toThrow("403");
+    await phone.whenSignedOut();
+    expect(phone.auth().user?.id).toBe("boris");
+  });
+
   it("a deleted account is wiped, also by a sign-out that was already running", async () => {
     const phone = await signedIn();
     const goOn = await phone.signOutUntil("clearChats");

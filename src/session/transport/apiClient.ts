@@ -89,6 +89,12 @@ async function retryWithNewToken(request: ApiRequest): Promise<AxiosResponse> {
   return resend({ ...request, _retry: startsRefresh });
 }
 
+/** A late refusal of the account before must not sign out, or wipe, the one that has signed in since. */
+async function isTokenReplaced({ headers }: ApiRequest): Promise<boolean> {
+  const token = await readAccessToken().catch(() => null);
+  return token !== null && headers.get("Authorization") !== `Bearer ${token}`;
+}
+
 function noteForbidden(error: unknown): void {
   const code = getErrorCode(error);
   if (code === ApiErrorCode.SessionRevoked) {
@@ -105,7 +111,7 @@ async function recover(error: unknown): Promise<AxiosResponse> {
   const request: ApiRequest = error.config;
   const status = getStatus(error);
   if (status === undefined) return retryOnOtherOrigin(request, error);
-  if (status === 403) noteForbidden(error);
+  if (status === 403 && !(await isTokenReplaced(request))) noteForbidden(error);
   if (status === 401 && !request._retry && !skipsTokenRefresh(request.url ?? "")) {
     return retryWithNewToken(request);
   }
