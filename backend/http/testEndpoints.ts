@@ -143,9 +143,15 @@ const endpoints = new Map<string, Endpoint>(
   }),
 );
 
+/** A page of another site, open in a browser on this machine, calls from the loopback address too. */
+function isLocal({ request, url }: Exchange): boolean {
+  const { origin = url.origin } = request.headers;
+  return LOOPBACK.test(request.socket.remoteAddress ?? "") && origin === url.origin;
+}
+
 export async function serveTestEndpoint(backend: Backend, exchange: Exchange): Promise<void> {
   const { request, response, url } = exchange;
   const run = endpoints.get(`${request.method} ${url.pathname}`);
-  if (!run || !LOOPBACK.test(request.socket.remoteAddress ?? "")) refuse("NOT_FOUND");
+  if (!run || !isLocal(exchange)) refuse("NOT_FOUND");
   sendJson(response, 200, (await run(backend, await readInput(exchange))) ?? {});
 }

@@ -3,7 +3,7 @@ import type { Backend, Caller } from "../backend";
 import type { Account, UpdateLog } from "../state/account";
 
 /** A device that is further behind reads everything anew. */
-export const KEPT_ENTRIES = 10000;
+const KEPT_ENTRIES = 10000;
 
 /** Positions begin at 1: to a client, 0 is none. */
 export const emptyLog = (): UpdateLog => ({ start: 1, entries: [] });

@@ -1,0 +1,48 @@
+import { beforeEach, expect, it } from "vitest";
+import type { AvatarSlots } from "../../src/wire/records";
+import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
+import { DAY_MS } from "../core/time";
+
+const backend = backendPerTest();
+let alice: Person;
+let slots: AvatarSlots;
+
+const headers = { connection: "close" };
+const put = async (url: string, body: string) => (await fetch(url, { method: "PUT", body, headers })).status;
+
+beforeEach(async () => {
+  alice = await signUp(backend, "alice");
+  slots = await alice.call("account.uploadProfilePhoto", { sizeFull: 4, sizeSmall: 2 });
+});
+
+it("takes one upload of the announced size at an address", async () => {
+  const statuses = [];
+  for (const body of ["too long", "full", "full"]) statuses.push(await put(slots.uploadUrl, body));
+  expect(statuses).toEqual([413, 200, 403]);
+});
+
+it("sets only one's own picture, and only with both sizes", async () => {
+  const mallory = await signUp(backend, "mallory");
+  await put(slots.uploadUrl, "full");
+  await expect(alice.call("account.updateProfilePhoto", slots)).rejects.toMatchObject({ status: 400 });
+  await put(slots.uploadUrlSmall, "sm");
+  await expect(mallory.call("account.updateProfilePhoto", slots)).rejects.toMatchObject({ status: 400 });
+});
+
+it("tells contacts of a picture, and serves it until a month after its removal", async () => {
+  const boris = await signUp(backend, "boris");
+  await Promise.all([befriend(alice, boris), put(slots.uploadUrl, "full"), put(slots.uploadUrlSmall, "sm")]);
+  await alice.call("account.updateProfilePhoto", slots);
+  const user = { id: alice.userId, avatarId: slots.avatarId, isContact: true };
+  expect((await boris.news()).at(-1)).toMatchObject({ type: "updateUser", user });
+
+  const [provider, code] = slots.avatarId.split("_");
+  const { providers } = await boris.call("account.getAvatarProviders");
+  const download = () => fetch(`${providers[provider!]}/${alice.userId}/${code}_sm.jpg`, { headers });
+  await alice.call("account.deleteProfilePhoto");
+  await backend.restart();
+  await backend.shiftClock(29 * DAY_MS);
+  expect(await (await download()).text()).toBe("sm");
+  await backend.shiftClock(31 * DAY_MS);
+  expect((await download()).status).toBe(404);
+});

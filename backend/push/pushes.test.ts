@@ -1,0 +1,90 @@
+import { once } from "node:events";
+import { beforeEach, expect, it, onTestFinished } from "vitest";
+import { WebSocket } from "ws";
+import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
+import { SECOND_MS } from "../core/time";
+
+const TOKEN = "push-token";
+const backend = backendPerTest();
+let alice: Person;
+let boris: Person;
+
+const register = ({ call, deviceId }: Person) =>
+  call("account.registerDevice", {
+    deviceId,
+    push: { type: "pushFcm", token: TOKEN },
+    voipPushToken: null,
+    platform: "Android",
+    deviceName: "Phone",
+    appVersion: "1.0",
+    pushDiagnostics: null,
+  });
+
+/** `frames` gives what has come so far: the pong arrives behind it. */
+async function listen() {
+  const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=${TOKEN}`);
+  const received: { id: string; data: Record<string, string> }[] = [];
+  socket.on("message", (frame) => received.push(JSON.parse(frame.toString())));
+  onTestFinished(() => socket.terminate());
+  await once(socket, "open");
+  async function frames() {
+    socket.ping();
+    await once(socket, "pong");
+    return received;
+  }
+  return { frames, acknowledge: (ack: string) => socket.send(JSON.stringify({ ack })) };
+}
+
+beforeEach(async () => {
+  [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+  await register(boris);
+});
+
+it("repeats a push until it is acknowledged", async () => {
+  await alice.call("contacts.addContact", { id: boris.asInput });
+  const [push] = await (await listen()).frames();
+  expect(push?.data).toMatchObject({ type: "contact_invite", senderName: "alice" });
+
+  const again = await listen();
+  expect(await again.frames()).toEqual([push]);
+  again.acknowledge(push!.id);
+  await again.frames();
+  expect(await (await listen()).frames()).toEqual([]);
+});
+
+it.each([
+  ["signs out", () => boris.call("auth.logOut")],
+  ["loses the token to another user", async () => register(await signUp(backend, "carol"))],
+])("delivers nothing to a phone whose user %s", async (_, leave) => {
+  await alice.call("contacts.addContact", { id: boris.asInput });
+  await leave();
+  await (await signUp(backend, "daria")).call("contacts.addContact", { id: boris.asInput });
+  expect(await (await listen()).frames()).toEqual([]);
+});
+
+it("pushes a message as text only, silently when muted, and not when the sender says so", async () => {
+  await Promise.all([befriend(alice, boris), boris.publishKeys()]);
+  const chat = await alice.call("chat.resolveDirect", { userId: boris.asInput });
+  await boris.call("chat.updateNotifySettings", { ...chat, muteUntil: "2100-01-01T00:00:00.000Z" });
+  const hub = await alice.connect();
+  const send = (text: string, pushTo?: string[]) =>
+    hub.invoke("SendMessage", { ...chat, envelopeKind: "olm_message", payloads: [boris.payload(text)], pushTo });
+  const { messageId, createdAt } = await send("pushed");
+  await send("not pushed", []);
+
+  const [{ data } = { data: {} }] = await backend.pushes(TOKEN);
+  expect(data).toMatchObject({ messageId, encryptedPayload: "pushed", createdAt: `${Date.parse(createdAt)}`, silent: "1" });
+  expect(new Set(Object.values(data).map((value) => typeof value))).toEqual(new Set(["string"]));
+});
+
+it("holds the test push back until its time, across a restart", async () => {
+  await boris.call("account.sendTestPush");
+  await backend.restart();
+  expect(await (await listen()).frames()).toEqual([]);
+  await backend.shiftClock(10 * SECOND_MS);
+  expect(await (await listen()).frames()).toMatchObject([{ data: { type: "push_test" } }]);
+});
+
+it("refuses to register another device", async () => {
+  await expect(register({ ...alice, deviceId: boris.deviceId })).rejects.toMatchObject({ status: 403 });
+});

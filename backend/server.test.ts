@@ -1,0 +1,144 @@
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, describe, expect, it, onTestFinished } from "vitest";
+import { WebSocket } from "ws";
+import { startTestBackend } from "../tests/support/backend";
+import { backendPerTest, PASSWORD, type Person, signUp } from "../tests/support/wireClient";
+import { startBackend } from "./server";
+
+const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
+const pages = join(folder, "dist");
+mkdirSync(join(pages, "assets"), { recursive: true });
+for (const file of ["dist/index.html", "dist/assets/olm-1a2b.wasm", "dist-secret"]) writeFileSync(join(folder, file), file);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const backend = backendPerTest({ pages, buildValues: { TERMS_URL: "https://example.com/terms" } });
+
+const get = (path: string, headers = {}) => fetch(backend.origin + path, { headers });
+const post = (path: string, body: string, headers = {}) => fetch(backend.origin + path, { method: "POST", body, headers });
+const bearer = ({ tokens }: Person) => ({ authorization: `Bearer ${tokens.accessToken}` });
+
+describe("the API", () => {
+  it.each([
+    ["an unknown method", "/api/auth.nothing", "{}", 404, "NOT_FOUND"],
+    ["a name that every object has", "/api/constructor", "{}", 404, "NOT_FOUND"],
+    ["broken JSON", "/api/auth.signIn", "{", 400, "INPUT_INVALID"],
+    ["a body that is no record", "/api/auth.signIn", "null", 400, "INPUT_INVALID"],
+    ["a wrong type", "/api/auth.signIn", '{"login":1,"password":"","deviceId":"d"}', 400, "INPUT_INVALID"],
+    ["a body over 2 MiB", "/api/auth.signIn", " ".repeat(2 ** 21 + 1), 413, "INPUT_INVALID"],
+    ["a missing token", "/api/auth.logOut", "", 401, "UNAUTHORIZED"],
+  ])("refuses %s", async (_, path, body, status, error) => {
+    const response = await post(path, body);
+    expect([response.status, (await response.json()).error]).toEqual([status, error]);
+    expect(response.headers.get("x-config-version")).toMatch(/^\d+$/);
+  });
+
+  it("answers 304 to the same account only", async () => {
+    const [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+    const path = "/api/contacts.getContacts";
+    const cached = { "if-none-match": (await get(path, bearer(alice))).headers.get("etag") };
+    const answers = await Promise.all([alice, boris].map((person) => get(path, { ...bearer(person), ...cached })));
+    expect(answers.map(({ status }) => status)).toEqual([304, 200]);
+  });
+
+  it("turns an old build away from calls and hub, under a new configuration version", async () => {
+    const versionOf = ({ headers }: Response) => Number(headers.get("x-config-version"));
+    const before = await get("/api/health");
+    await backend.control("config", { refuseBelow: 10, update: { storeUrl: "https://example.com" } });
+
+    const refused = await get("/api/help.getConfig", { "x-app-build": "9" });
+    expect(await refused.json()).toEqual({ error: "UPGRADE_REQUIRED", minBuild: 10, storeUrl: "https://example.com" });
+    expect(versionOf(refused)).toBeGreaterThan(versionOf(before));
+    expect((await post("/hub/app/negotiate", "", { "x-app-build": "9" })).status).toBe(426);
+    expect((await get("/api/help.getConfig", { "x-app-build": "10" })).status).toBe(200);
+  });
+
+  it("is open to other origins, unlike the test endpoints", async () => {
+    const origin = "http://elsewhere.example";
+    const { headers } = await fetch(`${backend.origin}/hub/app/negotiate`, { method: "OPTIONS", headers: { origin } });
+    expect(headers.get("access-control-allow-origin")).toBe(origin);
+    expect((await post("/test/reset", "", { origin })).status).toBe(404);
+  });
+});
+
+describe("the hub's socket", () => {
+  const open = (ticket: string) => new WebSocket(`${backend.origin.replace("http", "ws")}/hub/app?id=${ticket}`);
+
+  it("opens once for a ticket, and nonsense closes it and nothing else", async () => {
+    const alice = await signUp(backend, "alice");
+    const { connectionToken } = await (await post("/hub/app/negotiate", "", bearer(alice))).json();
+    const socket = open(connectionToken);
+    await once(socket, "open");
+    await expect(once(open(connectionToken), "open")).rejects.toThrow("404");
+
+    socket.send('{"protocol":"json","version":1}\x1enonsense\x1e');
+    await once(socket, "close");
+    await (await alice.connect()).invoke("Ping");
+  });
+});
+
+describe("the pages", () => {
+  it.each([
+    ["/?profile=anna", "text/html; charset=utf-8", "no-cache"],
+    ["/assets/olm-1a2b.wasm", "application/wasm", "public, max-age=31536000, immutable"],
+  ])("serve %s", async (path, type, caching) => {
+    const { headers } = await get(path);
+    expect([headers.get("content-type"), headers.get("cache-control")]).toEqual([type, caching]);
+  });
+
+  it.each(["/..%2fdist-secret", "/assets/%2e%2e%2f%2e%2e%2fdist-secret", "/assets", "/%00", "/%zz", "/gone.js"])(
+    "have nothing at %s",
+    async (path) => expect((await get(path)).status).toBe(404),
+  );
+
+  it("get the build values, with the public key of the notices", async () => {
+    const page = {};
+    new Function("globalThis", await (await get("/build-values.js")).text())(page);
+    expect(page).toEqual({
+      BUILD_VALUES: { TERMS_URL: "https://example.com/terms", SERVICE_SIGNING_KEYS: expect.stringMatching(/^[A-Za-z0-9+/]{43}$/) },
+    });
+  });
+});
+
+describe("the process", () => {
+  it("says so when the port is taken", async () => {
+    const port = Number(new URL(backend.origin).port);
+    await expect(startBackend({ port })).rejects.toMatchObject({ code: "EADDRINUSE" });
+  });
+
+  it("has no test endpoints unless asked", async () => {
+    const plain = await startBackend({ port: 0 });
+    onTestFinished(plain.stop);
+    expect((await fetch(`${plain.origin}/test/codes`)).status).toBe(404);
+  });
+
+  it("does not start over on a state that it cannot read", async () => {
+    const dataDir = mkdtempSync(join(folder, "data-"));
+    writeFileSync(join(dataDir, "state.bin"), "damaged");
+    await expect(startBackend({ port: 0, dataDir })).rejects.toThrow("cannot be read");
+  });
+
+  it("outlives a request that crashes, and keeps secrets out of its log and its file", async () => {
+    const lines: string[] = [];
+    const dataDir = mkdtempSync(join(folder, "data-"));
+    // Where the pictures' folder should be stands a file.
+    writeFileSync(join(dataDir, "blobs"), "");
+    const logged = await startTestBackend({ dataDir, log: (line) => lines.push(line) });
+    onTestFinished(logged.stop);
+
+    const alice = await signUp(logged, "alice");
+    const { uploadUrl } = await alice.call("account.uploadProfilePhoto", { sizeFull: 1, sizeSmall: 1 });
+    const crashed = await fetch(uploadUrl, { method: "PUT", body: "x" });
+    expect([crashed.status, await crashed.json()]).toEqual([500, { error: "INTERNAL" }]);
+    await alice.connect();
+    await logged.stop();
+
+    const written = lines.join("\n") + readFileSync(join(dataDir, "state.bin"), "latin1");
+    expect(written).toContain("POST /api/auth.signUp 200");
+    for (const secret of [PASSWORD, ...Object.values(alice.tokens), uploadUrl.split("/").at(-1)!]) {
+      expect(written).not.toContain(secret);
+    }
+  });
+});
