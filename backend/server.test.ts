@@ -7,17 +7,20 @@ import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signUp } from "../tests/support/wireClient";
 import { startBackend } from "./server";
+import { loadState } from "./state/stateFile";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
 const pages = join(folder, "dist");
 mkdirSync(join(pages, "assets"), { recursive: true });
-for (const file of ["dist/index.html", "dist/assets/olm-1a2b.wasm", "dist-secret"]) writeFileSync(join(folder, file), file);
+for (const file of ["dist/index.html", "dist/assets/olm-1a2b.wasm", "dist-secret"])
+  writeFileSync(join(folder, file), file);
 afterAll(() => rmSync(folder, { recursive: true }));
 
 const backend = backendPerTest({ pages, buildValues: { TERMS_URL: "https://example.com/terms" } });
 
 const get = (path: string, headers = {}) => fetch(backend.origin + path, { headers });
-const post = (path: string, body: string, headers = {}) => fetch(backend.origin + path, { method: "POST", body, headers });
+const post = (path: string, body: string, headers = {}) =>
+  fetch(backend.origin + path, { method: "POST", body, headers });
 const bearer = ({ tokens }: Person) => ({ authorization: `Bearer ${tokens.accessToken}` });
 
 describe("the API", () => {
@@ -39,7 +42,9 @@ describe("the API", () => {
     const [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
     const path = "/api/contacts.getContacts";
     const cached = { "if-none-match": (await get(path, bearer(alice))).headers.get("etag") };
-    const answers = await Promise.all([alice, boris].map((person) => get(path, { ...bearer(person), ...cached })));
+    const answers = await Promise.all(
+      [alice, boris].map((person) => get(path, { ...bearer(person), ...cached })),
+    );
     expect(answers.map(({ status }) => status)).toEqual([304, 200]);
   });
 
@@ -49,7 +54,11 @@ describe("the API", () => {
     await backend.control("config", { refuseBelow: 10, update: { storeUrl: "https://example.com" } });
 
     const refused = await get("/api/help.getConfig", { "x-app-build": "9" });
-    expect(await refused.json()).toEqual({ error: "UPGRADE_REQUIRED", minBuild: 10, storeUrl: "https://example.com" });
+    expect(await refused.json()).toEqual({
+      error: "UPGRADE_REQUIRED",
+      minBuild: 10,
+      storeUrl: "https://example.com",
+    });
     expect(versionOf(refused)).toBeGreaterThan(versionOf(before));
     expect((await post("/hub/app/negotiate", "", { "x-app-build": "9" })).status).toBe(426);
     expect((await get("/api/help.getConfig", { "x-app-build": "10" })).status).toBe(200);
@@ -57,14 +66,18 @@ describe("the API", () => {
 
   it("is open to other origins, unlike the test endpoints", async () => {
     const origin = "http://elsewhere.example";
-    const { headers } = await fetch(`${backend.origin}/hub/app/negotiate`, { method: "OPTIONS", headers: { origin } });
+    const { headers } = await fetch(`${backend.origin}/hub/app/negotiate`, {
+      method: "OPTIONS",
+      headers: { origin },
+    });
     expect(headers.get("access-control-allow-origin")).toBe(origin);
     expect((await post("/test/reset", "", { origin })).status).toBe(404);
   });
 });
 
 describe("the hub's socket", () => {
-  const open = (ticket: string) => new WebSocket(`${backend.origin.replace("http", "ws")}/hub/app?id=${ticket}`);
+  const open = (ticket: string) =>
+    new WebSocket(`${backend.origin.replace("http", "ws")}/hub/app?id=${ticket}`);
 
   it("opens once for a ticket, and nonsense closes it and nothing else", async () => {
     const alice = await signUp(backend, "alice");
@@ -88,16 +101,23 @@ describe("the pages", () => {
     expect([headers.get("content-type"), headers.get("cache-control")]).toEqual([type, caching]);
   });
 
-  it.each(["/..%2fdist-secret", "/assets/%2e%2e%2f%2e%2e%2fdist-secret", "/assets", "/%00", "/%zz", "/gone.js"])(
-    "have nothing at %s",
-    async (path) => expect((await get(path)).status).toBe(404),
-  );
+  it.each([
+    "/..%2fdist-secret",
+    "/assets/%2e%2e%2f%2e%2e%2fdist-secret",
+    "/assets",
+    "/%00",
+    "/%zz",
+    "/gone.js",
+  ])("have nothing at %s", async (path) => expect((await get(path)).status).toBe(404));
 
   it("get the build values, with the public key of the notices", async () => {
     const page = {};
     new Function("globalThis", await (await get("/build-values.js")).text())(page);
     expect(page).toEqual({
-      BUILD_VALUES: { TERMS_URL: "https://example.com/terms", SERVICE_SIGNING_KEYS: expect.stringMatching(/^[A-Za-z0-9+/]{43}$/) },
+      BUILD_VALUES: {
+        TERMS_URL: "https://example.com/terms",
+        SERVICE_SIGNING_KEYS: expect.stringMatching(/^[A-Za-z0-9+/]{43}$/),
+      },
     });
   });
 });
@@ -112,6 +132,14 @@ describe("the process", () => {
     const plain = await startBackend({ port: 0 });
     onTestFinished(plain.stop);
     expect((await fetch(`${plain.origin}/test/codes`)).status).toBe(404);
+  });
+
+  it("saves a change by itself, without waiting to be stopped", async () => {
+    const dataDir = mkdtempSync(join(folder, "data-"));
+    const saving = await startTestBackend({ dataDir });
+    onTestFinished(saving.stop);
+    await signUp(saving, "alice");
+    await expect.poll(() => loadState(join(dataDir, "state.bin")).accounts.size, { timeout: 4000 }).toBe(1);
   });
 
   it("does not start over on a state that it cannot read", async () => {

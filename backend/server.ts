@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Backend } from "./backend";
+import { MINUTE_MS } from "./core/time";
 import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
@@ -13,7 +14,7 @@ import { createStateSaver, loadState } from "./state/stateFile";
 
 const LOOPBACK = "127.0.0.1";
 /** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
-const KEEP_ALIVE_MS = 10 * 60_000;
+const KEEP_ALIVE_MS = 10 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;

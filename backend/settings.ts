@@ -1,6 +1,6 @@
 import { MINUTE_MS, SECOND_MS } from "./core/time";
 
-/** What slows an attacker down, and tests with him. A limit or a wait of 0 is switched off. */
+/** What slows an attacker down, and would slow tests down too. A limit or a wait of 0 is switched off. */
 export interface Guards {
   codeResendWaitMs: number;
   /** The first pause after wrong PINs; each further one is twice as long. */

@@ -1,6 +1,15 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { InputOf } from "../../src/wire/api";
-import { apiOf, backendPerTest, CONSENTS, emailOf, PASSWORD, type Person, signIn, signUp } from "../../tests/support/wireClient";
+import {
+  apiOf,
+  backendPerTest,
+  CONSENTS,
+  emailOf,
+  PASSWORD,
+  type Person,
+  signIn,
+  signUp,
+} from "../../tests/support/wireClient";
 import { DAY_MS, MINUTE_MS, SECOND_MS } from "../core/time";
 
 const backend = backendPerTest({
@@ -49,7 +58,10 @@ describe("signing up", () => {
   it("voids a code after five wrong tries, until a new one may be sent", async () => {
     await Promise.allSettled(Array.from({ length: 5 }, () => submit({ code: "wrong" })));
     await expect(submit()).rejects.toMatchObject({ error: "CODE_ATTEMPTS_EXCEEDED" });
-    await expect(call("auth.resendCode", form)).rejects.toMatchObject({ status: 429, retryAfter: expect.any(Number) });
+    await expect(call("auth.resendCode", form)).rejects.toMatchObject({
+      status: 429,
+      retryAfter: expect.any(Number),
+    });
     await backend.shiftClock(MINUTE_MS);
     await call("auth.resendCode", form);
     await submit(await answerTo(form, "boris"));
@@ -95,8 +107,12 @@ describe("the PIN", () => {
   });
 
   it("is changed or removed only with a proof", async () => {
-    await expect(alice.call("account.setPin", { pin: "5678" })).rejects.toMatchObject({ error: "ACCOUNT_PIN_REQUIRED" });
-    await expect(alice.call("account.deletePin", {})).rejects.toMatchObject({ error: "ACCOUNT_PIN_REQUIRED" });
+    await expect(alice.call("account.setPin", { pin: "5678" })).rejects.toMatchObject({
+      error: "ACCOUNT_PIN_REQUIRED",
+    });
+    await expect(alice.call("account.deletePin", {})).rejects.toMatchObject({
+      error: "ACCOUNT_PIN_REQUIRED",
+    });
     await expect(alice.call("account.deletePin", { password: "" })).rejects.toMatchObject({ status: 400 });
     await alice.call("account.setPin", { pin: "5678", currentPin: "1234" });
     expect(await check("5678")).toEqual({});
@@ -106,11 +122,15 @@ describe("the PIN", () => {
 
   it("guards a recovery, whose code is good for one", async () => {
     const recovery = { ...(await startRecovery()), newPassword: "a new password", deviceId };
-    await expect(call("auth.recoverPassword", recovery)).rejects.toMatchObject({ error: "ACCOUNT_PIN_REQUIRED" });
+    await expect(call("auth.recoverPassword", recovery)).rejects.toMatchObject({
+      error: "ACCOUNT_PIN_REQUIRED",
+    });
     const recover = () => call("auth.recoverPassword", { ...recovery, pin: "1234" });
     await recover();
     await expect(recover()).rejects.toMatchObject({ error: "AUTH_HASH_INVALID" });
-    await expect(signIn(backend, "alice", deviceId)).rejects.toMatchObject({ error: "AUTH_CREDENTIALS_INVALID" });
+    await expect(signIn(backend, "alice", deviceId)).rejects.toMatchObject({
+      error: "AUTH_CREDENTIALS_INVALID",
+    });
     await call("auth.signIn", { login: "alice", password: recovery.newPassword, deviceId });
   });
 
@@ -121,7 +141,10 @@ describe("the PIN", () => {
       await backend.shiftClock(days * DAY_MS);
       return (await call("auth.checkRecoveryPassword", await startRecovery())).type;
     };
-    expect([await stateAfter(13), await stateAfter(14)]).toEqual(["accountPinResetPending", "accountPinNone"]);
+    expect([await stateAfter(13), await stateAfter(14)]).toEqual([
+      "accountPinResetPending",
+      "accountPinNone",
+    ]);
   });
 
   it("is reset only by a code sent to its owner for that purpose", async () => {
@@ -129,11 +152,15 @@ describe("the PIN", () => {
     await mallory.call("account.setPin", { pin: "0000" });
     const foreign = await answerTo(await mallory.call("account.requestPinReset"), "mallory");
     for (const answer of [foreign, await startRecovery()]) {
-      await expect(alice.call("account.confirmPinReset", answer)).rejects.toMatchObject({ error: "AUTH_HASH_INVALID" });
+      await expect(alice.call("account.confirmPinReset", answer)).rejects.toMatchObject({
+        error: "AUTH_HASH_INVALID",
+      });
     }
 
     const own = await answerTo(await alice.call("account.requestPinReset"), "alice");
-    expect(await alice.call("account.confirmPinReset", own)).toMatchObject({ type: "accountPinResetPending" });
+    expect(await alice.call("account.confirmPinReset", own)).toMatchObject({
+      type: "accountPinResetPending",
+    });
     await alice.call("account.cancelPinReset");
     expect(await alice.call("account.getPin")).toEqual({ type: "accountPinSet" });
   });
@@ -168,7 +195,9 @@ describe("an outside identity", () => {
 
     const exchange = { code: new URL(link).searchParams.get("code")!, verifier, deviceId };
     const invalid = { error: "EXTERNAL_TOKEN_INVALID" };
-    await expect(call("auth.importLoginToken", { ...exchange, verifier: "x" })).rejects.toMatchObject(invalid);
+    await expect(call("auth.importLoginToken", { ...exchange, verifier: "x" })).rejects.toMatchObject(
+      invalid,
+    );
     expect(await call("auth.importLoginToken", exchange)).toMatchObject({ suggestedUserName: "carol" });
     await expect(call("auth.importLoginToken", exchange)).rejects.toMatchObject(invalid);
   });

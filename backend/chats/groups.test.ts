@@ -1,5 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { addTablet, backendPerTest, befriend, type Hub, type Person, signUp } from "../../tests/support/wireClient";
+import {
+  addTablet,
+  backendPerTest,
+  befriend,
+  type Hub,
+  type Person,
+  signUp,
+} from "../../tests/support/wireClient";
 
 const backend = backendPerTest();
 let alice: Person;
@@ -8,15 +15,24 @@ let carol: Person;
 let group: { conversationId: string };
 
 const create = (randomId: string, ...members: Person[]) =>
-  alice.call("chat.createGroup", { randomId, title: "Walks", userIds: members.map(({ asInput }) => asInput) });
-const remove = (by: Person, whom: Person) => by.call("chat.deleteParticipants", { ...group, userIds: [whom.asInput] });
+  alice.call("chat.createGroup", {
+    randomId,
+    title: "Walks",
+    userIds: members.map(({ asInput }) => asInput),
+  });
+const remove = (by: Person, whom: Person) =>
+  by.call("chat.deleteParticipants", { ...group, userIds: [whom.asInput] });
 const setRole = (by: Person, whom: Person, role: "admin" | "member") =>
   by.call("chat.updateParticipantRole", { ...group, userId: whom.asInput, role });
 const pin = (by: Person, msgId: string, scope: "self" | "all", pinned = true) =>
   by.call("chat.updatePinnedMessage", { ...group, target: { senderId: alice.userId, msgId }, scope, pinned });
 
 beforeEach(async () => {
-  [alice, boris, carol] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris"), signUp(backend, "carol")]);
+  [alice, boris, carol] = await Promise.all([
+    signUp(backend, "alice"),
+    signUp(backend, "boris"),
+    signUp(backend, "carol"),
+  ]);
   await Promise.all([befriend(alice, boris), befriend(alice, carol)]);
   await Promise.all([alice, boris, carol].map((person) => person.publishKeys()));
   group = { conversationId: (await create("first", boris, carol)).conversationId };
@@ -30,15 +46,27 @@ describe("managing a group", () => {
   });
 
   it.each<[string, string, () => Promise<unknown>]>([
-    ["a member renaming it", "CHAT_NOT_ADMIN", () => boris.call("chat.updateTitle", { ...group, title: "Mine" })],
+    [
+      "a member renaming it",
+      "CHAT_NOT_ADMIN",
+      () => boris.call("chat.updateTitle", { ...group, title: "Mine" }),
+    ],
     ["a member removing another", "CHAT_NOT_ADMIN", () => remove(boris, carol)],
     ["a member promoting himself", "CHAT_NOT_ADMIN", () => setRole(boris, boris, "admin")],
     ["a member pinning for all", "CHAT_NOT_ADMIN", () => pin(boris, "m", "all")],
     ["a member asking for the invite", "CHAT_NOT_ADMIN", () => boris.call("chat.exportInvite", group)],
-    ["a member deleting it", "CHAT_NOT_ADMIN", () => boris.call("chat.deleteConversation", { ...group, revoke: true })],
+    [
+      "a member deleting it",
+      "CHAT_NOT_ADMIN",
+      () => boris.call("chat.deleteConversation", { ...group, revoke: true }),
+    ],
     ["the last admin leaving", "CHAT_LAST_ADMIN", () => remove(alice, alice)],
     ["the last admin stepping down", "CHAT_LAST_ADMIN", () => setRole(alice, alice, "member")],
-    ["a stranger being put in", "CONTACT_NOT_FOUND", async () => create("second", boris, await signUp(backend, "daria"))],
+    [
+      "a stranger being put in",
+      "CONTACT_NOT_FOUND",
+      async () => create("second", boris, await signUp(backend, "daria")),
+    ],
   ])("refuses %s", async (_, error, attempt) => {
     await expect(attempt()).rejects.toMatchObject({ error });
     expect(await boris.news()).toEqual([]);
@@ -52,7 +80,12 @@ describe("managing a group", () => {
 
     const changes = [
       { type: "updateChatTitle", title: "Runs" },
-      { type: "updateChatParticipants", userId: carol.userId, byUserId: alice.userId, action: { type: "deleted" } },
+      {
+        type: "updateChatParticipants",
+        userId: carol.userId,
+        byUserId: alice.userId,
+        action: { type: "deleted" },
+      },
     ];
     const news = await Promise.all([alice, tablet, boris, carol].map((person) => person.news()));
     expect(news).toMatchObject([[], changes, changes, changes]);
@@ -79,7 +112,9 @@ describe("managing a group", () => {
     await backend.control("moderate", { ...group, closed: true });
     await expect(remove(alice, boris)).rejects.toMatchObject({ error: "CHAT_CLOSED" });
     for (const person of [boris, carol, alice]) await remove(person, person);
-    await expect(alice.call("chat.getPinnedMessages", group)).rejects.toMatchObject({ error: "CHAT_NOT_FOUND" });
+    await expect(alice.call("chat.getPinnedMessages", group)).rejects.toMatchObject({
+      error: "CHAT_NOT_FOUND",
+    });
   });
 
   it("shows each member the common pins and their own, newest first", async () => {
@@ -99,9 +134,18 @@ describe("a group message", () => {
   let hub: Hub;
   const megolmSessionId = "session";
   const share = (...people: Person[]) =>
-    hub.invoke("SendRoomKeys", { ...group, megolmSessionId, keys: people.map((each) => each.payload("key")) });
+    hub.invoke("SendRoomKeys", {
+      ...group,
+      megolmSessionId,
+      keys: people.map((each) => each.payload("key")),
+    });
   const send = () =>
-    hub.invoke("SendMessage", { ...group, megolmSessionId, envelopeKind: "megolm_message", encryptedPayload: "hi" });
+    hub.invoke("SendMessage", {
+      ...group,
+      megolmSessionId,
+      envelopeKind: "megolm_message",
+      encryptedPayload: "hi",
+    });
   const kindsFor = async (person: Person) =>
     (await (await person.connect()).heard()).envelopes.map(({ envelopeKind }) => envelopeKind);
   const staleFor = ({ userId, address }: Person) => ({
@@ -140,7 +184,8 @@ describe("a group message", () => {
   it("counts as read with the first reader, and only its author is told", async () => {
     await share(boris, carol);
     const { createdAt } = await send();
-    for (const reader of [boris, carol]) await reader.call("chat.readHistory", { ...group, maxDate: createdAt });
+    for (const reader of [boris, carol])
+      await reader.call("chat.readHistory", { ...group, maxDate: createdAt });
     expect(await alice.news()).toEqual([{ type: "updateChatOutbox", ...group, readUpTo: createdAt }]);
     expect(await carol.news()).toEqual([]);
   });

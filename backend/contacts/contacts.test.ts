@@ -29,7 +29,9 @@ it("lets only the one who was asked accept, also by asking back", async () => {
   await add(boris, alice);
   expect(await relations()).toEqual(["Contact", "Contact"]);
   expect(await boris.call("contacts.getRequests")).toEqual({ incoming: [], outgoing: [], users: [] });
-  expect((await alice.call("contacts.getContacts")).users).toMatchObject([{ id: boris.userId, isContact: true }]);
+  expect((await alice.call("contacts.getContacts")).users).toMatchObject([
+    { id: boris.userId, isContact: true },
+  ]);
 });
 
 it("after a removal makes the chat read-only, until the removed one asks again", async () => {

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from "node:http";
 import type { MethodName } from "../../src/wire/api";
-import { API_PREFIX } from "../../src/wire/constants";
+import { API_PREFIX, CONFIG_VERSION_HEADER } from "../../src/wire/constants";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { isRecord } from "../core/checks";
@@ -45,7 +45,7 @@ function sendConditionally({ request, response }: Exchange, answer: unknown, use
 export async function serveApi(backend: Backend, exchange: Exchange): Promise<void> {
   const { request, response, url } = exchange;
   const name = url.pathname.slice(API_PREFIX.length);
-  response.setHeader("x-config-version", backend.configVersion);
+  response.setHeader(CONFIG_VERSION_HEADER, backend.configVersion);
   if (name === "health") return sendJson(response, 200, {});
   if (!isMethodName(name)) refuse("NOT_FOUND");
 

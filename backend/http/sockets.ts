@@ -7,8 +7,8 @@ import { redeemTicket } from "../hub/negotiate";
 import { servePushSocket } from "../push/pushSocket";
 import { urlOf } from "./exchange";
 
-/** Above the hub's limit, so that a message which is too large gets an answer rather than a closed socket. */
-const MAX_FRAME_BYTES = 2 * MAX_HUB_MESSAGE_BYTES;
+/** Far above the limit for one message: a client puts all that it sends in one turn into one frame. */
+const MAX_FRAME_BYTES = 16 * MAX_HUB_MESSAGE_BYTES;
 
 function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket) => void) | undefined {
   if (url?.pathname === HUB_PATH) {

@@ -43,6 +43,7 @@ export class HubConnection {
   dismiss(): void {
     this.watchedConversationId = undefined;
     this.watchedUserId = undefined;
+    // A subscriber has just been told, by the entry about its end.
     if (!this.subscribed) this.emit("updatesAvailable");
     setTimeout(() => this.close(), DISMISS_DELAY_MS).unref();
   }

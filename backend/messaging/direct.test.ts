@@ -64,7 +64,7 @@ describe("delivery", () => {
   });
 
   it("drains a backlog of ten thousand whole and in order", async () => {
-    const texts = Array.from({ length: 10000 }, (_, index) => `message ${index}`);
+    const texts = Array.from({ length: 10000 }, (_, index) => `message ${index}`.padEnd(500));
     await Promise.all(texts.map((text) => send(text)));
     expect(await backlogOf(boris)).toEqual(texts);
   }, 30000);

@@ -68,12 +68,22 @@ it("pushes a message as text only, silently when muted, and not when the sender 
   await boris.call("chat.updateNotifySettings", { ...chat, muteUntil: "2100-01-01T00:00:00.000Z" });
   const hub = await alice.connect();
   const send = (text: string, pushTo?: string[]) =>
-    hub.invoke("SendMessage", { ...chat, envelopeKind: "olm_message", payloads: [boris.payload(text)], pushTo });
+    hub.invoke("SendMessage", {
+      ...chat,
+      envelopeKind: "olm_message",
+      payloads: [boris.payload(text)],
+      pushTo,
+    });
   const { messageId, createdAt } = await send("pushed");
   await send("not pushed", []);
 
   const [{ data } = { data: {} }] = await backend.pushes(TOKEN);
-  expect(data).toMatchObject({ messageId, encryptedPayload: "pushed", createdAt: `${Date.parse(createdAt)}`, silent: "1" });
+  expect(data).toMatchObject({
+    messageId,
+    encryptedPayload: "pushed",
+    createdAt: `${Date.parse(createdAt)}`,
+    silent: "1",
+  });
   expect(new Set(Object.values(data).map((value) => typeof value))).toEqual(new Set(["string"]));
 });
 

@@ -2,7 +2,14 @@ import { generateKeyPairSync, sign } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
 import type { SessionProof } from "../../src/wire/auth";
 import { SESSION_PROOF_PREFIX } from "../../src/wire/constants";
-import { addTablet, apiOf, backendPerTest, type Person, signIn, signUp } from "../../tests/support/wireClient";
+import {
+  addTablet,
+  apiOf,
+  backendPerTest,
+  type Person,
+  signIn,
+  signUp,
+} from "../../tests/support/wireClient";
 import { MINUTE_MS } from "../core/time";
 
 const backend = backendPerTest();
@@ -43,9 +50,14 @@ describe("tokens", () => {
   it("cannot be rewritten, and a bad one does not hinder an open call", async () => {
     const [header, payload, signature] = phone.tokens.accessToken.split(".");
     const claims = { ...JSON.parse(Buffer.from(payload!, "base64url").toString()), exp: 2 ** 40 };
-    const forged = apiOf(backend, [header, Buffer.from(JSON.stringify(claims)).toString("base64url"), signature].join("."));
+    const forged = apiOf(
+      backend,
+      [header, Buffer.from(JSON.stringify(claims)).toString("base64url"), signature].join("."),
+    );
     await expect(forged("updates.getState")).rejects.toMatchObject({ status: 401, error: "UNAUTHORIZED" });
-    await expect(forged("account.checkUsername", { userName: "ALICE" })).resolves.toEqual({ available: false });
+    await expect(forged("account.checkUsername", { userName: "ALICE" })).resolves.toEqual({
+      available: false,
+    });
   });
 
   it("need a fresh proof once a key is bound", async () => {
@@ -60,7 +72,10 @@ describe("tokens", () => {
     for (const [proof, refusal] of [
       [null, { status: 401, error: "SESSION_PROOF_REQUIRED" }],
       [newSessionKey().prove(), { status: 401, error: "SESSION_PROOF_INVALID" }],
-      [prove(Date.now() - 6 * MINUTE_MS), { status: 400, error: "SESSION_PROOF_STALE", serverTime: expect.any(Number) }],
+      [
+        prove(Date.now() - 6 * MINUTE_MS),
+        { status: 400, error: "SESSION_PROOF_STALE", serverTime: expect.any(Number) },
+      ],
     ] as const) {
       await expect(refresh(phone.tokens, proof)).rejects.toMatchObject(refusal);
     }
@@ -104,7 +119,10 @@ describe("the end of a session", () => {
   it("takes linked devices along with the phone", async () => {
     const tablet = await addTablet(backend, phone);
     await phone.call("auth.logOut");
-    await expect(tablet.call("updates.getState")).rejects.toMatchObject({ status: 403, reason: "primary_gone" });
+    await expect(tablet.call("updates.getState")).rejects.toMatchObject({
+      status: 403,
+      reason: "primary_gone",
+    });
     await expect(refresh(phone.tokens)).rejects.toMatchObject({ status: 401 });
   });
 
@@ -122,13 +140,20 @@ describe("the end of a session", () => {
   it("comes with a ban, which also refuses the next sign-in", async () => {
     await backend.control("user", { userId: phone.userId, blocked: { reason: "spam" } });
     await expect(phone.call("updates.getState")).rejects.toMatchObject({ error: "SESSION_REVOKED" });
-    await expect(signIn(backend, "alice", "x")).rejects.toMatchObject({ status: 403, error: "USER_BLOCKED", reason: "spam" });
+    await expect(signIn(backend, "alice", "x")).rejects.toMatchObject({
+      status: 403,
+      error: "USER_BLOCKED",
+      reason: "spam",
+    });
   });
 });
 
 it("lets a waiting device follow its log, and little else", async () => {
   await backend.control("session", { ...phone.address, role: "pending" });
-  await expect(phone.call("chat.getConversations")).rejects.toMatchObject({ status: 403, error: "DEVICE_PENDING" });
+  await expect(phone.call("chat.getConversations")).rejects.toMatchObject({
+    status: 403,
+    error: "DEVICE_PENDING",
+  });
   const hub = await phone.connect();
   expect(await hub.invoke("Subscribe", "1", 100)).toMatchObject({ type: "updates.differenceEmpty" });
 });

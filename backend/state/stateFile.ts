@@ -8,7 +8,9 @@ import { emptyState, type State } from "./state";
 // The file is in V8's format rather than JSON: that keeps Maps and Sets, and writes
 // an envelope which waits in fifty queues only once.
 
-const SAVE_DELAY_MS = SECOND_MS;
+const MIN_SAVE_DELAY_MS = SECOND_MS;
+/** Encoding holds up every request, so a large state is saved less often. */
+const MAX_SHARE_OF_TIME = 0.05;
 
 export interface StateSaver {
   saveSoon(): void;
@@ -30,8 +32,14 @@ export function createStateSaver(path: string, read: () => State, log: (line: st
   let timer: NodeJS.Timeout | undefined;
   let lastSave = Promise.resolve();
   let closed = false;
+  let delayMs = MIN_SAVE_DELAY_MS;
 
-  const save = () => writeAtomically(path, serialize(read()));
+  function save() {
+    const startedAt = performance.now();
+    const bytes = serialize(read());
+    delayMs = Math.max(MIN_SAVE_DELAY_MS, (performance.now() - startedAt) / MAX_SHARE_OF_TIME);
+    return writeAtomically(path, bytes);
+  }
 
   function saveSoon() {
     if (timer || closed) return;
@@ -41,7 +49,7 @@ export function createStateSaver(path: string, read: () => State, log: (line: st
         log(`state not saved: ${describeCrash(error)}`);
         saveSoon();
       });
-    }, SAVE_DELAY_MS);
+    }, delayMs);
   }
 
   async function close() {

@@ -23,9 +23,9 @@ export function backendPerTest(options?: Partial<BackendOptions>): TestBackend {
 }
 
 /** A refused call rejects with an error that has `status` and the members of the body. */
-export function apiOf({ origin }: { origin: string }, token?: string) {
+export function apiOf(backend: TestBackend, token?: string) {
   return async <Name extends MethodName>(name: Name, input?: InputOf<Name>): Promise<AnswerOf<Name>> => {
-    const url = new URL(API_PREFIX + name, origin);
+    const url = new URL(API_PREFIX + name, backend.origin);
     const method = methods[name].verb;
     for (const [key, value] of Object.entries(method === "GET" ? (input ?? {}) : {})) {
       for (const item of [value ?? []].flat()) url.searchParams.append(key, String(item));
