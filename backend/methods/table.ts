@@ -1,4 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
+import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
 import { authMethods } from "./auth";
 import { chatMethods } from "./chat";
@@ -10,7 +11,10 @@ import type { Service } from "./method";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
-export const methods: Service<MethodName> = {
+/** This backend keeps neither streaks nor pictures of groups. */
+type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
+
+export const methods: Service<ServedName> = {
   ...accountMethods,
   ...authMethods,
   ...chatMethods,
@@ -22,4 +26,4 @@ export const methods: Service<MethodName> = {
   ...usersMethods,
 };
 
-export const isMethodName = (name: string): name is MethodName => Object.hasOwn(methods, name);
+export const isMethodName = (name: string): name is ServedName => Object.hasOwn(methods, name);

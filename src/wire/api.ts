@@ -1,7 +1,7 @@
 import type { AccountMethods } from "./account";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
-import type { ChatMethods } from "./chat";
+import type { ChatMethods, GroupAvatarMethods, StreakMethods } from "./chat";
 import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
@@ -20,11 +20,13 @@ export interface ApiMethods
     ChatMethods,
     ContactsMethods,
     E2eeMethods,
+    GroupAvatarMethods,
     HelpMethods,
     LangpackMethods,
     PaymentsMethods,
     ServiceMethods,
     StickersMethods,
+    StreakMethods,
     UpdatesMethods,
     UsersMethods {}
 

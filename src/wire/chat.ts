@@ -1,5 +1,5 @@
 import type { Empty, Get, Post, WithPts } from "./method";
-import type { InputUser, IsoTime, UserCard } from "./records";
+import type { AvatarSlots, InputUser, IsoTime, UserCard } from "./records";
 
 export type ConversationType = "direct" | "group";
 export type ParticipantRole = "member" | "admin";
@@ -104,4 +104,19 @@ export interface ChatMethods {
   "chat.exportInvite": Post<InConversation, { inviteToken: string }>;
   "chat.resetInvite": Post<InConversation, { inviteToken: string }>;
   "chat.importInvite": Post<{ token: string }, InConversation & WithPts>;
+}
+
+export interface GroupAvatarMethods {
+  "chat.uploadAvatar": Post<InConversation & { sizeFull: number; sizeSmall: number }, AvatarSlots>;
+  "chat.updateAvatar": Post<InConversation & { avatarId: string }, WithPts>;
+}
+
+export interface StreakMethods {
+  "chat.updateStreakStyle": Post<InConversation & { style: string }, Empty>;
+  "chat.toggleStreakHidden": Post<InConversation & { hidden: boolean }, Empty>;
+  /** After the payment the same `randomId` restores the streak. */
+  "chat.restoreStreak": Post<
+    InConversation & { randomId: string },
+    { type: "streakRestored"; streak: WireStreak } | { type: "streakRestorePaymentRequired" }
+  >;
 }

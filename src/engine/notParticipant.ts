@@ -1,0 +1,7 @@
+import { ApiErrorCode, errorCodeOf } from "../foundation/errors/errorBody";
+
+/** The conversation is gone, or the user is no longer in it. */
+export function isNotParticipantError(error: unknown): boolean {
+  const code = errorCodeOf(error);
+  return code === ApiErrorCode.ChatNotParticipant || code === ApiErrorCode.ChatNotFound;
+}

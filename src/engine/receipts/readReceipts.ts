@@ -1,0 +1,53 @@
+import type { IsoTime } from "../../wire/records";
+import { isNotParticipantError } from "../notParticipant";
+
+export interface ReadReceiptsDeps {
+  readHistory(conversationId: string, maxDate: IsoTime): Promise<unknown>;
+  markReadUpTo(conversationId: string, time: number): Promise<unknown>;
+  onNotParticipant(conversationId: string): unknown;
+}
+
+export interface ReadReceipts {
+  /** The user has seen the conversation up to this time. */
+  advance(conversationId: string, time: number): void;
+  /** Reports the read position again if its last report failed. */
+  retry(conversationId: string): void;
+  reset(): void;
+}
+
+export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
+  const readUpTo = new Map<string, number>();
+  /** Set before the request goes out, so that scrolling does not repeat it. */
+  const reportedUpTo = new Map<string, number>();
+  let epoch = 0;
+
+  async function report(conversationId: string, time: number): Promise<void> {
+    if (time <= (reportedUpTo.get(conversationId) ?? 0)) return;
+    reportedUpTo.set(conversationId, time);
+    const startedIn = epoch;
+    try {
+      await deps.readHistory(conversationId, new Date(time).toISOString());
+    } catch (error) {
+      // The refusal was meant for an account that has left, and the next may well be a member of that chat.
+      if (startedIn !== epoch) return;
+      if (reportedUpTo.get(conversationId) === time) reportedUpTo.delete(conversationId);
+      if (isNotParticipantError(error)) deps.onNotParticipant(conversationId);
+      else console.warn("[chat] chat.readHistory не удался:", error);
+    }
+  }
+
+  return {
+    advance(conversationId, time) {
+      if (time <= 0) return;
+      readUpTo.set(conversationId, Math.max(time, readUpTo.get(conversationId) ?? 0));
+      deps.markReadUpTo(conversationId, time).catch((error) => console.warn("[chat] markReadUpTo:", error));
+      void report(conversationId, time);
+    },
+    retry: (conversationId) => void report(conversationId, readUpTo.get(conversationId) ?? 0),
+    reset() {
+      epoch += 1;
+      readUpTo.clear();
+      reportedUpTo.clear();
+    },
+  };
+}
