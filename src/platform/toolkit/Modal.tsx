@@ -2,10 +2,12 @@ import { useEffectEvent, useLayoutEffect } from "react";
 import type { ModalProps } from "react-native";
 import { Modal as WebModal } from "react-native-web";
 import { claimBack } from "../internal/backButton";
+import { isNode } from "../internal/runtime";
 
-export function Modal({ children, ...props }: ModalProps) {
+export function Modal({ children, animationType, ...props }: ModalProps) {
   return (
-    <WebModal {...props}>
+    // A closed window stays until its animation ends, which without a browser is never.
+    <WebModal {...props} animationType={isNode ? "none" : animationType}>
       {props.visible !== false && <BackClaim onBack={props.onRequestClose} />}
       {children}
     </WebModal>

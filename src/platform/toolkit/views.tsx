@@ -1,11 +1,17 @@
 import { type ComponentRef, forwardRef } from "react";
-import type { PressableProps, TouchableOpacityProps, ViewProps } from "react-native";
+import type {
+  PressableProps,
+  PressableStateCallbackType,
+  TouchableOpacityProps,
+  ViewProps,
+} from "react-native";
 import {
   Pressable as WebPressable,
   TouchableOpacity as WebTouchableOpacity,
   View as WebView,
 } from "react-native-web";
 import { withAria } from "./aria";
+import { withPressLocation, withTouchArea } from "./touchArea";
 
 type Host = ComponentRef<typeof WebView>;
 
@@ -14,11 +20,22 @@ export const View = forwardRef<Host, ViewProps>(function View(props, ref) {
 });
 
 export const Pressable = forwardRef<Host, PressableProps>(function Pressable(props, ref) {
-  return <WebPressable {...withAria(props)} ref={ref} />;
+  const { children, hitSlop, onPress } = props;
+  return (
+    <WebPressable {...withAria(props)} onPress={withPressLocation(onPress ?? undefined)} ref={ref}>
+      {typeof children === "function"
+        ? (state: PressableStateCallbackType) => withTouchArea(hitSlop, children(state))
+        : withTouchArea(hitSlop, children)}
+    </WebPressable>
+  );
 });
 
 export const TouchableOpacity = forwardRef<Host, TouchableOpacityProps>(
   function TouchableOpacity(props, ref) {
-    return <WebTouchableOpacity {...withAria(props)} ref={ref} />;
+    return (
+      <WebTouchableOpacity {...withAria(props)} ref={ref}>
+        {withTouchArea(props.hitSlop, props.children)}
+      </WebTouchableOpacity>
+    );
   },
 );

@@ -1,0 +1,75 @@
+import type { ReactNode } from "react";
+import { fontSize, fontWeight, letterSpacing, lineHeight, makeStyles, spacing } from "../../foundation/theme";
+import { Image, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import { Gradient } from "./Gradient";
+
+interface PhotoHeroProps {
+  uri: string;
+  onError?(): unknown;
+  title: string;
+  subtitle?: string;
+  note?: string;
+  /** A round button of 56, which hangs half over the lower edge. */
+  action?: ReactNode;
+  onCaptionHeight?(height: number): unknown;
+}
+
+const HEIGHT_TO_WIDTH = 0.9;
+
+export function PhotoHero({ uri, onError, title, subtitle, note, action, onCaptionHeight }: PhotoHeroProps) {
+  const styles = useStyles();
+  const height = Math.round(useWindowDimensions().width * HEIGHT_TO_WIDTH);
+  return (
+    <View style={[styles.box, { height }]}>
+      <Image
+        aria-hidden
+        source={{ uri }}
+        resizeMode="cover"
+        onError={onError}
+        style={StyleSheet.absoluteFill}
+      />
+      <View style={styles.shade}>
+        <Gradient
+          name="photoHeroShade"
+          from={{ stopColor: "#000000", stopOpacity: 0 }}
+          to={{ stopColor: "#000000", stopOpacity: 0.6 }}
+        />
+      </View>
+      <View
+        style={styles.caption}
+        onLayout={({ nativeEvent }) => onCaptionHeight?.(nativeEvent.layout.height)}
+      >
+        <Text accessibilityRole="header" numberOfLines={2} style={styles.title}>
+          {title}
+        </Text>
+        {[subtitle, note].filter(Boolean).map((line, index) => (
+          <Text key={index} numberOfLines={1} style={styles.line}>
+            {line}
+          </Text>
+        ))}
+      </View>
+      {action ? <View style={styles.action}>{action}</View> : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  // Above what follows, or that would cover the overhanging action.
+  box: { alignSelf: "stretch", zIndex: 1, backgroundColor: colors.surfaceMuted },
+  shade: { position: "absolute", left: 0, right: 0, bottom: 0, height: 140, pointerEvents: "none" },
+  caption: { position: "absolute", left: spacing.lg, right: 96, bottom: spacing.lg, pointerEvents: "none" },
+  title: {
+    color: colors.onHero,
+    fontSize: fontSize.xl,
+    lineHeight: lineHeight.xl,
+    fontWeight: fontWeight.bold,
+    letterSpacing: letterSpacing.tight,
+  },
+  line: {
+    color: colors.onHeroMuted,
+    fontSize: fontSize.md,
+    lineHeight: lineHeight.md,
+    fontWeight: fontWeight.medium,
+  },
+  action: { position: "absolute", right: spacing.lg, bottom: -28 },
+}));

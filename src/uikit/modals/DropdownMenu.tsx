@@ -1,0 +1,45 @@
+import type { ReactNode } from "react";
+import { makeStyles, radius, spacing } from "../../foundation/theme";
+import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { AppModal } from "./AppModal";
+import { Backdrop } from "./Backdrop";
+
+interface DropdownMenuProps {
+  visible: boolean;
+  onClose(): unknown;
+  /** `SheetItem` rows, each of which closes the menu itself. */
+  children?: ReactNode;
+}
+
+/** Just under a screen's header. */
+const TOP_OFFSET = 56;
+
+export function DropdownMenu({ visible, onClose, children }: DropdownMenuProps) {
+  const styles = useStyles();
+  return (
+    <AppModal visible={visible} transparent onRequestClose={onClose}>
+      {({ top }) => (
+        <>
+          <Backdrop color="rgba(0,0,0,0.15)" onPress={onClose} />
+          <View style={[styles.card, { marginTop: top + TOP_OFFSET }]}>{children}</View>
+        </>
+      )}
+    </AppModal>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  card: {
+    alignSelf: "flex-end",
+    minWidth: 220,
+    marginHorizontal: spacing.md,
+    paddingVertical: spacing.xs,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    borderRadius: radius.md,
+    backgroundColor: colors.surface,
+    boxShadow: "0 3px 12px rgba(0,0,0,0.18)",
+    // A press beside the rows falls through to the backdrop.
+    pointerEvents: "box-none",
+  },
+}));

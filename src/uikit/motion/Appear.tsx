@@ -1,0 +1,32 @@
+import { type ComponentRef, useLayoutEffect, useRef } from "react";
+import { EASE_OUT_BEZIER, motion } from "../../foundation/theme";
+import { View, type ViewProps } from "../../foundation/trackedToolkit";
+import { playEntrance, playExit } from "../../platform/layoutAnimation";
+import { useDevicePerformanceStore } from "../device/devicePerformance";
+
+interface AppearProps extends ViewProps {
+  /** How far to the right of its place the view starts. */
+  fromX?: number;
+  /** How far below its place the view starts. */
+  fromY?: number;
+  /** Whether the view also fades out when it is unmounted. It gives up its room at once. */
+  fadesOut?: boolean;
+}
+
+const isCalm = () => useDevicePerformanceStore.getState().reduceMotion;
+
+/** A view that fades in when it is mounted. */
+export function Appear({ fromX = 0, fromY = 0, fadesOut = false, ...props }: AppearProps) {
+  const ref = useRef<ComponentRef<typeof View>>(null);
+
+  useLayoutEffect(() => {
+    const view = ref.current;
+    if (!isCalm())
+      playEntrance(view, { x: fromX, y: fromY }, { durationMs: motion.enter, curve: EASE_OUT_BEZIER });
+    return () => {
+      if (fadesOut && !isCalm()) playExit(view, { durationMs: motion.exit, curve: EASE_OUT_BEZIER });
+    };
+  }, [fromX, fromY, fadesOut]);
+
+  return <View {...props} ref={ref} />;
+}

@@ -1,0 +1,53 @@
+import type { ReactNode } from "react";
+import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { IconCheck } from "../icons/actions";
+
+interface CheckboxProps {
+  checked: boolean;
+  onToggle(): unknown;
+  invalid?: boolean;
+  /** The label: a plain text, or elements that bring their own style. */
+  children?: ReactNode;
+  accessibilityLabel?: string;
+}
+
+export function Checkbox({ checked, onToggle, invalid, children, accessibilityLabel }: CheckboxProps) {
+  const { colors } = useTheme();
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="checkbox"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ checked }}
+      hitSlop={{ top: 4, bottom: 4 }}
+      onPress={onToggle}
+      style={styles.row}
+    >
+      <View style={[styles.box, invalid && styles.invalid, checked && styles.checked]}>
+        {checked && <IconCheck color={colors.onAccent} size={14} />}
+      </View>
+      <View style={styles.label}>
+        {typeof children === "string" ? <Text style={styles.text}>{children}</Text> : children}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  row: { flexDirection: "row", alignItems: "flex-start", gap: spacing.md },
+  box: {
+    width: 20,
+    height: 20,
+    marginTop: 1,
+    borderWidth: 1.5,
+    borderRadius: 5,
+    borderColor: colors.muted,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  invalid: { borderColor: colors.danger },
+  checked: { borderColor: colors.brand, backgroundColor: colors.brand },
+  label: { flex: 1 },
+  text: { color: colors.ink, fontSize: fontSize.sm, lineHeight: lineHeight.md },
+}));

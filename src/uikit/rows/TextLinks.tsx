@@ -1,0 +1,41 @@
+import { Fragment } from "react";
+import { fontSize, lineHeight, makeStyles, spacing } from "../../foundation/theme";
+import { Linking, type StyleProp, Text, type TextStyle } from "../../foundation/trackedToolkit";
+
+export interface TextLink {
+  key: string;
+  title: string;
+  url: string;
+}
+
+export function TextLinks({ links, style }: { links: readonly TextLink[]; style?: StyleProp<TextStyle> }) {
+  const styles = useStyles();
+  if (links.length === 0) return null;
+  return (
+    <Text style={[styles.line, style]}>
+      {links.map(({ key, title, url }, index) => (
+        <Fragment key={key}>
+          {index > 0 && " · "}
+          <Text accessibilityRole="link" suppressHighlighting onPress={() => open(url)} style={styles.link}>
+            {title}
+          </Text>
+        </Fragment>
+      ))}
+    </Text>
+  );
+}
+
+function open(url: string): void {
+  Linking.openURL(url).catch((error: unknown) => console.warn("[links] opening failed:", error));
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  line: {
+    marginTop: spacing.md,
+    color: colors.muted,
+    fontSize: fontSize.sm,
+    lineHeight: lineHeight.sm,
+    textAlign: "center",
+  },
+  link: { color: colors.brand },
+}));
