@@ -13,7 +13,7 @@ import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolk
 import { IconChevron } from "../icons/arrows";
 
 interface SubtitleProps {
-  subtitle?: ReactNode;
+  subtitle?: string;
   subtitleColor?: string;
   subtitleLines?: number;
   subtitleIcon?: ReactNode;
