@@ -77,6 +77,7 @@ async function search({ word }: SampleHistory, rank: number, conversationId?: st
   return { what: `search ${where}, a word with some ${hits.length} hits`, value, unit: "ms", limit: 30 };
 }
 
+/** Mostly the commit: random ids touch pages all over four indexes, and each of them is encrypted anew. */
 async function incomingBatch(
   { conversationIds, nextMessage }: SampleHistory,
   spread: number,

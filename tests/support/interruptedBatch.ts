@@ -3,9 +3,10 @@ import { createChatWriter } from "../../src/chatdata/writer/chatWriter";
 import { testPlatform } from "../../src/platform/testing";
 import { setActiveAccount } from "../../src/session/account/accountScope";
 
-/** Together more than SQLite's cache holds, so that part of the open transaction has reached the file. */
 const BATCH_SIZE = 50;
-const BODY = "слово ".repeat(30_000);
+
+/** A batch of these outgrows SQLite's cache of 16 MB, so part of the open transaction reaches the file. */
+const BALLAST = "x".repeat(360_000);
 
 /**
  * Writes a batch into the conversation `id` and kills the app: with all its statements run but not committed,
@@ -21,7 +22,8 @@ export async function killWhileWriting(id: string, when: "before the commit" | "
     msgId: `${id}-${index}`,
     serverId: `${id}-${index}`,
     sentAt: index,
-    body: BODY,
+    body: "слово",
+    unparsedPayload: when === "before the commit" ? BALLAST : undefined,
   }));
 
   await new Promise<void>((killed, failed) => {
