@@ -25,6 +25,9 @@ export class E2eeError extends Error {
 
 export const notActivated = () => new E2eeError("NOT_ACTIVATED", "e2ee: устройство не активировано");
 
+export const malformedPayload = () =>
+  new E2eeError("MALFORMED_PAYLOAD", "e2ee: шифртекст или ключ повреждён");
+
 const PEER_NOT_ENABLED_TEXT = "Собеседник ещё не включил защищённые чаты.";
 
 /** Shaped like the server's refusal for the same reason, so that callers need not tell the two apart. */

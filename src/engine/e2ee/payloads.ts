@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { toText } from "../../foundation/toText";
-import { E2eeError } from "./errors";
+import { E2eeError, malformedPayload } from "./errors";
 
 export const OLM_ALGORITHM = "olm.v1";
 export const MEGOLM_ALGORITHM = "megolm.v1";
@@ -26,7 +26,7 @@ export interface MegolmPayload {
 export function parseOlmPayload(text: string): OlmPayload {
   const { senderKey, msgType, body } = fieldsOf(text, OLM_ALGORITHM);
   if (typeof senderKey !== "string" || typeof msgType !== "number" || typeof body !== "string") {
-    throw malformed();
+    throw malformedPayload();
   }
   return { algorithm: OLM_ALGORITHM, senderKey, msgType, body };
 }
@@ -34,16 +34,14 @@ export function parseOlmPayload(text: string): OlmPayload {
 export function parseMegolmPayload(text: string): MegolmPayload {
   const { senderKey, sessionId, body } = fieldsOf(text, MEGOLM_ALGORITHM);
   if (typeof senderKey !== "string" || typeof sessionId !== "string" || typeof body !== "string") {
-    throw malformed();
+    throw malformedPayload();
   }
   return { algorithm: MEGOLM_ALGORITHM, senderKey, sessionId, body };
 }
 
 function fieldsOf(text: string, algorithm: string): JsonRecord {
   const fields = parseJson(text);
-  if (!isRecord(fields)) throw malformed();
+  if (!isRecord(fields)) throw malformedPayload();
   if (fields.algorithm === algorithm) return fields;
   throw new E2eeError("UNKNOWN_ALGORITHM", `e2ee: неизвестный алгоритм ${toText(fields.algorithm)}`);
 }
-
-const malformed = () => new E2eeError("MALFORMED_PAYLOAD", "e2ee: шифртекст повреждён");

@@ -1,0 +1,61 @@
+import { httpErrorCode } from "../../foundation/errors/errorBody";
+import type { E2eeStatus } from "../../wire/e2ee";
+import { createAccount, generateOneTimeKeys, generatePublishMaterial } from "./olm/accountSteps";
+import { ACCOUNT_KEY, type E2eeStorage, IDENTITY_KEY } from "./store/storage";
+import type { Task } from "./task";
+
+export const ONE_TIME_KEYS_AT_ACTIVATION = 50;
+
+/** Half of what libolm holds, which leaves room for keys that are claimed but not used yet. */
+export const ONE_TIME_KEYS_TARGET = 50;
+
+export async function activateThisDevice({ keyring, directory, api, env }: Task): Promise<void> {
+  const pickleKey = await keyring.unlock();
+  const { accountPickle: blank, identityKey, signingKey } = createAccount(pickleKey);
+  const { accountPickle, ...prekeys } = generatePublishMaterial(
+    pickleKey,
+    blank,
+    ONE_TIME_KEYS_AT_ACTIVATION,
+  );
+  await api.publishKeys({ identityKey, signingKey, ...prekeys });
+
+  // The identity comes last. Until it is stored, a restart finds a mismatch with the server and repairs it;
+  // old sessions that outlived it would go unnoticed, and no peer could read what they encrypt.
+  await keyring.clearSessions();
+  await keyring.storage.setAll([
+    [ACCOUNT_KEY, accountPickle],
+    [IDENTITY_KEY, identityKey],
+  ]);
+
+  try {
+    await directory.devicesOf(env.myUserId(), { force: true });
+  } catch (error) {
+    console.warn("[e2ee] список своих устройств не обновлён:", error);
+  }
+}
+
+/** What is wrong with the local keys of a device that the server counts as active, in words for the log. */
+export async function localKeyFault(storage: E2eeStorage, status: E2eeStatus): Promise<string | undefined> {
+  const [account, identityKey] = await storage.getAll([ACCOUNT_KEY, IDENTITY_KEY]);
+  if (!account) return "отсутствуют";
+  const matches = identityKey && (!status.identityKey || status.identityKey === identityKey);
+  return matches ? undefined : "не совпадают с серверным бандлом";
+}
+
+export async function topUpOneTimeKeysIfNeeded({ keyring, api }: Task, status: E2eeStatus): Promise<void> {
+  const missing = ONE_TIME_KEYS_TARGET - status.oneTimeKeysLeft;
+  if (!status.enabled || missing <= 0) return;
+  const before = await keyring.storage.get(ACCOUNT_KEY);
+  if (!before) return;
+
+  // Stored first, and taken back only on a refusal: when the answer is lost or the app dies, the server may
+  // be handing the keys out already, and a message for a forgotten key can never be read.
+  const { accountPickle, oneTimeKeys } = generateOneTimeKeys(await keyring.unlock(), before, missing);
+  await keyring.storage.set(ACCOUNT_KEY, accountPickle);
+  try {
+    await api.uploadOneTimeKeys(oneTimeKeys);
+  } catch (error) {
+    if (httpErrorCode(error)) await keyring.storage.set(ACCOUNT_KEY, before);
+    throw error;
+  }
+}

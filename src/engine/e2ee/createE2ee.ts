@@ -1,0 +1,112 @@
+import { frankEnvelope, openFranking } from "../../content/franking/franking";
+import { createSerialQueue } from "../../foundation/async/serialQueue";
+import { activateThisDevice, localKeyFault, topUpOneTimeKeysIfNeeded } from "./account";
+import type { SmallCrypto } from "./crypto/nativeCrypto";
+import { decryptFrom } from "./deviceDecryption";
+import { createDeviceDirectory, findDevice } from "./deviceDirectory";
+import { encryptForDevice, encryptForUsers } from "./deviceEncryption";
+import { resetDevicesOf } from "./deviceReset";
+import type { E2eeApi } from "./e2eeApi";
+import { decryptGroupWithIndex, exportGroupKeyAt, handleRoomKey } from "./groupReceiving";
+import {
+  encryptGroupMessage,
+  exportCurrentGroupKey,
+  markRoomKeysShared,
+  resetGroupSession,
+} from "./groupSending";
+import { createKeyring, type Keyring } from "./store/keyring";
+import { ACCOUNT_KEY, type E2eeStorage } from "./store/storage";
+import type { E2eeVault } from "./store/vault";
+import type { E2eeEnv, Task } from "./task";
+import type { E2ee } from "./types";
+
+export interface E2eeDeps {
+  env: E2eeEnv;
+  storageFor(scope: string): E2eeStorage;
+  vaultFor(scope: string): E2eeVault;
+  api: E2eeApi;
+  crypto: SmallCrypto;
+}
+
+/** The engine belongs to no account: each operation works on the one that is active when it begins. */
+export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps): E2ee {
+  const chain = createSerialQueue();
+  const keyrings = new Map<string, Keyring>();
+  const directory = createDeviceDirectory({ storage: activeStorage, getDevices: api.getDevices });
+
+  async function activeStorage() {
+    const scope = await env.scope();
+    return { scope, storage: storageFor(scope) };
+  }
+
+  function keyringOf(scope: string): Keyring {
+    const keyring = keyrings.get(scope) ?? createKeyring(storageFor(scope), vaultFor(scope), crypto);
+    keyrings.set(scope, keyring);
+    return keyring;
+  }
+
+  function onChain<Args extends unknown[], Result>(run: (task: Task, ...args: Args) => Promise<Result>) {
+    return (...args: Args) =>
+      chain(async () => run({ keyring: keyringOf(await env.scope()), directory, api, env }, ...args));
+  }
+
+  const engine: E2ee = {
+    frankEnvelope: (envelope) => frankEnvelope(crypto, envelope),
+    openFranking: (plaintext, commitment) => openFranking(crypto, plaintext, commitment),
+
+    hasLocalAccount: async () => (await (await activeStorage()).storage.get(ACCOUNT_KEY)) !== null,
+    fetchStatus: async () => (await api.getStatus()).data,
+    activateThisDevice: onChain(activateThisDevice),
+    async repairMissingLocalKeys(status) {
+      if (!status.enabled) return false;
+      const fault = await localKeyFault((await activeStorage()).storage, status);
+      if (!fault) return false;
+      console.warn(
+        `[e2ee] рассинхрон: сервер считает устройство активным, а локальные ключи ${fault} — переактивирую`,
+      );
+      await engine.activateThisDevice();
+      return true;
+    },
+    topUpOneTimeKeysIfNeeded: onChain(topUpOneTimeKeysIfNeeded),
+
+    encryptForUsers: onChain(encryptForUsers),
+    encryptTo: (userId, plaintext, options) => engine.encryptForUsers([userId], plaintext, options),
+    encryptForDevice: onChain(encryptForDevice),
+    async deviceOfIdentity(userId, identityKey) {
+      const device = await findDevice(directory, userId, (listed) => listed.identityKey === identityKey);
+      return device?.deviceId ?? null;
+    },
+    clearDecryptJournalEntries: onChain(({ keyring }, envelopeIds) => keyring.journal.clear(envelopeIds)),
+    decryptFrom: onChain(decryptFrom),
+    resetDevicesOf: onChain(resetDevicesOf),
+    knownDevicesOf: async (userId) => (await directory.cachedDevicesOf(userId))?.length ?? 0,
+
+    encryptGroupMessage: onChain(encryptGroupMessage),
+    exportCurrentGroupKey: onChain(exportCurrentGroupKey),
+    markRoomKeysShared: onChain(markRoomKeysShared),
+    resetGroupSession: onChain(resetGroupSession),
+    handleRoomKey: onChain(handleRoomKey),
+    exportGroupKeyAt: onChain(exportGroupKeyAt),
+    decryptGroupFrom: async (...args) => (await engine.decryptGroupWithIndex(...args)).plaintext,
+    decryptGroupWithIndex: onChain(decryptGroupWithIndex),
+
+    wipeLocal: (accountId) =>
+      chain(async () => {
+        try {
+          await keyringOf(accountId).wipe();
+        } finally {
+          keyrings.delete(accountId);
+          directory.reset();
+        }
+      }),
+
+    devicesOf: directory.devicesOf,
+    cachedDevicesOf: directory.cachedDevicesOf,
+    resetDeviceDirectory: directory.reset,
+    resetProcessCaches() {
+      keyrings.clear();
+      directory.reset();
+    },
+  };
+  return engine;
+}

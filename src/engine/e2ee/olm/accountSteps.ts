@@ -1,0 +1,53 @@
+import type { OneTimeKey } from "../../../wire/e2ee";
+import { withNew, withUnpickled } from "./objects";
+import { getOlm, type OlmBuild } from "./olmBuild";
+
+type Account = InstanceType<OlmBuild["Account"]>;
+
+export function createAccount(pickleKey: string) {
+  return withNew(getOlm().Account, (account) => {
+    account.create();
+    const keys: { curve25519: string; ed25519: string } = JSON.parse(account.identity_keys());
+    return {
+      accountPickle: account.pickle(pickleKey),
+      identityKey: keys.curve25519,
+      signingKey: keys.ed25519,
+    };
+  });
+}
+
+/** The signed prekey is libolm's fallback key: peers use it when the one-time keys have run out. */
+export function generatePublishMaterial(pickleKey: string, accountPickle: string, count: number) {
+  return withUnpickled(getOlm().Account, pickleKey, accountPickle, (account) => {
+    account.generate_fallback_key();
+    const [fallback] = listKeys(account.unpublished_fallback_key());
+    if (!fallback) throw new Error("olm: запасной ключ не создан");
+    const oneTimeKeys = issueOneTimeKeys(account, count);
+    return {
+      accountPickle: account.pickle(pickleKey),
+      signedPrekey: fallback.key,
+      signedPrekeySignature: account.sign(fallback.key),
+      oneTimeKeys,
+    };
+  });
+}
+
+export function generateOneTimeKeys(pickleKey: string, accountPickle: string, count: number) {
+  return withUnpickled(getOlm().Account, pickleKey, accountPickle, (account) => {
+    const oneTimeKeys = issueOneTimeKeys(account, count);
+    return { accountPickle: account.pickle(pickleKey), oneTimeKeys };
+  });
+}
+
+/** Marks the fallback key as published too. */
+function issueOneTimeKeys(account: Account, count: number): OneTimeKey[] {
+  account.generate_one_time_keys(count);
+  const keys = listKeys(account.one_time_keys());
+  account.mark_keys_as_published();
+  return keys;
+}
+
+function listKeys(json: string): OneTimeKey[] {
+  const { curve25519 }: { curve25519: Record<string, string> } = JSON.parse(json);
+  return Object.entries(curve25519).map(([keyId, key]) => ({ keyId, key }));
+}
