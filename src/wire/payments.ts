@@ -11,3 +11,6 @@ export interface PhoneVerificationState {
 export interface PaymentsMethods {
   "payments.getPhoneVerificationState": Get<Empty, PhoneVerificationState>;
 }
+
+export const STREAK_RESTORE_PRODUCT = "streakRestore";
+export const PREMIUM_PURPOSE = "premium";

@@ -1,0 +1,34 @@
+import { appConfig } from "../../../session/config/appConfigStore";
+import { updatesPorts } from "../ports";
+import { warnOnFailure } from "../warnOnFailure";
+
+/** The lists that a batch has made stale. Each is read once, however many updates named it. */
+export interface AccountEffects {
+  contacts: boolean;
+  blocked: boolean;
+  devices: boolean;
+  moodPhotos: boolean;
+  primarySwitch: boolean;
+}
+
+export function newAccountEffects(): AccountEffects {
+  return { contacts: false, blocked: false, devices: false, moodPhotos: false, primarySwitch: false };
+}
+
+export async function flushAccountEffects(effects: AccountEffects): Promise<void> {
+  const { contacts, devices, moodPhotos } = updatesPorts;
+  if (effects.contacts) await warnOnFailure("не удалось перечитать контакты", contacts.refresh);
+  if (effects.blocked) contacts.markBlockedStale();
+  if (effects.devices) await warnOnFailure("не удалось перечитать устройства", devices.refreshSilently);
+  if (effects.moodPhotos && appConfig().features.moodPhotos) {
+    await warnOnFailure("не удалось перечитать настроения", moodPhotos.refresh);
+  }
+  if (effects.primarySwitch) await rereadPrimarySwitch();
+}
+
+export function rereadPrimarySwitch(): Promise<void> {
+  return warnOnFailure(
+    "не удалось перечитать заявку на смену основного",
+    updatesPorts.devices.refreshPrimarySwitch,
+  );
+}

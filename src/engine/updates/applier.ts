@@ -1,0 +1,28 @@
+import { useChatStore } from "../../chatdata/chatData";
+import { type AccountEffects, flushAccountEffects, newAccountEffects } from "./account/accountEffects";
+import { routeUpdate } from "./account/routeUpdate";
+import type { UpdatesApplier } from "./batchRunner";
+import { applyChatUpdate, isChatUpdate } from "./chats/applyChatUpdate";
+import { type ChatEffects, flushChatEffects, newChatEffects } from "./chats/chatEffects";
+import type { ChatUpdateContext } from "./chats/context";
+
+export type UpdateEffects = AccountEffects & ChatEffects;
+
+export function createUpdatesApplier(context: ChatUpdateContext): UpdatesApplier<UpdateEffects> {
+  return {
+    begin: () => ({ ...newAccountEffects(), ...newChatEffects() }),
+    users: context.rememberUsers,
+
+    async apply(update, effects) {
+      if (!isChatUpdate(update)) return routeUpdate(update, effects);
+      // The first catch-up can outrun the chat list, from which names and direct conversations are read.
+      await useChatStore.getState().hydrate();
+      return applyChatUpdate(update, effects, context);
+    },
+
+    async flush(effects) {
+      await flushAccountEffects(effects);
+      await flushChatEffects(effects, context);
+    },
+  };
+}

@@ -1,0 +1,94 @@
+import { setTimer } from "../../platform/clock";
+import type { UserCard } from "../../wire/records";
+import type { Update } from "../../wire/updates";
+
+/** An update that fails this often is skipped: one bad entry must not hold up the log for ever. */
+export const MAX_UPDATE_ATTEMPTS = 3;
+/** The wait after the first failure in a row, and after the second. */
+export const UPDATE_RETRY_DELAYS_MS = [2000, 10000];
+
+export interface UpdatesApplier<Effects> {
+  /** A fresh record of what a batch puts off to its end. */
+  begin(): Effects;
+  users(cards: readonly UserCard[]): void;
+  apply(update: Update, effects: Effects): Promise<void>;
+  flush(effects: Effects): Promise<void>;
+}
+
+export interface Batch {
+  updates: readonly Update[];
+  users: readonly UserCard[];
+}
+
+/** Where a batch broke off. The server gives the same page again for the same cursor. */
+interface UpdateStall {
+  from: string | null;
+  /** How many updates of the page need not be applied again. */
+  applied: number;
+  /** Of the update after those. */
+  failures: number;
+}
+
+/** Applies the updates of one page in order, and resumes a page at the update that failed. */
+export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, retry: () => void) {
+  let stall: UpdateStall | undefined;
+  let cancelRetry: (() => void) | undefined;
+
+  function scheduleRetry(failures: number) {
+    cancelRetry?.();
+    cancelRetry = setTimer(retry, UPDATE_RETRY_DELAYS_MS[failures - 1] ?? 0);
+  }
+
+  /** False when the update is to be tried again. */
+  function giveUpOn(update: Update, error: unknown, at: UpdateStall): boolean {
+    if (at.failures >= MAX_UPDATE_ATTEMPTS) {
+      console.warn(`[updates] апдейт ${update.type} пропущен после ${at.failures} попыток:`, error);
+      return true;
+    }
+    console.warn(`[updates] апдейт ${update.type} не применился (попытка ${at.failures}) — повторю:`, error);
+    return false;
+  }
+
+  return {
+    /** `from` is the cursor that the page was asked from. Only after "done" may the cursor move. */
+    async run(
+      { updates, users }: Batch,
+      from: string | null,
+      isAlive: () => boolean,
+    ): Promise<"done" | "stalled" | "stale"> {
+      if (users.length > 0) applier.users(users);
+      const effects = applier.begin();
+      const resumed = stall?.from === from ? stall : undefined;
+
+      for (const [index, update] of updates.entries()) {
+        if (index < (resumed?.applied ?? 0)) continue;
+        try {
+          await applier.apply(update, effects);
+        } catch (error) {
+          if (!isAlive()) return "stale";
+          const failures = 1 + (resumed?.applied === index ? resumed.failures : 0);
+          const here = { from, applied: index, failures };
+          if (giveUpOn(update, error, here)) continue;
+          stall = here;
+          await applier.flush(effects);
+          if (isAlive()) scheduleRetry(failures);
+          return "stalled";
+        }
+        if (!isAlive()) return "stale";
+      }
+
+      stall = undefined;
+      await applier.flush(effects);
+      return isAlive() ? "done" : "stale";
+    },
+
+    isStalled: () => stall !== undefined,
+
+    /** Drops the stall and its retry: the cursor has moved past that page, or its account has left. */
+    forgetStall() {
+      stall = undefined;
+      cancelRetry?.();
+      cancelRetry = undefined;
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import type { DirectoryEntry } from "../../../chatdata/directory/directoryEntry";
+import type { Member } from "../../../chatdata/model/conversation";
+import type { ChatUpdateWrites } from "../../../chatdata/store/chatMemory";
+import type { UserCard } from "../../../wire/records";
+
+/** All that the updates about chats need of the rest of the app. */
+export interface ChatUpdateContext {
+  /** A write that fails makes its update fail, so that it is tried again. */
+  chat(): ChatUpdateWrites;
+  myUserId(): string | undefined;
+  membersOf(conversationId: string): readonly Member[];
+  directoryCard(userId: string): DirectoryEntry | undefined;
+  hasUser(userId: string): boolean;
+  directConversationIdOf(userId: string): string | undefined;
+  streakLineAllowed(conversationId: string): boolean;
+
+  getUsers(userIds: readonly string[]): Promise<UserCard[]>;
+  rememberUsers(cards: readonly UserCard[]): void;
+  /** Fetches the conversation with its members from the server, and writes it. */
+  hydrateConversationMeta(conversationId: string): Promise<unknown>;
+  resetGroupSession(conversationId: string): Promise<void>;
+  /** True when a session with a changed device was dropped. */
+  resetDevicesOf(userId: string): Promise<boolean>;
+  flushQueuedMessages(): Promise<unknown>;
+
+  beforeChatDeleted(conversationId: string): void;
+  readOnlyChanged(conversationId: string): void;
+}

@@ -1,0 +1,95 @@
+// The updates that write a line about somebody into a chat.
+
+import { type NameSources, resolveMemberName } from "../../../chatdata/directory/memberName";
+import { parseIsoTime } from "../../../chatdata/model/serverTimes";
+import { parseStreak } from "../../../chatdata/model/streak";
+import { isKnownParticipantAction } from "../../../chatdata/store/membership";
+import {
+  peerSecurityLineId,
+  peerSecurityText,
+  suspiciousWindow,
+  unconfirmedNoticeActive,
+} from "../../../chatdata/writer/peerSecurity";
+import { noteUnknownVariant, variantLabel } from "../../../foundation/errors/unknownVariant";
+import { t } from "../../../foundation/i18n/translate";
+import { now } from "../../../platform/clock";
+import type { UpdateOf } from "../../../wire/updates";
+import { warnOnFailure } from "../warnOnFailure";
+import type { ChatUpdateContext } from "./context";
+
+export async function applyParticipants(
+  { conversationId, userId, byUserId, action, date }: UpdateOf<"updateChatParticipants">,
+  context: ChatUpdateContext,
+): Promise<void> {
+  const isMe = userId === context.myUserId();
+  const refetch = () =>
+    void warnOnFailure("группа не дотянута", () => context.hydrateConversationMeta(conversationId));
+  // Whoever has left must not be able to read on with the key that they hold.
+  const dropGroupKey = () =>
+    void warnOnFailure("сессия группы не сброшена", () => context.resetGroupSession(conversationId));
+
+  if (!isKnownParticipantAction(action.type)) {
+    noteUnknownVariant("updates.chatParticipants.action", variantLabel(action.type));
+    return refetch();
+  }
+  if (isMe && action.type === "added") return refetch();
+  if (isMe && action.type === "deleted") {
+    await context.chat().removeConversation(conversationId);
+    return dropGroupKey();
+  }
+  if (!isMe && (action.type === "deleted" || action.type === "accountDeleted")) dropGroupKey();
+
+  const nameOf = (id: string) => resolveMemberName(nameSources(conversationId, id, context));
+  const names = { who: nameOf(userId), by: nameOf(byUserId) };
+  await context
+    .chat()
+    .applyParticipantChange(conversationId, userId, byUserId, action.type, names, parseIsoTime(date));
+}
+
+export async function applyStreak(
+  { conversationId, streak: sent, restoredBy }: UpdateOf<"updateChatStreak">,
+  context: ChatUpdateContext,
+): Promise<void> {
+  const streak = parseStreak(sent);
+  if (streak) await context.chat().setStreak(conversationId, streak);
+  if (!restoredBy || !context.streakLineAllowed(conversationId)) return;
+  const body =
+    restoredBy === context.myUserId()
+      ? t("streak.restoredByMe")
+      : t("streak.restoredBy", { name: resolveMemberName(nameSources(conversationId, restoredBy, context)) });
+  await context.chat().appendSystem({ conversationId, body, sentAt: now() });
+}
+
+export async function applyPeerSecurity(
+  event: UpdateOf<"updatePeerSecurity">,
+  context: ChatUpdateContext,
+): Promise<void> {
+  const { userId } = event;
+  const sentAt = parseIsoTime(event.at);
+  if (sentAt === undefined) {
+    console.warn(`[updates] updatePeerSecurity без валидного at — пропускаю ${userId}`);
+    return;
+  }
+  const sources = nameSources(context.directConversationIdOf(userId), userId, context);
+  const name = sources.card || sources.memberName ? resolveMemberName(sources) : undefined;
+  const level = event.level === "unconfirmed" && !unconfirmedNoticeActive(event) ? "confirmed" : event.level;
+  await context.chat().applyPeerSecurity({
+    userId,
+    lineId: peerSecurityLineId(event),
+    body: peerSecurityText({ ...event, level }, name),
+    sentAt,
+    window: suspiciousWindow(event) ?? undefined,
+  });
+}
+
+function nameSources(
+  conversationId: string | undefined,
+  userId: string,
+  context: ChatUpdateContext,
+): NameSources {
+  const members = conversationId ? context.membersOf(conversationId) : [];
+  return {
+    memberName: members.find((member) => member.userId === userId)?.displayName,
+    card: context.directoryCard(userId),
+  };
+}

@@ -1,0 +1,104 @@
+import type { PinnedMessage } from "../../chatdata/conversations/pinnedMessage";
+import type { MessageTarget, PinScope } from "../../wire/chat";
+import type { PhoneCall } from "../../wire/phone";
+import type { ServiceNotice } from "../../wire/service";
+import type { UpdateOf } from "../../wire/updates";
+
+export type RequestedCall = Extract<PhoneCall, { type: "phoneCallRequested" }>;
+
+export interface PinChange extends MessageTarget {
+  scope: PinScope;
+  /** Null: unpinned. */
+  pin: PinnedMessage | null;
+}
+
+/** The rooms that own what the update log tells of, by topic. */
+export interface UpdatesPorts {
+  contacts: {
+    refresh(): Promise<unknown>;
+    markBlockedStale(): void;
+  };
+  pins: {
+    apply(conversationId: string, change: PinChange): void;
+    invalidateAll(): Promise<void>;
+  };
+  serviceChat: {
+    apply(message: ServiceNotice): Promise<void>;
+    applyRemoteRead(maxSeq: number): void;
+  };
+  devices: {
+    /** Whether the list was ever read. */
+    isLoaded(): boolean;
+    /** Shows no loading state. */
+    refreshSilently(): Promise<unknown>;
+    refreshPrimarySwitch(): Promise<unknown>;
+  };
+  moodPhotos: {
+    refresh(): Promise<unknown>;
+  };
+  payments: {
+    refreshPhonePayment(): void;
+    emitPaymentSignal(product: string): void;
+  };
+  liveLocation: {
+    refresh(conversationId: string): void;
+    clear(): void;
+  };
+  calls: {
+    /** A call is running or ringing. */
+    isBusy(): boolean;
+    /** True when the request was learned too late to ring. */
+    noteRequestedViaUpdate(call: RequestedCall): boolean;
+    setIncomingCall(call: { callId: string; callerId: string; callerName: string; video: boolean }): void;
+    upsertRinging(entry: {
+      callId: string;
+      peerUserId: string;
+      peerDisplayName: string;
+      direction: "incoming";
+      video: boolean;
+    }): void;
+    markAnswered(callId: string): void;
+    endCallLocally(callId: string, how: { reason: string; source: string }): void;
+  };
+  groupCalls: {
+    refresh(conversationId: string): void;
+    /** Keeps the summaries of ended calls. */
+    clearLiveCalls(): void;
+    ringingInvite(): { callId: string; conversationId: string } | undefined;
+    applyInvite(invite: UpdateOf<"updateGroupCallInvite">): void;
+    dismissInvite(callId: string, reason: string): void;
+  };
+}
+
+const nothing = () => undefined;
+const nothingLater = async () => undefined;
+const no = () => false;
+
+export const updatesPorts: UpdatesPorts = {
+  contacts: { refresh: nothingLater, markBlockedStale: nothing },
+  pins: { apply: nothing, invalidateAll: nothingLater },
+  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
+  devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
+  moodPhotos: { refresh: nothingLater },
+  payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
+  liveLocation: { refresh: nothing, clear: nothing },
+  calls: {
+    isBusy: no,
+    noteRequestedViaUpdate: no,
+    setIncomingCall: nothing,
+    upsertRinging: nothing,
+    markAnswered: nothing,
+    endCallLocally: nothing,
+  },
+  groupCalls: {
+    refresh: nothing,
+    clearLiveCalls: nothing,
+    ringingInvite: nothing,
+    applyInvite: nothing,
+    dismissInvite: nothing,
+  },
+};
+
+export function bindUpdatesPorts(ports: Partial<UpdatesPorts>): void {
+  Object.assign(updatesPorts, ports);
+}

@@ -1,0 +1,68 @@
+import { setRepeating } from "../../platform/clock";
+import type { UpdatesPage } from "../../wire/updates";
+import { attach, connection, detach, invokeIfConnected, isConnected } from "../hub/appHub";
+import { invoke } from "../hub/hubConnection";
+
+/** The server takes the user's "last seen" from it. */
+export const PING_INTERVAL_MS = 60000;
+
+export interface UpdatesChannelCallbacks {
+  onUpdatesAvailable(): void;
+  onConnected(): void;
+}
+
+/** The update log's use of the hub. */
+export interface UpdatesChannel {
+  /** Completes when the hub has made its attempt, successful or not; may be called again. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+  isConnected(): boolean;
+  /** Gives the first page, and has the server announce later updates on this connection. */
+  subscribe(cursor: string | null, limit: number): Promise<UpdatesPage>;
+  /** Skipped without a connection. */
+  ack(pts: string): Promise<void>;
+}
+
+function ping(): void {
+  invokeIfConnected("Ping").catch((error) => console.warn("[updates] Ping не прошёл:", error));
+}
+
+export function createUpdatesChannel(callbacks: UpdatesChannelCallbacks): UpdatesChannel {
+  let cancelPing: (() => void) | undefined;
+
+  function stopPing() {
+    cancelPing?.();
+    cancelPing = undefined;
+  }
+
+  function onConnected() {
+    stopPing();
+    cancelPing = setRepeating(ping, PING_INTERVAL_MS);
+    callbacks.onConnected();
+  }
+
+  return {
+    start() {
+      const attached = attach("updates", {
+        events: { updatesAvailable: () => callbacks.onUpdatesAvailable() },
+        onConnected,
+        onReconnecting: stopPing,
+        onClosed: stopPing,
+      });
+      // The chat connected first, and the hub tells only those who were attached at the time.
+      if (isConnected() && !cancelPing) onConnected();
+      return attached;
+    },
+    stop() {
+      stopPing();
+      return detach("updates");
+    },
+    isConnected,
+    async subscribe(cursor, limit) {
+      const current = connection();
+      if (!current) throw new Error("Канал апдейтов не поднят");
+      return invoke(current, "Subscribe", cursor, limit);
+    },
+    ack: (pts) => invokeIfConnected("Ack", pts),
+  };
+}
