@@ -1,4 +1,9 @@
 // The one import of the kit's controls and icons. Modal windows, sheets and toasts are taken from `modals/`.
+export { Avatar } from "./avatars/Avatar";
+export { avatarColorOf, avatarInitials } from "./avatars/monogram";
+export { OnlineDot } from "./avatars/OnlineDot";
+export { UserAvatar } from "./avatars/UserAvatar";
+export { useAvatarSource } from "./avatars/useAvatarSource";
 export { CallActionButtons } from "./buttons/CallActionButtons";
 export { IconButton } from "./buttons/IconButton";
 export { PressableScale } from "./buttons/PressableScale";

@@ -1,0 +1,109 @@
+import { useEffect, useState } from "react";
+import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import { isMoodVisible, type MoodRef } from "../../chatdata/directory/mood";
+import { usePresenceStore } from "../../chatdata/directory/presenceStore";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { useTheme } from "../../foundation/theme";
+import { Pressable, View } from "../../foundation/trackedToolkit";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { MOOD_BADGE_MIN_SIZE, satelliteAtCorner } from "../moods/badgeLayout";
+import { MoodHeroOverlay } from "../moods/MoodHeroOverlay";
+import { useMoodClock } from "../moods/useMoodClock";
+import { Avatar, DEFAULT_AVATAR_SIZE } from "./Avatar";
+import { OnlineDot } from "./OnlineDot";
+
+export interface UserAvatarProps {
+  userId: string | null | undefined;
+  name: string;
+  size?: number;
+  /** Wins over the directory's, also when it is null, and the directory learns it. */
+  avatarId?: string | null;
+  ringColor?: string;
+  showOnline?: boolean;
+  /** The colour behind the avatar, which sets off the online dot and the mood. */
+  onlineRingColor?: string;
+  showMood?: boolean;
+  onPress?(): void;
+}
+
+export function UserAvatar({
+  userId,
+  name,
+  size = DEFAULT_AVATAR_SIZE,
+  avatarId,
+  ringColor,
+  showOnline = false,
+  onlineRingColor,
+  showMood = false,
+  onPress,
+}: UserAvatarProps) {
+  const { colors } = useTheme();
+  const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
+  const isDeleted = entry?.isDeleted === true;
+  const isOnline = usePresenceStore(
+    (presence) => showOnline && !isDeleted && !!userId && presence.isOnline(userId),
+  );
+  const { mood, hideMood } = useShownMood(
+    showMood && !isDeleted && size >= MOOD_BADGE_MIN_SIZE ? entry?.mood : null,
+  );
+
+  useEffect(() => {
+    if (userId) useUserDirectoryStore.getState().remember(userId, avatarId);
+  }, [userId, avatarId]);
+
+  const backdrop = onlineRingColor ?? colors.surface;
+  const picture = (
+    <View style={{ width: size, height: size }}>
+      <Avatar
+        name={name}
+        userId={userId}
+        avatarId={avatarId === undefined ? entry?.avatarId : avatarId}
+        size={size}
+        ringColor={ringColor}
+        fallback={isDeleted ? "deleted" : "initials"}
+      />
+      {isOnline && <OnlineDot avatarSize={size} ringColor={backdrop} />}
+    </View>
+  );
+  const avatar =
+    userId && mood ? (
+      <MoodHeroOverlay
+        compact
+        userId={userId}
+        name={name}
+        mood={mood}
+        avatarSize={size}
+        anchor={satelliteAtCorner}
+        backgroundColor={backdrop}
+        onUnavailable={hideMood}
+      >
+        {picture}
+      </MoodHeroOverlay>
+    ) : (
+      picture
+    );
+
+  if (!onPress) return avatar;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={name}
+      hitSlop={4}
+      onPress={onPress}
+      style={({ pressed }) => pressed && { opacity: 0.6 }}
+    >
+      {avatar}
+    </Pressable>
+  );
+}
+
+/** The mood while it lasts, unless moods are switched off or its picture has turned out to be missing. */
+function useShownMood(candidate: MoodRef | null | undefined) {
+  const mood = useAppConfigStore(({ config }) => config.features.moodPhotos) ? candidate : null;
+  const time = useMoodClock(!!mood);
+  const [hiddenId, setHiddenId] = useState<string>();
+  return {
+    mood: isMoodVisible(mood, time) && mood?.id !== hiddenId ? mood : null,
+    hideMood: () => setHiddenId(mood?.id),
+  };
+}

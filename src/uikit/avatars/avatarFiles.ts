@@ -1,0 +1,73 @@
+import { Image } from "../../foundation/trackedToolkit";
+import { AvatarCache } from "../../platform/avatarCache";
+import { buildAvatarUrl, type PictureSize } from "./addresses";
+import { useAvatarProvidersStore } from "./providersStore";
+
+// A new picture has a new id, and with it a new key: a cached file is never checked again.
+let knownFiles = new Map<string, string>();
+
+export function avatarCacheKey(userId: string, avatarId: string, size: PictureSize): string {
+  return `${userId}_${avatarId}_${size}`;
+}
+
+/** The name under which the native module stores the file of a key. */
+export function sanitizeCacheKey(key: string): string {
+  return key.replace(/[^\w.-]/g, "_");
+}
+
+export function buildLocalAvatarPath(
+  dir: string,
+  userId: string,
+  avatarId: string,
+  size: PictureSize,
+): string {
+  return `file://${dir}/${sanitizeCacheKey(avatarCacheKey(userId, avatarId, size))}.jpg`;
+}
+
+/** Where the picture lies if it is cached. Whoever shows it finds out whether it is. */
+export function localCandidateUri(userId: string, avatarId: string, size: PictureSize): string | null {
+  const dir = AvatarCache.get()?.avatarsDir;
+  return dir ? buildLocalAvatarPath(dir, userId, avatarId, size) : null;
+}
+
+export function hasFileCache(): boolean {
+  return AvatarCache.get()?.ensureFile !== undefined;
+}
+
+/** The local address of the picture, or null when no file could be had. Never rejects. */
+export async function ensureCachedAvatar(
+  url: string,
+  userId: string,
+  avatarId: string,
+  size: PictureSize,
+): Promise<string | null> {
+  const key = avatarCacheKey(userId, avatarId, size);
+  // A download that outlasts a clearing reports to the old map: its file is deleted with the rest.
+  const files = knownFiles;
+  try {
+    const file = files.get(key) ?? (await AvatarCache.get()?.ensureFile?.(url, key));
+    if (file) {
+      files.set(key, file);
+      return file;
+    }
+  } catch (error) {
+    console.warn("[avatar] не удалось закэшировать файл:", error);
+  }
+  Image.prefetch(url).catch(() => false);
+  return null;
+}
+
+export function prefetchAvatar(userId: string | null | undefined, avatarId: string | null | undefined): void {
+  if (!userId || !avatarId) return;
+  const url = buildAvatarUrl(useAvatarProvidersStore.getState().providers, userId, avatarId, "small");
+  if (url) void ensureCachedAvatar(url, userId, avatarId, "small");
+}
+
+export async function clearAvatarDiskCache(): Promise<void> {
+  knownFiles = new Map();
+  try {
+    await AvatarCache.get()?.clear?.();
+  } catch (error) {
+    console.warn("[avatar] не удалось очистить кэш файлов:", error);
+  }
+}
