@@ -1,16 +1,10 @@
 import { inputUser, inputUsers } from "../session/account/inputUser";
 import { type ApiTransport, apiTransport } from "../session/transport/apiTransport";
-import { mutation } from "../session/transport/pts";
+import { change, mutation } from "../session/transport/pts";
 import type { MessageTarget, ParticipantRole, PinScope } from "../wire/chat";
-import type { WithPts } from "../wire/method";
 import type { IsoTime } from "../wire/records";
 
 export type ChatApi = ReturnType<typeof createChatApi>;
-
-/** For a change whose answer holds nothing but the new position of the update log. */
-async function change(call: Promise<{ data: WithPts }>): Promise<void> {
-  await mutation(call);
-}
 
 export function createChatApi(transport: ApiTransport) {
   return {

@@ -24,3 +24,8 @@ export async function mutation<Answer extends WithPts>(call: Promise<{ data: Ans
   reportPts(data?.pts);
   return data;
 }
+
+/** For a change whose answer holds nothing but the new position of the update log. */
+export async function change(call: Promise<{ data: WithPts }>): Promise<void> {
+  await mutation(call);
+}

@@ -1,0 +1,48 @@
+import type { ChatMessage } from "../../chatdata/model/message";
+
+const FORWARDABLE_KINDS: ReadonlySet<ChatMessage["kind"]> = new Set([
+  "text",
+  "contact",
+  "sticker",
+  "location",
+]);
+
+/** The actions that would send something to the other side. */
+const WRITING_ACTIONS: ReadonlySet<string> = new Set([
+  "reply",
+  "quote",
+  "react",
+  "edit",
+  "retry",
+  "pinAll",
+  "unpinAll",
+  "deleteForAll",
+]);
+
+/** The row that stands, under its server id, for a message that could not be decrypted yet. */
+export function isUndecryptablePlaceholder({ deleted, kind, msgId, serverId }: ChatMessage): boolean {
+  return !deleted && kind === "text" && msgId === serverId;
+}
+
+export function canCopyText(message: ChatMessage): boolean {
+  if (message.deleted || isUndecryptablePlaceholder(message)) return false;
+  return (message.kind === "text" || message.kind === "media") && message.body.trim() !== "";
+}
+
+export function canDeleteForAll({ senderId, deleted, status }: ChatMessage, myUserId: string): boolean {
+  return senderId === myUserId && !deleted && status === "sent";
+}
+
+export function canDeleteForMe({ status }: ChatMessage): boolean {
+  return status !== "sending";
+}
+
+export function isForwardable(message: ChatMessage): boolean {
+  if (message.deleted || isUndecryptablePlaceholder(message)) return false;
+  if (message.status !== "sent" && message.status !== "received") return false;
+  return message.kind === "media" ? message.media !== undefined : FORWARDABLE_KINDS.has(message.kind);
+}
+
+export function isAllowedInThread(action: string, readOnly: boolean): boolean {
+  return !readOnly || !WRITING_ACTIONS.has(action);
+}

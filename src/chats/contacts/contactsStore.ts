@@ -1,0 +1,128 @@
+import { trackActivity } from "../../chatdata/connection/connectionStore";
+import { chatDbLazy } from "../../chatdata/db/handle";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { isRecord, parseJson } from "../../foundation/json";
+import { create } from "../../platform/store";
+import type { ContactEntry } from "../../wire/contacts";
+import { contactsApi } from "./contactsApi";
+
+export const CONTACTS_KV_KEY = "contacts.snapshot";
+
+/** In the server's order, with the rows as it sent them. */
+export interface ContactsSnapshot {
+  contacts: ContactEntry[];
+  incoming: ContactEntry[];
+  outgoing: ContactEntry[];
+}
+
+export interface ContactsState extends ContactsSnapshot {
+  /** The snapshot has been looked for, whether or not there was one. */
+  hydrated: boolean;
+  /** The lists come from a snapshot or from the server, so empty ones mean that there is nobody. */
+  everLoaded: boolean;
+  refreshing: boolean;
+  /** Rises whenever the set of blocked users may have changed. */
+  blockedRevision: number;
+  /** Reads anew at every call, and never fails. */
+  hydrate(): Promise<void>;
+  /** Callers share a read that is under way. */
+  refresh(): Promise<void>;
+  refreshQuietly(): Promise<void>;
+  markBlockedStale(): void;
+  clear(options?: { keepDisk?: boolean }): Promise<void>;
+}
+
+const NOBODY: ContactsSnapshot = { contacts: [], incoming: [], outgoing: [] };
+
+function isSnapshot(value: unknown): value is ContactsSnapshot {
+  return isRecord(value) && [value.contacts, value.incoming, value.outgoing].every(Array.isArray);
+}
+
+function stateFromStored(text: string | undefined): Partial<ContactsState> {
+  if (text === undefined) return {};
+  const stored = parseJson(text);
+  if (!isSnapshot(stored)) return NOBODY;
+  return {
+    contacts: stored.contacts,
+    incoming: stored.incoming,
+    outgoing: stored.outgoing,
+    everLoaded: true,
+  };
+}
+
+async function fetchLists() {
+  const [{ data: accepted }, { data: requests }] = await Promise.all([
+    contactsApi.getContacts(),
+    contactsApi.getRequests(),
+  ]);
+  return {
+    snapshot: { contacts: accepted.contacts, incoming: requests.incoming, outgoing: requests.outgoing },
+    users: [...accepted.users, ...requests.users],
+  };
+}
+
+export const useContactsStore = create<ContactsState>()((set, get) => {
+  // Whatever sets the lists starts a new generation, so that a slow read of the snapshot cannot undo it.
+  let generation = 0;
+  // An answer for an account that has signed out must reach neither the next one's lists nor its directory.
+  let clears = 0;
+  let inFlight: Promise<void> | undefined;
+
+  async function readFromServer() {
+    const clearsAtStart = clears;
+    set({ refreshing: true });
+    try {
+      const { snapshot, users } = await fetchLists();
+      if (clears !== clearsAtStart) return;
+      // First the cards, so that no row is drawn without its name.
+      useUserDirectoryStore.getState().rememberUsers(users);
+      generation += 1;
+      set({ ...snapshot, hydrated: true, everLoaded: true, refreshing: false });
+      chatDbLazy
+        .setKv(CONTACTS_KV_KEY, JSON.stringify(snapshot))
+        .catch((error) => console.warn("[contacts] снапшот не записался:", error));
+    } catch (error) {
+      if (clears === clearsAtStart) set({ refreshing: false });
+      throw error;
+    } finally {
+      if (clears === clearsAtStart) inFlight = undefined;
+    }
+  }
+
+  return {
+    ...NOBODY,
+    hydrated: false,
+    everLoaded: false,
+    refreshing: false,
+    blockedRevision: 0,
+
+    async hydrate() {
+      const startedIn = ++generation;
+      const text = await chatDbLazy.getKv(CONTACTS_KV_KEY).catch(() => undefined);
+      if (generation === startedIn) set({ ...stateFromStored(text ?? undefined), hydrated: true });
+    },
+
+    refresh() {
+      inFlight ??= trackActivity("contacts.refresh", readFromServer);
+      return inFlight;
+    },
+
+    refreshQuietly: () =>
+      get()
+        .refresh()
+        .catch(() => undefined),
+
+    markBlockedStale: () => set({ blockedRevision: get().blockedRevision + 1 }),
+
+    async clear({ keepDisk = false } = {}) {
+      generation += 1;
+      clears += 1;
+      inFlight = undefined;
+      set({ ...NOBODY, hydrated: true, everLoaded: false, refreshing: false });
+      if (keepDisk) return;
+      await chatDbLazy
+        .deleteKv(CONTACTS_KV_KEY)
+        .catch((error) => console.warn("[contacts] снапшот не удалился:", error));
+    },
+  };
+});

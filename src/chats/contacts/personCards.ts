@@ -1,0 +1,42 @@
+import type { DirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import type { ContactEntry } from "../../wire/contacts";
+import { type ContactNames, knownName } from "./displayNames";
+
+export const UNKNOWN_USER_NAME = "Без имени";
+
+/** A person as lists show them. */
+export interface PersonCard {
+  userId: string;
+  displayName: string;
+  userName: string | null;
+  avatarId: string | null;
+  isDeleted: boolean;
+}
+
+export function buildContactCards(
+  entries: readonly Pick<ContactEntry, "userId">[],
+  lookup: (userId: string) => DirectoryEntry | undefined,
+  names: ContactNames = {},
+): PersonCard[] {
+  return entries.map(({ userId }) => {
+    const card = lookup(userId);
+    return {
+      userId,
+      displayName: knownName({ card, bookName: names[userId] }) ?? UNKNOWN_USER_NAME,
+      userName: card?.userName || null,
+      avatarId: card?.avatarId || null,
+      isDeleted: card?.isDeleted ?? false,
+    };
+  });
+}
+
+export function handleOf({ userName }: { userName?: string | null }): string | undefined {
+  return userName ? `@${userName}` : undefined;
+}
+
+/** The query comes trimmed and in lower case. */
+export function matchesCard(card: PersonCard, query: string): boolean {
+  return [card.displayName, `@${card.userName ?? ""}`].some((text) =>
+    text.toLocaleLowerCase().includes(query),
+  );
+}
