@@ -119,6 +119,11 @@ export function mediaAddress(
   return `${message.conversationId}:${message.senderId}:${message.msgId}`;
 }
 
+/** A row that stands for a message which could not be read, and so has no id of its sender's. */
+export function isUndecryptablePlaceholder(message: ChatMessage): boolean {
+  return message.kind === "text" && !message.deleted && message.msgId === message.serverId;
+}
+
 export function isMediaGone(state: MediaState | undefined): boolean {
   return state === "deleted" || state === "unavailable" || state === "expired";
 }

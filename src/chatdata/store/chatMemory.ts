@@ -1,4 +1,5 @@
 // biome-ignore-all lint/nursery/noMisusedPromises: the linter takes a record of async functions for a promise
+import { quietly } from "../../foundation/async/quietly";
 import { withEntry } from "../../foundation/records";
 import type { ChatWriter } from "../writer/chatWriter";
 import type { ChatSink, PendingCounts } from "../writer/sink";
@@ -6,7 +7,7 @@ import { type ChatMemoryState, type E2eeState, keptIfEqual } from "./chatState";
 import { type ChatWrites, createChatWrites } from "./chatWrites";
 import { createJumps, type JumpActions } from "./jumps";
 import { createLifecycle, type LifecycleActions } from "./lifecycle";
-import { type ChatMemoryHooks, type MemoryContext, quietly, type WindowReads } from "./memoryContext";
+import type { ChatMemoryHooks, MemoryContext, WindowReads } from "./memoryContext";
 import { createMessageMarks, type MessageMarks } from "./messageMarks";
 import { createPaging, MESSAGES_PAGE, type PagingActions } from "./paging";
 import { createStoreSink } from "./storeSink";

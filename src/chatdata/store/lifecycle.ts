@@ -1,5 +1,6 @@
+import { quietly } from "../../foundation/async/quietly";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
-import { type MemoryContext, quietly } from "./memoryContext";
+import type { MemoryContext } from "./memoryContext";
 
 export interface LifecycleActions {
   /** Reads the conversation list, once. */

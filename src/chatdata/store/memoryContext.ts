@@ -45,8 +45,3 @@ export function unlinkMediaFiles(
   const paths = new Set(owners.flatMap((owner) => [owner?.mediaPath, owner?.mediaThumbPath]));
   for (const path of paths) if (path) hooks.unlinkFile?.(path);
 }
-
-/** For writes whose caller can do nothing about a failure. The writer has logged it already. */
-export function quietly<T>(write: Promise<T>): Promise<T | undefined> {
-  return write.catch(() => undefined);
-}

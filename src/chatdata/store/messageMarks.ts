@@ -1,7 +1,8 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
+import { quietly } from "../../foundation/async/quietly";
 import { isSameMessage, type MediaState, type MessageRef, mediaAddress } from "../model/message";
 import type { KnownMediaFiles } from "../writer/inputs";
-import { type MemoryContext, quietly, unlinkMediaFiles } from "./memoryContext";
+import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
 import { type Revision, reviseMessage, reviseOwnMessage, reviseWindow } from "./windowEdits";
 
 /** The changes to a message of which the sink hears nothing: the store applies them itself. */

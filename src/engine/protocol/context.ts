@@ -1,0 +1,153 @@
+import type { ReactionRow } from "../../chatdata/model/reaction";
+import { parseIsoTime } from "../../chatdata/model/serverTimes";
+import type { IncomingMessage } from "../../chatdata/writer/inputs";
+import { createSerialQueue, type SerialQueue } from "../../foundation/async/serialQueue";
+import { now as systemNow } from "../../platform/clock";
+import type { TransportEnvelope } from "../../wire/hub";
+import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
+import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
+import { type AckQueue, createAckQueue } from "./receive/ackQueue";
+import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
+
+/** One envelope on its way through the incoming chain. */
+export interface Arrival {
+  readonly envelope: TransportEnvelope;
+  readonly source: "socket" | "push";
+  /** Of the moment it arrived, which may be long before its turn. */
+  readonly epoch: number;
+  /** It has joined the batch, whose write counts it as no longer pending. */
+  deferred?: true;
+}
+
+export interface DeferredAppend extends Arrival {
+  input: IncomingMessage;
+}
+
+/** Where a message goes, and in which epoch it set out. */
+export interface Route {
+  conversationId: string;
+  /** Not used in a group. */
+  peerUserId?: string;
+  epoch: number;
+}
+
+/** A stored outgoing row and its envelope, ready to be sent. */
+export interface TextSeriesItem {
+  msgId: string;
+  plaintext: string;
+}
+
+/** A reaction that is shown here and has not been sent yet. */
+export interface ReactionDraft {
+  route: Route;
+  row: ReactionRow;
+  /** What everybody else has: the row to go back to when the send fails. */
+  before: ReactionRow | null;
+  /** Absent once the wait is over. */
+  cancelTimer?: () => void;
+}
+
+/**
+ * What the protocol's modules share. It lives as long as the process; `start` and `stop` only open and close
+ * a period of work, and the epoch tells those periods apart.
+ */
+export interface ProtocolContext extends ChatProtocolDeps {
+  now(): number;
+  /**
+   * Raised by every stop. Work in flight is never cancelled: it takes the epoch when it begins, and compares
+   * it after every await, before it writes or acknowledges. By then another account may be signed in.
+   */
+  epoch: number;
+  channel?: ProtocolChannel;
+  readonly heal: SelfHeal;
+
+  /** The server's list has just been merged, so the next connect need not fetch it. */
+  skipNextMerge: boolean;
+  /** Those of which the server said that the user is no participant. */
+  readonly foreignConversations: Set<string>;
+
+  readonly incomingChain: SerialQueue;
+  /** Socket envelopes on the chain whose turn has not come. */
+  incomingDepth: number;
+  /** Decrypted, and waiting to be written in one transaction. */
+  deferredAppends: DeferredAppend[];
+  deferredSince: number;
+  readonly deferredIds: Set<string>;
+  readonly pending: PendingIncoming;
+  readonly acks: AckQueue;
+  /** By device address. */
+  readonly lastResendAnswerAt: Map<string, number>;
+
+  /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
+  readonly captionFollowers: Map<string, { conversationId: string; items: TextSeriesItem[] }>;
+  readonly cancelledSends: Set<string>;
+  /** By target, as is `reactionsInFlight`. */
+  readonly reactionDrafts: Map<string, ReactionDraft>;
+  readonly reactionsInFlight: Map<string, ReactionDraft>;
+  /** Keeps a tap and the end of a send from interleaving between their reads and their writes. */
+  readonly reactionSteps: SerialQueue;
+}
+
+export function createContext(deps: ChatProtocolDeps): ProtocolContext {
+  const now = deps.now ?? systemNow;
+  const context: ProtocolContext = {
+    ...deps,
+    now,
+    epoch: 0,
+    heal: createSelfHeal({ db: deps.db, now }),
+    skipNextMerge: false,
+    foreignConversations: new Set(),
+    incomingChain: createSerialQueue(),
+    incomingDepth: 0,
+    deferredAppends: [],
+    deferredSince: 0,
+    deferredIds: new Set(),
+    pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
+    acks: createAckQueue({
+      hub: () => context.channel,
+      rest: (ids) => deps.api.ackMessages(ids),
+      clearJournal: (ids) => deps.e2ee.clearDecryptJournalEntries(ids),
+    }),
+    lastResendAnswerAt: new Map(),
+    captionFollowers: new Map(),
+    cancelledSends: new Set(),
+    reactionDrafts: new Map(),
+    reactionsInFlight: new Map(),
+    reactionSteps: createSerialQueue(),
+  };
+  return context;
+}
+
+export function chatNotRunning(): Error {
+  return new Error("чат не запущен");
+}
+
+/** The channel of that epoch. A later one may belong to another account, so it is never handed out. */
+export function requireHub(context: ProtocolContext, epoch: number): ProtocolChannel {
+  if (!context.channel || epoch !== context.epoch) throw chatNotRunning();
+  return context.channel;
+}
+
+/** True, with a warning, when the protocol has been stopped since `epoch` was taken. */
+export function sessionOver(context: ProtocolContext, epoch: number, label: string): boolean {
+  if (epoch === context.epoch) return false;
+  console.warn(`[chat] ${label}: сессия закончилась — без записи и ACK`);
+  return true;
+}
+
+export function routeTo(context: ProtocolContext, conversationId: string, peerUserId?: string): Route {
+  return { conversationId, peerUserId, epoch: context.epoch };
+}
+
+export function isGroup({ state }: ProtocolContext, conversationId: string): boolean {
+  return state.conversation(conversationId)?.type === "group";
+}
+
+/** When the server took a message; now, when it did not say so readably. */
+export function serverTimeOf(context: ProtocolContext, { createdAt }: { createdAt: string }): number {
+  return parseIsoTime(createdAt) ?? context.now();
+}
+
+export function memberIdsOf({ state }: ProtocolContext, conversationId: string): string[] {
+  return state.conversation(conversationId)?.members?.map(({ userId }) => userId) ?? [];
+}

@@ -1,0 +1,95 @@
+import { parseIsoTime } from "../../../chatdata/model/serverTimes";
+import { encodeForwardedRoomKeyEnvelope } from "../../../content/envelope/encode";
+import type { RoomKeyEnvelope, RoomKeyRequestEnvelope } from "../../../content/envelope/envelope";
+import { parseOlmPayload } from "../../e2ee/payloads";
+import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import { sendToDevice } from "../send/toDevice";
+import { retryUndecryptable } from "./retro";
+
+/**
+ * A device's own key is filed under that device, so it opens nobody else's messages. A forwarded key names
+ * its owner itself, and anybody could make one up: it is taken only when this device has asked for it.
+ */
+export async function acceptGroupKey(
+  context: ProtocolContext,
+  { envelope, epoch }: Arrival,
+  key: RoomKeyEnvelope,
+): Promise<void> {
+  const { e2ee, heal } = context;
+  const { conversationId, senderId, senderDeviceId } = envelope;
+  const { sessionId } = key;
+  const { senderKey = "" } = key.forwarded ? key : parseOlmPayload(envelope.encryptedPayload);
+  if (key.forwarded) {
+    if (!(await heal.isGroupKeyRequested(conversationId, senderKey, sessionId))) {
+      return console.warn(`[heal] непрошеный пересланный ключ сессии ${sessionId} от ${senderId} — отброшен`);
+    }
+    console.log(`[heal] ключ сессии ${sessionId} получен от ${senderId}:${senderDeviceId}`);
+  }
+  if (sessionOver(context, epoch, `ключ сессии ${sessionId}`)) return;
+  await e2ee.handleRoomKey(conversationId, senderKey, key);
+  await retryUndecryptable(context, epoch, { conversationId, senderKey, sessionId });
+  if (epoch === context.epoch) await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
+}
+
+/** Answers for any session that this device holds, its own or a received one. */
+export async function answerGroupKeyRequest(
+  context: ProtocolContext,
+  { envelope, epoch }: Arrival,
+  request: RoomKeyRequestEnvelope,
+): Promise<void> {
+  const { conversationId, senderId: userId, senderDeviceId: deviceId } = envelope;
+  const { senderKey, sessionId, fromIndex } = request;
+  const floor = await firstIndexAllowed(context, userId, request);
+  if (floor === undefined) return;
+  const key = await context.e2ee.exportGroupKeyAt(
+    conversationId,
+    senderKey,
+    sessionId,
+    Math.max(fromIndex, floor),
+  );
+  if (!key || !context.channel) return;
+
+  const plaintext = encodeForwardedRoomKeyEnvelope(conversationId, key.sessionId, key.sessionKey, senderKey);
+  if (await sendToDevice(context, { conversationId, epoch }, { userId, deviceId }, plaintext)) {
+    console.log(`[heal] ключ сессии ${sessionId} с индекса ${key.fromIndex} выдан ${userId}:${deviceId}`);
+  } else {
+    console.warn(`[heal] устройство ${deviceId} просившего ${userId} не найдено — ключ не выдан`);
+  }
+}
+
+/** Nobody gets to read what was written before they joined. Nothing when the key must be refused. */
+async function firstIndexAllowed(
+  context: ProtocolContext,
+  requesterId: string,
+  { conversationId, senderKey, sessionId }: RoomKeyRequestEnvelope,
+): Promise<number | undefined> {
+  if (requesterId === context.state.myUserId()) return 0;
+  const joinedAt = await participantJoinedAt(context, conversationId, requesterId);
+  if (joinedAt === undefined) {
+    console.warn(`[heal] запрос ключа от ${requesterId} — не участник ${conversationId} по серверу, отказ`);
+    return undefined;
+  }
+  const index = await (await context.db()).firstMegolmIndexSince(
+    conversationId,
+    senderKey,
+    sessionId,
+    joinedAt,
+  );
+  if (index !== null) return index;
+  console.warn(
+    `[heal] запрос ключа сессии ${sessionId} от ${requesterId} — нечем проверить вступление, не отвечаю`,
+  );
+  return undefined;
+}
+
+/** Asks the server: the stored list of members may not have heard of a removal yet. */
+async function participantJoinedAt({ api }: ProtocolContext, conversationId: string, userId: string) {
+  try {
+    const { data } = await api.getConversation(conversationId);
+    const participant = data.participants.find((listed) => listed.userId === userId);
+    return participant && (parseIsoTime(participant.joinedAt) ?? 0);
+  } catch (error) {
+    console.warn(`[heal] состав ${conversationId} не получен для проверки запроса ключа:`, error);
+    return undefined;
+  }
+}

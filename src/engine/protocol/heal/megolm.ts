@@ -1,0 +1,52 @@
+import type { MegolmIndexRecord, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import { fromBase64 } from "../../../platform/base64";
+import { parseMegolmPayload } from "../../e2ee/payloads";
+import type { ProtocolContext } from "../context";
+
+/** A megolm message begins with its version and the tag of its index field; the index follows as a varint. */
+const MESSAGE_VERSION = 3;
+const INDEX_TAG = 8;
+const MAX_VARINT_BYTES = 5;
+const HEAD_CHARS = 12;
+
+/** Fails when the group session is missing or starts after this message. */
+export async function decryptGroupPayload(
+  context: ProtocolContext,
+  epoch: number,
+  { conversationId, payload, sentAt }: Pick<UndecryptableRow, "conversationId" | "payload" | "sentAt">,
+): Promise<string> {
+  const { senderKey, sessionId, body } = parseMegolmPayload(payload);
+  const opened = await context.e2ee.decryptGroupWithIndex(conversationId, senderKey, sessionId, body);
+  noteMegolmIndex(context, epoch, {
+    conversationId,
+    senderKey,
+    sessionId,
+    index: opened.messageIndex,
+    sentAt,
+  });
+  return opened.plaintext;
+}
+
+/** These records decide later from which index a member who asks for the key may have it. */
+export function noteMegolmIndex(context: ProtocolContext, epoch: number, record: MegolmIndexRecord): void {
+  if (epoch !== context.epoch) return;
+  context
+    .db()
+    .then((db) => db.recordMegolmIndex(record))
+    .catch((error) => console.warn("[heal] индекс сессии не записан:", error));
+}
+
+/** The index of a message within its session, which can be read without the key. */
+export function megolmMessageIndex(body: string): number | undefined {
+  const head = body.slice(0, HEAD_CHARS);
+  if (!/^[A-Za-z0-9+/]+$/.test(head)) return undefined;
+  // One character beyond whole groups of four holds no byte, and the decoder refuses it.
+  const [version, tag, ...varint] = fromBase64(head.length % 4 === 1 ? head.slice(0, -1) : head);
+  if (version !== MESSAGE_VERSION || tag !== INDEX_TAG) return undefined;
+  let index = 0;
+  for (const [position, byte] of varint.slice(0, MAX_VARINT_BYTES).entries()) {
+    index += (byte & 0x7f) * 2 ** (7 * position);
+    if (byte < 0x80) return index;
+  }
+  return undefined;
+}

@@ -1,0 +1,64 @@
+import { setTimer } from "../../../platform/clock";
+import { STAGE_GAP_MS } from "./healRules";
+import type { HealDeps } from "./healStats";
+import { type HealEnvironment, runDue, type TickReason } from "./sweep";
+
+/** One pass at a time, and one timer for all requests, aimed at the earliest. */
+export function createHealPasses({ db, now }: HealDeps) {
+  let environment: HealEnvironment | undefined;
+  let running: Promise<void> | undefined;
+  let rerun = false;
+  let cancelTimer: (() => void) | undefined;
+
+  /** Starts a pass, or asks the running one for another sweep. Completes, and never fails, when it ends. */
+  async function tick(reason: TickReason): Promise<void> {
+    if (!environment) return;
+    rerun = true;
+    running ??= runPass(reason);
+    return running;
+  }
+
+  async function runPass(reason: TickReason): Promise<void> {
+    let soonestMs = 0;
+    try {
+      while (rerun && environment) {
+        rerun = false;
+        await runDue({ environment, db: await db(), now, reason });
+      }
+    } catch (error) {
+      console.warn(`[heal] проход (${reason}) не удался:`, error);
+      // The request that failed is still due: without a pause it would be sent again and again.
+      soonestMs = STAGE_GAP_MS;
+    }
+    running = undefined;
+    await scheduleTimer(soonestMs);
+  }
+
+  async function scheduleTimer(soonestMs: number): Promise<void> {
+    cancelTimer?.();
+    if (!environment) return;
+    try {
+      const nextAt = await (await db()).nextHealAt();
+      cancelTimer?.();
+      if (nextAt === null || !environment) return;
+      cancelTimer = setTimer(() => void tick("timer"), Math.max(soonestMs, nextAt - now()));
+    } catch (error) {
+      console.warn("[heal] срок следующего прохода не прочитан:", error);
+    }
+  }
+
+  return {
+    tick,
+
+    configureSelfHeal(given: HealEnvironment): void {
+      environment = given;
+    },
+
+    /** A sweep that is under way finishes with the environment it began with. */
+    stopSelfHeal(): void {
+      cancelTimer?.();
+      environment = undefined;
+      rerun = false;
+    },
+  };
+}

@@ -1,0 +1,113 @@
+import type { ChatDb } from "../../../chatdata/db/chatDb";
+import type { HealRequest, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import { isString, optional } from "../../../content/envelope/members";
+import { quietly } from "../../../foundation/async/quietly";
+import { t } from "../../../foundation/i18n/translate";
+import { isRecord, parseJson } from "../../../foundation/json";
+import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import { directHealId, groupHealId } from "./healRules";
+import { megolmMessageIndex } from "./megolm";
+
+/** Keeps a group message's ciphertext until its key comes. */
+export async function rememberUndecryptable(
+  context: ProtocolContext,
+  arrival: Arrival,
+  sentAt: number,
+): Promise<void> {
+  const { id, encryptedPayload: payload } = arrival.envelope;
+  const { senderKey, sessionId } = readPayload(payload);
+  if (!senderKey || !sessionId) return;
+  await remember(context, arrival, { senderKey, sessionId, payload, sentAt }).catch((error) =>
+    console.warn(`[chat] нечитаемый конверт ${id} не сохранён для ретро-расшифровки:`, error),
+  );
+}
+
+/** Keeps only its place: an olm message cannot be opened later, only sent again. */
+export async function rememberUndecryptableDirect(
+  context: ProtocolContext,
+  arrival: Arrival,
+  sentAt: number,
+): Promise<void> {
+  const { id, encryptedPayload } = arrival.envelope;
+  const { senderKey } = readPayload(encryptedPayload);
+  await remember(context, arrival, { senderKey, sessionId: "", payload: "", sentAt }).catch((error) =>
+    console.warn(`[chat] нечитаемое личное ${id} не поставлено на повтор:`, error),
+  );
+}
+
+/** The ciphertexts stay, so a key that comes even later still opens them. */
+export async function markPlaceholdersUnavailable(
+  context: ProtocolContext,
+  request: HealRequest,
+  epoch: number,
+): Promise<void> {
+  const rows = await rowsOf(await context.db(), request);
+  if (rows.length === 0) return;
+  await context.state.ensureThreadLoaded(request.conversationId);
+  if (sessionOver(context, epoch, `сдавшийся запрос ${request.id}`)) return;
+  void context.heal.recordHealStat("givenUp", rows.length);
+  for (const row of rows) await rewritePlaceholder(context, epoch, row, t("chats.unavailableMessage"));
+}
+
+/** Completes with false when nothing is kept of the message any more. */
+export async function requestPlaceholderAgain(
+  context: ProtocolContext,
+  conversationId: string,
+  serverId: string,
+): Promise<boolean> {
+  const { epoch, heal } = context;
+  const db = await context.db();
+  const row = await db.getUndecryptableById(serverId);
+  if (row?.conversationId !== conversationId) return false;
+  const { senderId, senderKey, sessionId } = row;
+  const id = sessionId
+    ? groupHealId(conversationId, senderKey, sessionId)
+    : directHealId(conversationId, senderId);
+  const request = await db.getHealRequest(id);
+  // Before asking: the answer may fill the row while the request is still going out to other devices.
+  await rewritePlaceholder(context, epoch, row, t("chats.undecryptableMessage"));
+  if (epoch === context.epoch) await (request ? heal.requestAgain(id) : noteMissing(context, row));
+  return true;
+}
+
+async function remember(
+  context: ProtocolContext,
+  { envelope: { id, conversationId, senderId }, epoch }: Arrival,
+  kept: Pick<UndecryptableRow, "senderKey" | "sessionId" | "payload" | "sentAt">,
+): Promise<void> {
+  const row = { serverId: id, conversationId, senderId, ...kept };
+  await (await context.db()).insertUndecryptable(row);
+  if (epoch === context.epoch) await noteMissing(context, row);
+}
+
+function noteMissing({ heal }: ProtocolContext, row: UndecryptableRow): Promise<void> {
+  const { conversationId, senderId, senderKey, sessionId, payload } = row;
+  if (!sessionId) return heal.noteMissingDirect({ conversationId, senderId });
+  const fromIndex = megolmMessageIndex(readPayload(payload).body) ?? 0;
+  return heal.noteMissingGroupKey({ conversationId, ownerId: senderId, senderKey, sessionId, fromIndex });
+}
+
+/** Takes what it finds, since the payload may be the very reason why the message did not open. */
+function readPayload(text: string): { senderKey: string; sessionId: string; body: string } {
+  const payload = parseJson(text);
+  const member = (name: string) => (isRecord(payload) && optional(payload[name], isString)) || "";
+  return { senderKey: member("senderKey"), sessionId: member("sessionId"), body: member("body") };
+}
+
+function rowsOf(db: ChatDb, { kind, conversationId, ownerId, senderKey, sessionId }: HealRequest) {
+  return kind === "direct"
+    ? db.getUndecryptableDirect(conversationId, ownerId)
+    : db.getUndecryptable(conversationId, senderKey ?? "", sessionId ?? "");
+}
+
+async function rewritePlaceholder(
+  context: ProtocolContext,
+  epoch: number,
+  { conversationId, serverId }: UndecryptableRow,
+  body: string,
+): Promise<void> {
+  if (epoch !== context.epoch) return;
+  await quietly(
+    context.writer.applyRetroDecrypt({ conversationId, serverId, msgId: serverId, kind: "text", body }),
+  );
+}

@@ -1,0 +1,100 @@
+import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
+import { encodeResentEnvelope } from "../../../content/envelope/encode";
+import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/envelope/envelope";
+import { parseEnvelope } from "../../../content/envelope/parse";
+import type { ResentItem } from "../../../content/envelope/payloads";
+import { deviceAddress } from "../../e2ee/deviceAddress";
+import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import { encodeExistingEnvelope } from "../send/encodeExisting";
+import { utf8ByteLength } from "../send/sizeGuard";
+import { sendToDevice } from "../send/toDevice";
+import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
+import { applyRetroEnvelope } from "./retro";
+
+/** At most one answer to a device in this time. */
+export const RESEND_ANSWER_INTERVAL_MS = 60_000;
+
+/** Sends the user's direct messages once more, to a device of the peer or of the user that could not open them. */
+export async function answerResendRequest(
+  context: ProtocolContext,
+  { envelope, epoch }: Arrival,
+  request: ResendRequestEnvelope,
+): Promise<void> {
+  const { conversationId, senderId: userId, senderDeviceId: deviceId } = envelope;
+  if (!mayAskForResend(context, conversationId, userId)) {
+    return console.warn(
+      `[heal] «пришли ещё раз» от ${userId} не по своему личному чату ${conversationId} — отказ`,
+    );
+  }
+  if (!takeAnswerTurn(context, deviceAddress(userId, deviceId)) || !context.channel) return;
+
+  let sent = 0;
+  for (const chunk of chunkResends(await resendItems(context, request))) {
+    const items = chunk.map(({ sentAt, envelope }) => ({ sentAt, envelope }));
+    const plaintext = encodeResentEnvelope(conversationId, items);
+    if (!(await sendToDevice(context, { conversationId, epoch }, { userId, deviceId }, plaintext))) {
+      return console.warn(
+        `[heal] устройство ${deviceId} просившего ${userId} не найдено — повтор не отправлен`,
+      );
+    }
+    sent += items.length;
+  }
+  console.log(`[heal] повтор ${sent} из ${request.sentAt.length} сообщений → ${userId}:${deviceId}`);
+}
+
+/** An item only fills a placeholder of the same sender and the same server time; it never adds a row. */
+export async function applyResent(
+  context: ProtocolContext,
+  { envelope: { id, conversationId, senderId }, epoch }: Arrival,
+  { items }: ResentEnvelope,
+): Promise<void> {
+  const isOver = () => sessionOver(context, epoch, `повтор ${id}`);
+  const db = await context.db();
+  await context.state.ensureThreadLoaded(conversationId);
+  let restored = 0;
+  for (const item of items) {
+    const placeholder = await db.findUndecryptableDirectAt(conversationId, senderId, item.sentAt);
+    if (isOver()) return;
+    const inner = parseEnvelope(item.envelope);
+    if (!placeholder || inner?.conversationId !== conversationId) continue;
+    await applyRetroEnvelope(context, epoch, placeholder, inner);
+    if (isOver()) return;
+    await db.deleteUndecryptable(placeholder.serverId);
+    restored += 1;
+  }
+  console.log(`[heal] повтор от ${senderId}: восстановлено ${restored} из ${items.length}`);
+  void context.heal.recordHealStat("healedByResend", restored);
+  await context.heal.resolveIfDone({ conversationId, match: { senderId } });
+}
+
+function mayAskForResend({ state }: ProtocolContext, conversationId: string, userId: string): boolean {
+  const conversation = state.conversation(conversationId);
+  return (
+    conversation?.type === "direct" && (userId === state.myUserId() || userId === conversation.peerUserId)
+  );
+}
+
+function takeAnswerTurn({ lastResendAnswerAt, now }: ProtocolContext, address: string): boolean {
+  const answeredAt = lastResendAnswerAt.get(address);
+  if (answeredAt !== undefined && now() - answeredAt < RESEND_ANSWER_INTERVAL_MS) return false;
+  lastResendAnswerAt.set(address, now());
+  return true;
+}
+
+async function resendItems(
+  context: ProtocolContext,
+  { conversationId, sentAt: times }: ResendRequestEnvelope,
+) {
+  const { state, hooks, now } = context;
+  const db = await context.db();
+  const asked = times.slice(0, RESEND_MAX_MESSAGES);
+  const items: (ResentItem & { bytes: number })[] = [];
+  for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {
+    const { sentAt, deleted } = message;
+    // What another device of the user wrote may be a placeholder here too; its notice is not the message.
+    if (deleted || isUndecryptablePlaceholder(message) || !resendable(sentAt, now())) continue;
+    const envelope = await encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
+    if (envelope) items.push({ sentAt, envelope, bytes: utf8ByteLength(envelope) });
+  }
+  return items;
+}

@@ -1,0 +1,88 @@
+import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import type { Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
+import { parseEnvelope } from "../../../content/envelope/parse";
+import { type ProtocolContext, sessionOver } from "../context";
+import { isCommandEnvelope, isMessageEnvelope, rowContentOf } from "../receive/envelopeContent";
+import { writeCommand } from "../receive/writeCommand";
+import { decryptGroupPayload } from "./megolm";
+
+type Placeholder = Pick<UndecryptableRow, "serverId" | "conversationId" | "senderId" | "sentAt">;
+
+/** Opens the kept messages of a session whose key has just come. One that stays closed is kept. */
+export async function retryUndecryptable(
+  context: ProtocolContext,
+  epoch: number,
+  {
+    conversationId,
+    senderKey,
+    sessionId,
+  }: Pick<UndecryptableRow, "conversationId" | "senderKey" | "sessionId">,
+): Promise<void> {
+  let rows: UndecryptableRow[];
+  try {
+    rows = await (await context.db()).getUndecryptable(conversationId, senderKey, sessionId);
+  } catch (error) {
+    return console.warn("[chat] чтение очереди ретро-расшифровки не удалось:", error);
+  }
+  if (rows.length === 0) return;
+  console.log(`[chat] ключ сессии ${sessionId} на руках — ретро-расшифровка ${rows.length} конвертов`);
+  await context.state.ensureThreadLoaded(conversationId);
+
+  for (const row of rows) {
+    const label = `ретро-расшифровка ${row.serverId}`;
+    try {
+      const plaintext = await decryptGroupPayload(context, epoch, row);
+      if (sessionOver(context, epoch, label)) return;
+      await applyRetroEnvelope(context, epoch, row, parseEnvelope(plaintext));
+      if (sessionOver(context, epoch, label)) return;
+      await (await context.db()).deleteUndecryptable(row.serverId);
+      void context.heal.recordHealStat("healedByKey");
+    } catch (error) {
+      console.warn(`[chat] ${label} не удалась (ключ с позднего индекса?):`, error);
+    }
+  }
+}
+
+/** Turns a placeholder into what it stood for: a message in its place, or a command and no row at all. */
+export async function applyRetroEnvelope(
+  context: ProtocolContext,
+  epoch: number,
+  placeholder: Placeholder,
+  envelope: Envelope | null,
+): Promise<void> {
+  const { writer, sink } = context;
+  const { serverId, conversationId, senderId, sentAt } = placeholder;
+  const removePlaceholder = () => writer.removeMessage({ conversationId, senderId, msgId: serverId });
+  sink.placeholder({ op: "release", conversationId, serverId });
+  if (envelope?.conversationId !== conversationId) {
+    return console.warn(`[chat] ретро-конверт ${serverId} не применим — плейсхолдер остаётся`);
+  }
+  if (isCommandEnvelope(envelope)) {
+    await removePlaceholder();
+    if (epoch === context.epoch) await writeCommand(writer, envelope, { conversationId, senderId, sentAt });
+    return;
+  }
+  if (!isMessageEnvelope(envelope)) {
+    return console.warn(`[chat] ретро-конверт ${serverId} служебного вида — плейсхолдер остаётся`);
+  }
+
+  const holder = await (await context.db()).getMessageByAddress(
+    conversationId,
+    senderId,
+    envelope.clientMsgId,
+  );
+  if (epoch !== context.epoch) return;
+  announceLateStart(context, envelope);
+  // The sender has sent it a second time, and that copy could be read.
+  if (holder && holder.serverId !== serverId) return removePlaceholder();
+  await writer.applyRetroDecrypt({ ...rowContentOf(envelope), conversationId, serverId });
+}
+
+/** A late live key may be that of a session long over, so it never replaces a stored one. */
+function announceLateStart({ hooks }: ProtocolContext, envelope: MessageEnvelope): void {
+  if (envelope.kind === "group_call") hooks.groupCallChanged(envelope.conversationId);
+  if (envelope.kind !== "live_location") return;
+  hooks.liveLocation
+    .rememberKeyIfEmpty(envelope.conversationId, envelope.sessionId, envelope.key)
+    .catch((error) => console.warn("[live] ключ из ретро-конверта не записался:", error));
+}

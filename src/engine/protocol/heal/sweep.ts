@@ -1,0 +1,132 @@
+import type { ChatDb } from "../../../chatdata/db/chatDb";
+import type { HealRequest } from "../../../chatdata/model/bookkeeping";
+import { encodeResendRequestEnvelope, encodeRoomKeyRequestEnvelope } from "../../../content/envelope/encode";
+import type { DeviceAddress } from "../../../wire/records";
+import {
+  afterStage,
+  groupStageCount,
+  isGivenUp,
+  OWN_DEVICES_STAGE,
+  OWNER_STAGE,
+  participantsForStage,
+  RESEND_MAX_MESSAGES,
+} from "./healRules";
+
+export type TickReason = "start" | "connected" | "missing" | "timer" | "owner-online" | "manual";
+
+/** What the self-heal needs of a running protocol. */
+export interface HealEnvironment {
+  myUserId(): string;
+  myDeviceId(): Promise<string>;
+  /** With `force` the server is asked again. */
+  devicesOf(userId: string, force: boolean): Promise<readonly { deviceId: string }[]>;
+  participants(conversationId: string): string[];
+  sendAddressed(conversationId: string, userId: string, deviceId: string, plaintext: string): Promise<void>;
+  onGivenUp(request: HealRequest): Promise<void>;
+}
+
+export interface Sweep {
+  db: ChatDb;
+  environment: HealEnvironment;
+  now(): number;
+  reason: TickReason;
+}
+
+/** Takes every request that is due one step further. */
+export async function runDue(sweep: Sweep): Promise<void> {
+  const { db, now } = sweep;
+  for (const request of await db.getDueHealRequests(now())) {
+    await (isGivenUp(request.createdAt, now()) ? giveUp(sweep, request) : runRequest(sweep, request));
+  }
+}
+
+/** The request stays in the table, so that a key which comes even later is still accepted. */
+async function giveUp({ db, environment }: Sweep, request: HealRequest): Promise<void> {
+  await db.markHealGivenUp(request.id);
+  console.warn(`[heal] ${request.id} — 14 суток без ответа, сдаюсь`);
+  await environment
+    .onGivenUp(request)
+    .catch((error) => console.warn(`[heal] ${request.id}: плейсхолдеры не обновлены:`, error));
+}
+
+async function runRequest(sweep: Sweep, request: HealRequest): Promise<void> {
+  const { db, environment, now, reason } = sweep;
+  const { id, kind, conversationId, ownerId, round } = request;
+  const encode = await requestPlaintext(db, request);
+  if (!encode) return db.deleteHealRequest(id);
+
+  const members = kind === "group" ? environment.participants(conversationId) : [];
+  const others = members.filter((userId) => userId !== ownerId && userId !== environment.myUserId());
+  const stageCount = kind === "group" ? groupStageCount(others.length) : 1;
+  // The group may have shrunk since the last step, and a stage with nobody to ask costs no pause.
+  let stage = Math.min(request.stage, stageCount - 1);
+  let targets = await stageTargets(environment, stage, ownerId, others);
+  while (targets.length === 0 && stage + 1 < stageCount) {
+    stage += 1;
+    targets = await stageTargets(environment, stage, ownerId, others);
+  }
+
+  const sent = await askAll(environment, request, targets, encode(`${id}#${round}.${stage}`));
+  console.log(`[heal] ${id} — стадия ${stage}, раунд ${round} (${reason}): ${sent}/${targets.length} устр.`);
+  const next = afterStage({ stage, round }, stageCount, now());
+  await db.updateHealSchedule(id, next.stage, next.round, next.nextAt);
+}
+
+/** What makes the request's envelope from a request id; nothing when there is nothing left to ask for. */
+async function requestPlaintext(db: ChatDb, request: HealRequest) {
+  const { kind, conversationId, ownerId, senderKey, sessionId, fromIndex } = request;
+  if (kind === "group") {
+    if (!senderKey || !sessionId) return undefined;
+    return (requestId: string) =>
+      encodeRoomKeyRequestEnvelope(conversationId, requestId, senderKey, sessionId, fromIndex ?? 0);
+  }
+  const rows = await db.getUndecryptableDirect(conversationId, ownerId);
+  if (rows.length === 0) return undefined;
+  const times = rows.slice(-RESEND_MAX_MESSAGES).map(({ sentAt }) => sentAt);
+  return (requestId: string) => encodeResendRequestEnvelope(conversationId, requestId, times);
+}
+
+async function stageTargets(
+  environment: HealEnvironment,
+  stage: number,
+  ownerId: string,
+  others: readonly string[],
+): Promise<DeviceAddress[]> {
+  if (stage === OWNER_STAGE) return devicesToAsk(environment, ownerId, true);
+  if (stage === OWN_DEVICES_STAGE) return devicesToAsk(environment, environment.myUserId(), true);
+  const lists = participantsForStage(stage, others).map((userId) => devicesToAsk(environment, userId, false));
+  return (await Promise.all(lists)).flat();
+}
+
+/** Never this device, also where the missing message is the user's own. */
+async function devicesToAsk(environment: HealEnvironment, userId: string, fresh: boolean) {
+  try {
+    const devices = await environment.devicesOf(userId, fresh);
+    const thisDeviceId = userId === environment.myUserId() ? await environment.myDeviceId() : undefined;
+    return devices
+      .filter(({ deviceId }) => deviceId !== thisDeviceId)
+      .map(({ deviceId }) => ({ userId, deviceId }));
+  } catch (error) {
+    console.warn(`[heal] устройства ${userId} не получены:`, error);
+    return [];
+  }
+}
+
+/** Completes with the number of devices that the request went out to. */
+async function askAll(
+  environment: HealEnvironment,
+  { id, conversationId }: HealRequest,
+  targets: readonly DeviceAddress[],
+  plaintext: string,
+): Promise<number> {
+  let sent = 0;
+  for (const { userId, deviceId } of targets) {
+    try {
+      await environment.sendAddressed(conversationId, userId, deviceId, plaintext);
+      sent += 1;
+    } catch (error) {
+      console.warn(`[heal] ${id}: запрос ${userId}:${deviceId} не ушёл:`, error);
+    }
+  }
+  return sent;
+}

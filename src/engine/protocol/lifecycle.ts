@@ -1,0 +1,61 @@
+import { quietly } from "../../foundation/async/quietly";
+import { memberIdsOf, type ProtocolContext } from "./context";
+import type { ProtocolChannel } from "./deps";
+import { markPlaceholdersUnavailable } from "./heal/placeholders";
+import { reparseUnsupported } from "./heal/reparse";
+import { dropReactionDrafts } from "./send/reactions";
+import { sendHealRequest } from "./send/toDevice";
+
+/** As long as the server keeps an envelope that it could deliver again. */
+export const INGESTED_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
+
+/** Neither connects nor waits for a connection. */
+export function start(context: ProtocolContext, channel: ProtocolChannel): void {
+  const { heal, state, e2ee, epoch } = context;
+  context.channel = channel;
+  void reparseUnsupported(context);
+  void quietly(context.db().then((db) => db.pruneIngested(context.now() - INGESTED_RETENTION_MS)));
+  void failOrphanedSending(context);
+  heal.configureSelfHeal({
+    myUserId: () => state.myUserId(),
+    myDeviceId: () => state.myDeviceId(),
+    devicesOf: (userId, force) => e2ee.devicesOf(userId, { force }),
+    participants: (conversationId) => memberIdsOf(context, conversationId),
+    sendAddressed: (conversationId, userId, deviceId, plaintext) =>
+      sendHealRequest(context, { conversationId, epoch }, { userId, deviceId }, plaintext),
+    onGivenUp: (request) => markPlaceholdersUnavailable(context, request, epoch),
+  });
+  void heal.tick("start");
+  void heal.logHealSummary();
+}
+
+/** Waits for nothing. Envelopes that were not written yet stay unacknowledged, and so come again. */
+export function stop(context: ProtocolContext): void {
+  context.epoch += 1;
+  context.skipNextMerge = false;
+  // The flush runs after this function has returned, when the channel is gone: it goes by REST.
+  void context.acks.flushAcks();
+  context.channel = undefined;
+  context.heal.stopSelfHeal();
+  context.lastResendAnswerAt.clear();
+  context.sink.placeholder({ op: "clear" });
+  context.foreignConversations.clear();
+  context.deferredAppends = [];
+  context.deferredIds.clear();
+  dropReactionDrafts(context);
+  context.pending.reset();
+  context.pending.publishNow();
+}
+
+/** Nobody waits any more for the answer to a row that an earlier period left "sending". */
+async function failOrphanedSending(context: ProtocolContext): Promise<void> {
+  const { epoch, state, writer } = context;
+  try {
+    for (const msgId of await (await context.db()).staleSendingTextMessageIds(state.myUserId())) {
+      if (epoch !== context.epoch) return;
+      await writer.setStatus({ msgId, status: "failed" });
+    }
+  } catch (error) {
+    console.warn("[chat] сверка зависших отправок не удалась:", error);
+  }
+}

@@ -1,0 +1,59 @@
+import type { IncomingMessage } from "../../../chatdata/writer/inputs";
+import type { CommittedIncoming } from "../../../chatdata/writer/sink";
+import { type Arrival, type DeferredAppend, type ProtocolContext, sessionOver } from "../context";
+import { ackCommitted } from "./acknowledge";
+import { countsAsIncoming } from "./pendingIncoming";
+
+export const INCOMING_BATCH_MAX = 50;
+
+/** Looked at only when an envelope has been handled: the batch has no timer. */
+export const INCOMING_BATCH_MAX_AGE_MS = 1000;
+
+export function deferAppend(context: ProtocolContext, arrival: Arrival, input: IncomingMessage): void {
+  if (context.deferredAppends.length === 0) context.deferredSince = context.now();
+  arrival.deferred = true;
+  context.deferredAppends.push({ ...arrival, input });
+  context.deferredIds.add(arrival.envelope.id);
+}
+
+export function isBatchDue({ incomingDepth, deferredAppends, deferredSince, now }: ProtocolContext): boolean {
+  return (
+    incomingDepth === 0 ||
+    deferredAppends.length >= INCOMING_BATCH_MAX ||
+    now() - deferredSince >= INCOMING_BATCH_MAX_AGE_MS
+  );
+}
+
+/** One transaction, then the ACKs. Never fails; completes with the messages that it newly stored. */
+export async function commitDeferredAppends(context: ProtocolContext): Promise<readonly CommittedIncoming[]> {
+  const { epoch, deferredIds } = context;
+  const taken = context.deferredAppends.splice(0);
+  const items = taken.filter((item) => item.epoch === epoch);
+  if (items.length < taken.length) {
+    const stale = taken.length - items.length;
+    console.warn(`[chat] ${stale} конв. прошлой сессии — без записи и ACK, ждём редоставку`);
+  }
+  const committed = items.length > 0 ? await writeBatch(context, items) : undefined;
+  for (const { envelope } of taken) deferredIds.delete(envelope.id);
+  if (!committed || sessionOver(context, epoch, `пачка из ${items.length}`)) return [];
+  for (const { envelope } of items) ackCommitted(context, envelope);
+  return committed;
+}
+
+/** The pending counts travel with the messages, so that the unread badge does not flicker between the two. */
+async function writeBatch({ pending, state, writer }: ProtocolContext, items: readonly DeferredAppend[]) {
+  for (const { envelope } of items) {
+    if (countsAsIncoming(envelope, state.myUserId())) pending.noteDone(envelope.conversationId);
+  }
+  pending.cancelPublish();
+  try {
+    return await writer.appendIncoming(
+      items.map(({ input }) => input),
+      { ingested: items.map(({ envelope }) => envelope.id), pending: pending.byConversation() },
+    );
+  } catch (error) {
+    console.warn(`[chat] пачка из ${items.length} не записана — ACK нет, ждём редоставку:`, error);
+    pending.publishNow();
+    return undefined;
+  }
+}

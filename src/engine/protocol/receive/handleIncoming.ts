@@ -1,0 +1,87 @@
+import { isNotParticipantError } from "../../notParticipant";
+import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import { forgetConversationNotMine, hydrateConversation } from "../conversations";
+import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
+import { commitDeferredAppends } from "./batch";
+import { applyIncomingCommand } from "./commands";
+import { type IncomingResult, SKIPPED } from "./incomingResult";
+import { handleIncomingRoomKey } from "./keyTraffic";
+import { openEnvelope } from "./openEnvelope";
+import { storeMessage, storeUndecryptable } from "./storeMessage";
+
+const DUPLICATE: IncomingResult = { kind: "duplicate" };
+
+/** Decides what an envelope is: a duplicate, key traffic, a command or a message. */
+export async function handleIncoming(context: ProtocolContext, arrival: Arrival): Promise<IncomingResult> {
+  const { envelope, epoch } = arrival;
+  const { id, conversationId, senderId, envelopeKind } = envelope;
+  context.sink.typingClearFrom(conversationId, senderId);
+
+  // Its first copy waits in the batch, whose write acknowledges it.
+  if (context.deferredIds.has(id)) return DUPLICATE;
+  if (isDeduped(envelope) && (await wasReceived(context, envelope))) {
+    console.log(`[chat] конверт ${id} уже принят — только ACK`);
+    if (!sessionOver(context, epoch, `дубль ${id}`)) ackCommitted(context, envelope);
+    return DUPLICATE;
+  }
+
+  await fetchUnknownConversation(context, arrival);
+  if (envelopeKind === "megolm_message" && isForeign(context, conversationId)) {
+    await ackAfterIngested(context, arrival);
+    return SKIPPED;
+  }
+
+  if (envelopeKind === "olm_room_key") {
+    // The key may open a placeholder that still waits in the batch.
+    await commitDeferredAppends(context);
+    await handleIncomingRoomKey(context, arrival);
+    return SKIPPED;
+  }
+  if (!isDeduped(envelope)) {
+    console.warn(`[chat] незнакомый envelopeKind ${envelopeKind} — ACK и пропуск`);
+    if (epoch === context.epoch) context.acks.queueAck(id);
+    return SKIPPED;
+  }
+  return handleMessageEnvelope(context, arrival);
+}
+
+async function handleMessageEnvelope(context: ProtocolContext, arrival: Arrival): Promise<IncomingResult> {
+  const { id } = arrival.envelope;
+  const opened = await openEnvelope(context, arrival);
+  if (sessionOver(context, arrival.epoch, `конверт ${id}`)) return SKIPPED;
+  switch (opened.is) {
+    case "readable":
+      return storeMessage(context, arrival, opened);
+    case "command":
+      // Its target may still wait in the batch.
+      await commitDeferredAppends(context);
+      return applyIncomingCommand(context, arrival, opened.command, opened.franking);
+    case "undecryptable":
+      return storeUndecryptable(context, arrival);
+    case "unfranked":
+      console.warn(`[chat] отпечаток конверта ${id} не сошёлся с текстом — сообщение отброшено`);
+      await ackAfterIngested(context, arrival);
+      return SKIPPED;
+  }
+}
+
+async function fetchUnknownConversation(context: ProtocolContext, { envelope, epoch }: Arrival) {
+  const { conversationId } = envelope;
+  const isKnown =
+    context.state.conversation(conversationId) || context.foreignConversations.has(conversationId);
+  if (isKnown || epoch !== context.epoch) return;
+  try {
+    await hydrateConversation(context, conversationId);
+  } catch (error) {
+    if (!isNotParticipantError(error)) {
+      console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error);
+    } else if (epoch === context.epoch) {
+      forgetConversationNotMine(context, conversationId, "chat.getConversation");
+    }
+  }
+}
+
+/** A conversation that is in the store again has been joined again. */
+function isForeign({ foreignConversations, state }: ProtocolContext, conversationId: string): boolean {
+  return foreignConversations.has(conversationId) && !state.conversation(conversationId);
+}

@@ -1,0 +1,77 @@
+import type { TransportEnvelope } from "../../../wire/hub";
+import type { Arrival, ProtocolContext } from "../context";
+import { commitDeferredAppends, isBatchDue } from "./batch";
+import { handleIncoming } from "./handleIncoming";
+import { type IncomingResult, SKIPPED } from "./incomingResult";
+import { countsAsIncoming } from "./pendingIncoming";
+
+/** Returns at once; envelopes are handled strictly one after another. */
+export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnvelope): void {
+  const { pending, state } = context;
+  const arrival: Arrival = { envelope, source: "socket", epoch: context.epoch };
+  const counted = countsAsIncoming(envelope, state.myUserId());
+  context.incomingDepth += 1;
+  if (counted) {
+    pending.noteArrived(envelope.conversationId);
+    pending.publishSoon();
+  }
+
+  enqueueStep(context, async () => {
+    context.incomingDepth -= 1;
+    try {
+      reportIngested(context, envelope, await handleIncoming(context, arrival));
+    } finally {
+      // A stop has reset the counts, and those of the next epoch are not this envelope's to lower.
+      if (counted && !arrival.deferred && arrival.epoch === context.epoch) {
+        pending.noteDone(envelope.conversationId);
+        pending.publishSoon();
+      }
+      if (isBatchDue(context)) await commitDeferredAppends(context);
+    }
+  });
+}
+
+/** The server has delivered its whole backlog. */
+export function onDrainComplete(context: ProtocolContext): void {
+  enqueueStep(context, async () => {
+    await commitDeferredAppends(context);
+    void context.acks.flushAcks();
+  });
+}
+
+/** Works without a channel too, and never fails. The ACK is out before it completes: the process may end. */
+export async function ingestFromPush(
+  context: ProtocolContext,
+  envelope: TransportEnvelope,
+): Promise<IncomingResult> {
+  const arrival: Arrival = { envelope, source: "push", epoch: context.epoch };
+  try {
+    return await context.incomingChain(async () => {
+      await commitDeferredAppends(context);
+      await context.state.ensureHydrated();
+      const result = await handleIncoming(context, arrival);
+      await context.acks.flushAcks();
+      return result;
+    });
+  } catch (error) {
+    console.warn("[chat] приём конверта из пуша не удался:", error);
+    return SKIPPED;
+  }
+}
+
+function enqueueStep({ incomingChain }: ProtocolContext, step: () => Promise<void>): void {
+  incomingChain(step).catch((error) => console.warn("[chat] handleIncoming failed:", error));
+}
+
+function reportIngested(
+  { hooks }: ProtocolContext,
+  envelope: TransportEnvelope,
+  result: IncomingResult,
+): void {
+  const { id, conversationId, senderId } = envelope;
+  try {
+    hooks.incomingIngested?.({ id, conversationId, senderId }, result);
+  } catch (error) {
+    console.warn("[chat] incomingIngested бросил:", error);
+  }
+}

@@ -1,0 +1,54 @@
+import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
+import { parseEnvelope } from "../../../content/envelope/parse";
+import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
+import { type Arrival, type ProtocolContext, serverTimeOf } from "../context";
+import { decryptGroupPayload } from "../heal/megolm";
+import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
+
+/** Anything that decrypted and is no command. It becomes a row, if only one that says it cannot be shown. */
+export interface ReadableEnvelope {
+  is: "readable";
+  plaintext: string;
+  /** Null when this build cannot read the plaintext. */
+  inner: Exclude<Envelope, CommandEnvelope> | null;
+  franking?: FrankingRecord;
+}
+
+export type OpenedEnvelope =
+  | ReadableEnvelope
+  | { is: "command"; command: CommandEnvelope; franking?: FrankingRecord }
+  | { is: "unfranked" }
+  | { is: "undecryptable" };
+
+/** Decrypts, parses and checks the franking. Never fails. */
+export async function openEnvelope(context: ProtocolContext, arrival: Arrival): Promise<OpenedEnvelope> {
+  const { id, frankingCommitment: commitment, frankingTag: tag } = arrival.envelope;
+  try {
+    const plaintext = await decrypt(context, arrival);
+    const inner = parseEnvelope(plaintext);
+    let franking: FrankingRecord | undefined;
+    if (inner && FRANKED_KINDS.has(inner.kind)) {
+      const opened = await context.e2ee.openFranking(plaintext, commitment);
+      if (!opened) return { is: "unfranked" };
+      if (commitment && tag) franking = frankingRecord(opened, commitment, tag);
+    }
+    if (inner && isCommandEnvelope(inner)) return { is: "command", command: inner, franking };
+    return { is: "readable", plaintext, inner, franking };
+  } catch (error) {
+    console.warn(`[chat] не удалось расшифровать ${id}:`, error);
+    return { is: "undecryptable" };
+  }
+}
+
+function decrypt(context: ProtocolContext, { envelope, epoch }: Arrival): Promise<string> {
+  const { id, conversationId, senderId, senderDeviceId, encryptedPayload: payload } = envelope;
+  if (envelope.envelopeKind === "megolm_message") {
+    return decryptGroupPayload(context, epoch, {
+      conversationId,
+      payload,
+      sentAt: serverTimeOf(context, envelope),
+    });
+  }
+  // Olm opens a message only once. The id keys the journal, which answers a second delivery before the ACK.
+  return context.e2ee.decryptFrom(senderId, senderDeviceId, payload, id);
+}

@@ -1,0 +1,59 @@
+import type { ChatMessage } from "../../../chatdata/model/message";
+import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
+import { assertEditFits, type RichTextValue } from "../../../content/richText";
+import { quietly } from "../../../foundation/async/quietly";
+import { t } from "../../../foundation/i18n/translate";
+import { type ProtocolContext, routeTo, sessionOver } from "../context";
+import { type ServiceFields, sendEnvelope } from "./sendEnvelope";
+
+const WAKES_NOBODY: ServiceFields = { service: true, pushTo: [] };
+
+/** The row changes only after the server has taken the edit. */
+export async function sendEditMessage(
+  context: ProtocolContext,
+  conversationId: string,
+  peerUserId: string | undefined,
+  { senderId, msgId, status }: ChatMessage,
+  text: RichTextValue,
+): Promise<void> {
+  assertEditFits(text);
+  const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
+  // The server never had it: the next flush or retry sends the new text as the message itself.
+  if (status === "queued" || status === "failed") return quietly(context.writer.applyEdit(edit));
+
+  const route = routeTo(context, conversationId, peerUserId);
+  await sendEnvelope(context, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
+  if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
+  await quietly(context.writer.applyEdit({ ...edit, editedAt: context.now() }));
+}
+
+/** Deletes for everyone. The row changes only after the server has taken the deletion. */
+export async function sendDeleteMessage(
+  context: ProtocolContext,
+  conversationId: string,
+  peerUserId: string | undefined,
+  message: ChatMessage,
+): Promise<void> {
+  const { senderId, msgId, mediaPath, mediaThumbPath } = message;
+  const route = routeTo(context, conversationId, peerUserId);
+  await sendEnvelope(context, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
+  if (sessionOver(context, route.epoch, `удаление ${msgId}`)) return;
+  deleteOwnBlobs(context, message);
+  await quietly(
+    context.writer.applyDelete({
+      conversationId,
+      senderId,
+      targetMsgId: msgId,
+      placeholder: t("chats.deletedMessage"),
+      known: { mediaPath, mediaThumbPath },
+    }),
+  );
+}
+
+/** A forward points at the blobs of the original, which has to keep them. */
+function deleteOwnBlobs({ state, hooks }: ProtocolContext, { media, forwardedFrom, senderId }: ChatMessage) {
+  if (!media || forwardedFrom || senderId !== state.myUserId()) return;
+  hooks
+    .deleteOwnMedia(media.thumb ? [media.blobId, media.thumb.blobId] : [media.blobId])
+    .catch((error) => console.warn("[chat] файлы удалённого медиа не удалены на сервере:", error));
+}

@@ -1,0 +1,131 @@
+import type { OwnMessageStatus } from "../../../chatdata/model/message";
+import { parseIsoTime } from "../../../chatdata/model/serverTimes";
+import { quietly } from "../../../foundation/async/quietly";
+import { t } from "../../../foundation/i18n/translate";
+import type { SendMessageResult } from "../../../wire/hub";
+import {
+  isGroup,
+  type ProtocolContext,
+  type Route,
+  routeTo,
+  sessionOver,
+  type TextSeriesItem,
+} from "../context";
+import { isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
+import { sendEnvelope } from "./sendEnvelope";
+
+/** For a row that its caller has appended: media from the send queue, and forwards. */
+export function sendPreparedEnvelope(
+  context: ProtocolContext,
+  conversationId: string,
+  peerUserId: string | undefined,
+  msgId: string,
+  plaintext: string,
+): Promise<void> {
+  return deliver(context, routeTo(context, conversationId, peerUserId), { msgId, plaintext });
+}
+
+/**
+ * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
+ * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
+ */
+export async function deliver(context: ProtocolContext, route: Route, item: TextSeriesItem): Promise<void> {
+  const { msgId, plaintext } = item;
+  let answer: SendMessageResult;
+  try {
+    answer = await sendEnvelope(context, route, plaintext);
+  } catch (error) {
+    return settleFailure(context, route, msgId, error);
+  }
+  if (route.epoch !== context.epoch) {
+    return console.warn(`[chat] ответ на ${msgId} пришёл после конца сессии — статус не пишу`);
+  }
+  await markSent(context, msgId, answer);
+  context.hooks.outgoingSent(route.conversationId);
+  releaseFollowers(context, route, msgId, true);
+}
+
+/** Strictly one after another. A failure takes the rest with it, so that no part overtakes an earlier one. */
+export async function sendSeries(
+  context: ProtocolContext,
+  route: Route,
+  items: readonly TextSeriesItem[],
+): Promise<void> {
+  for (const [index, item] of items.entries()) {
+    if (context.cancelledSends.delete(item.msgId)) continue;
+    try {
+      await deliver(context, route, item);
+    } catch (error) {
+      await failAll(context, route, items.slice(index + 1));
+      throw error;
+    }
+  }
+}
+
+export async function failAll(
+  context: ProtocolContext,
+  { epoch }: Route,
+  items: readonly TextSeriesItem[],
+): Promise<void> {
+  for (const { msgId } of items) {
+    if (epoch === context.epoch) await markStatus(context, msgId, "failed");
+  }
+}
+
+/** A status that could not be written never changes the outcome of a send. */
+export function markStatus(
+  { writer }: ProtocolContext,
+  msgId: string,
+  status: Exclude<OwnMessageStatus, "sent">,
+): Promise<void> {
+  return quietly(writer.setStatus({ msgId, status }));
+}
+
+export function markSent(
+  { writer }: ProtocolContext,
+  msgId: string,
+  answer: SendMessageResult,
+): Promise<void> {
+  const sentAt = parseIsoTime(answer.createdAt);
+  return quietly(writer.setStatus({ msgId, status: "sent", serverId: answer.messageId, sentAt }));
+}
+
+async function settleFailure(context: ProtocolContext, route: Route, msgId: string, error: unknown) {
+  const { conversationId, peerUserId, epoch } = route;
+  const { writer, state } = context;
+  if (epoch !== context.epoch) {
+    console.warn(`[chat] отправка ${msgId} оборвалась после конца сессии — статус не пишу:`, error);
+    throw error;
+  }
+
+  const peerLacksKeys = isPeerNotEnabled(error) && !isGroup(context, conversationId);
+  releaseFollowers(context, route, msgId, peerLacksKeys);
+  if (peerLacksKeys) {
+    console.log(`[chat] у ${peerUserId} ещё нет ключей — сообщение ${msgId} в очередь`);
+    return markStatus(context, msgId, "queued");
+  }
+
+  console.warn("[chat] отправка не удалась:", error);
+  await markStatus(context, msgId, "failed");
+  if (sessionOver(context, epoch, `отправка ${msgId}`)) throw error;
+  if (isContactSevered(error)) {
+    await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
+    return;
+  }
+  if (!isChatNotFound(error)) throw error;
+  void quietly(writer.removeConversation(conversationId));
+  throw new Error(t("chats.deletedRemotely"));
+}
+
+/** The rest of a caption shares the fate of its media message. */
+function releaseFollowers(context: ProtocolContext, { epoch }: Route, msgId: string, send: boolean): void {
+  const followers = context.captionFollowers.get(msgId);
+  if (!followers) return;
+  context.captionFollowers.delete(msgId);
+  const { conversationId, items } = followers;
+  const route = { conversationId, peerUserId: context.state.conversation(conversationId)?.peerUserId, epoch };
+  if (!send) return void failAll(context, route, items);
+  sendSeries(context, route, items).catch((error) =>
+    console.warn("[chat] продолжение подписи не ушло:", error),
+  );
+}
