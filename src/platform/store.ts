@@ -1,2 +1,2 @@
 export type { StoreApi, UseBoundStore } from "zustand";
-export { create } from "zustand";
+export { create, useStore } from "zustand";

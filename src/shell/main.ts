@@ -1,3 +1,6 @@
 import { preparePlatform } from "../platform/start";
 
-void preparePlatform();
+// The app is loaded only once this tab holds the profile: a second tab must not touch its storage.
+void preparePlatform()
+  .then(() => import("./entry"))
+  .then(({ launchApp }) => launchApp());

@@ -1,0 +1,53 @@
+import { useEffect } from "react";
+import { ThemeProvider, useTheme } from "../foundation/theme";
+import { StyleSheet, View } from "../foundation/trackedToolkit";
+import { setAppearance } from "../platform/appearance";
+import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
+import { useLanguageStore } from "../session/language/languageStore";
+import { AppNavigator } from "./navigation/AppNavigator";
+import { ActiveCallLayer, type CallScreens } from "./overlays/ActiveCallLayer";
+import { BootstrapScreen } from "./overlays/BootstrapScreen";
+import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
+import { UpdateGate } from "./overlays/UpdateGate";
+import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
+import { useAppServices } from "./startup/useAppServices";
+import { callTakesScreen, useCalls } from "./useCalls";
+
+export function App({ callScreens }: { callScreens?: CallScreens }) {
+  useAppServices();
+  return (
+    <ThemeProvider>
+      <SafeAreaProvider initialMetrics={initialWindowMetrics}>
+        <Screens callScreens={callScreens} />
+      </SafeAreaProvider>
+    </ThemeProvider>
+  );
+}
+
+/** From the bottom to the top. */
+function Screens({ callScreens }: { callScreens?: CallScreens }) {
+  const { colors, scheme } = useTheme();
+  const language = useLanguageStore((state) => state.resolved);
+  const packRev = useLanguageStore((state) => state.packRev);
+  const isBootstrapBusy = useIsBootstrapBusy();
+  const calls = useCalls();
+  const { activeCall, incomingCall, incomingGroupCall } = calls;
+
+  useEffect(
+    () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
+    [language, scheme],
+  );
+
+  // Texts are looked up while drawing, so new texts need a new tree.
+  return (
+    <View key={`${language}:${packRev}`} style={[styles.root, { backgroundColor: colors.background }]}>
+      <AppNavigator />
+      {isBootstrapBusy && !callTakesScreen(calls) && <BootstrapScreen />}
+      <ContactsDisclosureHost />
+      <UpdateGate callBusy={Boolean(activeCall || incomingCall || incomingGroupCall)} />
+      {activeCall && callScreens && <ActiveCallLayer call={activeCall} screens={callScreens} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ root: { flex: 1 } });

@@ -1,0 +1,45 @@
+import type { ReactElement } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { createStackNavigator } from "../../platform/navigation";
+import type { AppStage } from "../../session/account/stage";
+import type { RootRoutes } from "../routes";
+import { useIsBootstrapBusy } from "../startup/bootstrap/runner";
+import { useFrameOptions } from "./frames";
+import { MAIN_ROUTES, STAGE_ROUTES, type StackEntry } from "./tables/rootRoutes";
+import { entriesOf, screenProps } from "./tables/routeEntry";
+
+const Stack = createStackNavigator<RootRoutes>();
+
+const ROUTES_OF_STAGE: Record<AppStage, [keyof RootRoutes, StackEntry][]> = {
+  auth: [["Auth", STAGE_ROUTES.Auth]],
+  pending: [["PrimarySwitchQuarantine", STAGE_ROUTES.PrimarySwitchQuarantine]],
+  pinSetup: [["PinSetupRequired", STAGE_ROUTES.PinSetupRequired]],
+  main: entriesOf(MAIN_ROUTES),
+};
+
+/** Holds the routes of one stage only, so a change of stage drops every screen of the one before. */
+export function RootStack({ stage }: { stage: AppStage }) {
+  const optionsOf = useFrameOptions();
+  return (
+    <Stack.Navigator>
+      {ROUTES_OF_STAGE[stage].map(([name, entry]) => (
+        <Stack.Screen
+          key={name}
+          name={name}
+          options={{ title: entry.title && t(entry.title), ...optionsOf(entry.frame) }}
+          layout={stage === "pinSetup" ? afterBootstrap : undefined}
+          {...screenProps(entry)}
+        />
+      ))}
+    </Stack.Navigator>
+  );
+}
+
+const afterBootstrap = ({ children }: { children: ReactElement }) => (
+  <AfterBootstrap>{children}</AfterBootstrap>
+);
+
+/** The PIN field would raise the keyboard under the bootstrap's overlay. */
+function AfterBootstrap({ children }: { children: ReactElement }) {
+  return useIsBootstrapBusy() ? null : children;
+}

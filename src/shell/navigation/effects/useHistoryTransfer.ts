@@ -1,0 +1,50 @@
+import { useEffect } from "react";
+import { useChatStore } from "../../../chatdata/chatData";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { useAuthStore } from "../../../session/account/authStore";
+import { isRouteAvailable } from "../../routes";
+import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import { openRoute } from "../navigationRef";
+import { supersedable } from "./supersedable";
+
+/** Once this device can decrypt, it takes the history that another one has left for it, or offers a backup. */
+export function useHistoryTransfer(isInMain: boolean): void {
+  const isBootstrapBusy = useIsBootstrapBusy();
+  const hasKeys = useChatStore((state) => state.e2eeState === "this-device");
+
+  useEffect(() => {
+    const { user, linked } = useAuthStore.getState();
+    if (!isInMain || isBootstrapBusy || !hasKeys || !user) return;
+    const take = linked ? takeFromPrimaryPhone : takeFromPreviousPhone;
+    return supersedable((isWanted) => take(user.id, isWanted));
+  }, [isInMain, isBootstrapBusy, hasKeys]);
+}
+
+async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Promise<void> {
+  const history = await ports
+    .takeLinkTransfer(userId)
+    .catch((error) => console.warn("[link] история с телефона не приехала:", error));
+  if (!history || !isWanted()) return;
+  Alert.alert(
+    t("deviceLink.historyArrivedTitle"),
+    t("deviceLink.historyArrivedText", { count: history.messages }),
+  );
+}
+
+async function takeFromPreviousPhone(userId: string, isWanted: () => boolean): Promise<void> {
+  const history = await ports
+    .takeTransferIfAny(userId)
+    .catch((error) =>
+      console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
+    );
+  if (!history) return offerRestore(userId, isWanted);
+  if (isWanted())
+    Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
+}
+
+async function offerRestore(userId: string, isWanted: () => boolean): Promise<void> {
+  if (!isRouteAvailable("RestoreBackup")) return;
+  if ((await ports.checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
+}

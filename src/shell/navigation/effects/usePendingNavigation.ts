@@ -1,0 +1,51 @@
+import { useEffect } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { type PendingNavTarget, usePendingNavStore } from "../../pendingNavigation";
+import { isRouteAvailable } from "../../routes";
+import { bestEffort } from "../../startup/bestEffort";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import { openOverChatsRoot, openRoute, openTab } from "../navigationRef";
+
+export function usePendingNavigation(isInMain: boolean): void {
+  const { target, clear } = usePendingNavStore();
+  useEffect(() => {
+    if (!isInMain || !target) return;
+    goTo(target);
+    clear();
+  }, [isInMain, target, clear]);
+}
+
+function goTo(target: PendingNavTarget): void {
+  switch (target.kind) {
+    case "chat": {
+      const { conversationId } = target;
+      const title = target.title || ports.chatTitleFor(conversationId) || t("common.noName");
+      openOverChatsRoot("ChatThread", { conversationId, title });
+      break;
+    }
+    case "serviceChat":
+      openOverChatsRoot("ServiceChat");
+      break;
+    case "sharePicker":
+      openRoute("SharePicker");
+      break;
+    case "missedWake":
+      // The one target that the user has not asked for.
+      if (isRouteAvailable("VendorPermissions"))
+        openRoute("VendorPermissions", { missedFrom: target.callerId });
+      break;
+    case "userByName":
+      bestEffort(openProfile(target.userName));
+      break;
+    default:
+      openTab("Calls");
+  }
+}
+
+async function openProfile(userName: string): Promise<void> {
+  const result = await ports.resolveProfileLink(userName);
+  if (result.kind === "found") openRoute("UserCard", { userId: result.userId });
+  else if (result.kind === "notFound") Alert.alert(t("profileLink.notFound"), t("profileLink.notFoundHint"));
+  else Alert.alert(t("profileLink.failed"), t("profileLink.failedHint"));
+}

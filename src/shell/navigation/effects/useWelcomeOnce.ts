@@ -1,0 +1,20 @@
+import { useEffect } from "react";
+import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import { callTakesScreen } from "../../useCalls";
+import { markWelcomeShown, shouldShowWelcome } from "../../welcome/welcomeFlag";
+import { openRoute } from "../navigationRef";
+import { supersedable } from "./supersedable";
+
+export function useWelcomeOnce(isInMain: boolean): void {
+  const isBootstrapBusy = useIsBootstrapBusy();
+  useEffect(() => {
+    if (!isInMain || isBootstrapBusy || callTakesScreen(ports.callStore.getState())) return;
+    return supersedable(async (isWanted) => {
+      if (!(await shouldShowWelcome()) || !isWanted()) return;
+      // First, so that an app that is closed on the welcome screen does not greet again.
+      await markWelcomeShown();
+      openRoute("Welcome");
+    });
+  }, [isInMain, isBootstrapBusy]);
+}

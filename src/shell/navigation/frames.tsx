@@ -1,0 +1,82 @@
+import { t } from "../../foundation/i18n/translate";
+import { fontSize, fontWeight, spacing, type ThemeColors, useTheme } from "../../foundation/theme";
+import { Pressable, StyleSheet, Text } from "../../foundation/trackedToolkit";
+import type { StackNavigationOptions } from "../../platform/navigation";
+import { useReduceMotion } from "../../uikit/device/devicePerformance";
+import { IconBack } from "../../uikit/UiKit";
+
+/** How a route of a stack comes in, and what is drawn around its screen. */
+export type Frame = keyof ReturnType<typeof framesFor>;
+
+const HEADER_HEIGHT = 56;
+
+function framesFor(colors: ThemeColors) {
+  // Without `flex` a card grows with its content, and the browser's page scrolls instead of the screen's list.
+  const cardStyle = { flex: 1, backgroundColor: colors.background };
+  const bare = { headerShown: false, cardStyle, animation: "slide_from_right" } as const;
+  const modal = { ...bare, animation: "slide_from_bottom" } as const;
+  const header = {
+    ...bare,
+    headerShown: true,
+    headerMode: "screen",
+    headerStyle: { height: HEADER_HEIGHT, backgroundColor: colors.background },
+    headerTintColor: colors.ink,
+    headerShadowVisible: false,
+    headerTitleAlign: "left",
+    // The library's own texts and buttons would follow neither the look nor the font scale.
+    headerTitle: (props) => <HeaderTitle {...props} />,
+    headerLeft: (props) => <BackButton {...props} />,
+  } satisfies StackNavigationOptions;
+
+  return {
+    root: { ...bare, animation: "none" },
+    bare,
+    header,
+    untitledHeader: { ...header, title: "" },
+    headerOverHero: {
+      ...header,
+      title: "",
+      headerTransparent: true,
+      headerStyle: { height: HEADER_HEIGHT },
+      headerTintColor: colors.onHero,
+    },
+    modal,
+    lockedModal: { ...modal, gestureEnabled: false },
+    sheet: { ...bare, presentation: "transparentModal", animation: "fade", cardStyle: { flex: 1 } },
+  } satisfies Record<string, StackNavigationOptions>;
+}
+
+/** Gives the options of a route in the present look. */
+export function useFrameOptions(): (frame: Frame) => StackNavigationOptions {
+  const frames = framesFor(useTheme().colors);
+  const reduceMotion = useReduceMotion();
+  return (frame) => (reduceMotion ? { ...frames[frame], animation: "none" } : frames[frame]);
+}
+
+function HeaderTitle({ children, tintColor }: { children: string; tintColor?: string }) {
+  if (!children) return null;
+  return (
+    <Text accessibilityRole="header" numberOfLines={1} style={[styles.title, { color: tintColor }]}>
+      {children}
+    </Text>
+  );
+}
+
+function BackButton({ tintColor, onPress }: { tintColor?: string; onPress?(): void }) {
+  const { colors } = useTheme();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={t("common.back")}
+      onPress={onPress}
+      style={styles.back}
+    >
+      <IconBack color={tintColor ?? colors.ink} size={24} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { fontSize: fontSize.lg, fontWeight: fontWeight.bold },
+  back: { width: 44, height: 44, marginLeft: spacing.xs, alignItems: "center", justifyContent: "center" },
+});

@@ -1,0 +1,58 @@
+import type { MainRoutes, StageRoutes } from "../../routes";
+import { WelcomeScreen } from "../../welcome/WelcomeScreen";
+import { AuthNavigator } from "../AuthNavigator";
+import type { Frame } from "../frames";
+import { MainNavigator } from "../tabs/MainNavigator";
+import { MISSING, type RouteEntry } from "./routeEntry";
+
+export type StackEntry = RouteEntry & { frame: Frame };
+
+export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
+  Auth: { screen: AuthNavigator, frame: "root" },
+  PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
+  PinSetupRequired: { screen: MISSING, frame: "root", title: "security.pinTitle" },
+};
+
+/** The stack starts at the first. */
+export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
+  Main: { screen: MainNavigator, frame: "root" },
+  PinSetup: { screen: MISSING, frame: "lockedModal", title: "security.pinTitle" },
+  PasswordSetup: { screen: MISSING, frame: "modal", title: "security.passwordTitle" },
+  DeleteAccount: { screen: MISSING, frame: "modal", title: "deleteAccount.title" },
+  PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
+  PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
+  Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
+  Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
+  ChatThread: { screen: MISSING, frame: "bare", title: "screens.chatThread" },
+  ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
+  LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
+  LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
+  LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
+  LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
+  ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
+  SharePicker: { screen: MISSING, frame: "header", title: "share.pickChat" },
+  CreateGroup: { screen: MISSING, frame: "header", title: "chats.newGroup" },
+  GroupInfo: { screen: MISSING, frame: "header", title: "chats.groupInfo" },
+  JoinGroup: { screen: MISSING, frame: "header", title: "chats.joinByLink" },
+  SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
+  UserCard: { screen: MISSING, frame: "header", title: "userCard.title" },
+  BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
+  SettingsAppearance: { screen: MISSING, frame: "header", title: "settings.appearance.title" },
+  SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },
+  SettingsPrivacy: { screen: MISSING, frame: "header", title: "settings.privacy.title" },
+  SettingsChats: { screen: MISSING, frame: "header", title: "settings.chats.title" },
+  SettingsPremium: { screen: MISSING, frame: "header", title: "premium.title" },
+  SettingsDiagnostics: { screen: MISSING, frame: "header", title: "settings.diag.title" },
+  RestoreBackup: { screen: MISSING, frame: "lockedModal", title: "backup.screenTitle" },
+  PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
+  PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
+  PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
+  LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
+  AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
+  Backup: { screen: MISSING, frame: "header", title: "backup.screenTitle" },
+  Welcome: { screen: WelcomeScreen, frame: "modal" },
+  VendorPermissions: { screen: MISSING, frame: "header", title: "screens.backgroundCalls" },
+  IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
+};

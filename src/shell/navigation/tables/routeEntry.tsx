@@ -1,0 +1,23 @@
+import type { ComponentType } from "react";
+import type { TextKey } from "../../../foundation/i18n/bundles";
+import { t } from "../../../foundation/i18n/translate";
+import { MissingScreen } from "../MissingScreen";
+
+/** Stands for a screen that this version does not have. Its route shows a page that says so. */
+export const MISSING = "missing";
+
+/** A screen takes no props: it has `useRouteParams` and the navigation hooks. */
+export type RouteEntry =
+  { screen: ComponentType; title?: TextKey } | { screen: typeof MISSING; title: TextKey };
+
+/** What a navigator's `Screen` needs to draw the entry. */
+export function screenProps(entry: RouteEntry) {
+  if (entry.screen !== MISSING) return { component: entry.screen };
+  const { title } = entry;
+  return { children: () => <MissingScreen name={t(title)} /> };
+}
+
+/** In the table's order. */
+export function entriesOf<Name extends string, Entry>(table: Record<Name, Entry>): [Name, Entry][] {
+  return Object.entries(table) as [Name, Entry][];
+}

@@ -1,0 +1,15 @@
+import type { ComponentType } from "react";
+import type { TextKey } from "../../../foundation/i18n/bundles";
+import { IconChat, IconPhone, type IconProps, IconSliders, IconUsers } from "../../../uikit/UiKit";
+import type { TabRoutes } from "../../routes";
+import { MISSING, type RouteEntry } from "./routeEntry";
+
+type TabEntry = RouteEntry & { title: TextKey; Icon: ComponentType<IconProps & { filled?: boolean }> };
+
+/** From left to right. */
+export const TAB_ROUTES: Record<keyof TabRoutes, TabEntry> = {
+  Chats: { screen: MISSING, title: "tabs.chats", Icon: IconChat },
+  Contacts: { screen: MISSING, title: "tabs.contacts", Icon: IconUsers },
+  Calls: { screen: MISSING, title: "tabs.calls", Icon: IconPhone },
+  Settings: { screen: MISSING, title: "tabs.settings", Icon: IconSliders },
+};

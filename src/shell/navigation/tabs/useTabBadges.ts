@@ -1,0 +1,23 @@
+import { useChatStore } from "../../../chatdata/chatData";
+import type { ChatMemoryState } from "../../../chatdata/store/chatState";
+import { useStore } from "../../../platform/store";
+import type { TabRoutes } from "../../routes";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+
+/** How much waits for the user under each tab. */
+export function useTabBadges(): Record<keyof TabRoutes, number> {
+  return {
+    Chats: useChatStore(countUnread),
+    Contacts: useStore(ports.contactsStore, (state) => state.incoming.length),
+    Calls: useStore(ports.unseenMissedCalls),
+    Settings: 0,
+  };
+}
+
+/** A message that is still being processed counts too, once its conversation is in the list. */
+function countUnread({ conversations, pendingIncoming }: ChatMemoryState): number {
+  return Object.values(conversations).reduce(
+    (sum, { id, unreadCount }) => sum + unreadCount + (pendingIncoming[id] ?? 0),
+    0,
+  );
+}

@@ -1,0 +1,41 @@
+import { useEffect } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { BackHandler, ScrollView } from "../../foundation/trackedToolkit";
+import { useStore } from "../../platform/store";
+import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
+import { shellPorts as ports } from "../startup/ports/shellPorts";
+import { CardText, OverlayCard } from "./OverlayCard";
+
+/** Explains the phone-book upload before the system asks for the contacts. */
+export function ContactsDisclosureHost() {
+  const visible = useStore(ports.contactsDisclosurePrompt, (state) => state.visible);
+  useEffect(() => ports.registerContactsDisclosureHost(), []);
+  return visible ? <DisclosureCard /> : null;
+}
+
+const accept = () => ports.answerContactsDisclosure(true);
+const putOff = () => ports.answerContactsDisclosure(false);
+
+function DisclosureCard() {
+  useEffect(() => {
+    const subscription = BackHandler.addEventListener("hardwareBackPress", () => {
+      putOff();
+      return true;
+    });
+    return () => subscription.remove();
+  }, []);
+
+  return (
+    <OverlayCard title={t("contactsDisclosure.title")} onBackdropPress={putOff}>
+      <ScrollView>
+        <CardText>{t("contactsDisclosure.body")}</CardText>
+      </ScrollView>
+      <PrimaryButton
+        title={t("contactsDisclosure.continue")}
+        testID="contactsDisclosure.continue"
+        onPress={accept}
+      />
+      <SecondaryButton title={t("contactsDisclosure.later")} variant="ghost" onPress={putOff} />
+    </OverlayCard>
+  );
+}

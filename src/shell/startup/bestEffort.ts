@@ -1,0 +1,11 @@
+/** Lets work run on by itself: its failure is logged, and stops nothing else. */
+export function bestEffort(work: Promise<unknown>, warning = "[app] фоновый шаг не удался:"): void {
+  work.catch((error) => console.warn(warning, error));
+}
+
+/** One function that calls all the given ones, in their order. */
+export function stopAll(stops: readonly (() => void)[]): () => void {
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

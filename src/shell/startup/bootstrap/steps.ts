@@ -1,0 +1,67 @@
+import { useChatStore } from "../../../chatdata/chatData";
+import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
+import { useLimitsStore } from "../../../session/account/limitsStore";
+import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { runLocalMigrations } from "../migrations";
+import { shellPorts as ports } from "../ports/shellPorts";
+
+export interface BootstrapContext {
+  userId: string;
+  /** This account has been through the bootstrap on this device before, and its data is still here. */
+  isRepeatLogin: boolean;
+}
+
+export interface BootstrapStep {
+  id: string;
+  /** The user is kept waiting for the required steps only. */
+  required: boolean | ((context: BootstrapContext) => boolean);
+  /** The step to wait for; when that one fails, this one is skipped. */
+  after?: string;
+  run(context: BootstrapContext): Promise<unknown>;
+}
+
+/** Raising it makes every account's next sign-in a first one again. */
+export const REGISTRY_VERSION = 1;
+
+/** In the order in which the overlay lists them. */
+export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
+  { id: "migrations", required: true, run: runLocalMigrations },
+  { id: "snapshots", required: true, after: "migrations", run: readSnapshots },
+  { id: "config", required: true, after: "migrations", run: loadConfig },
+  { id: "keys", required: true, after: "migrations", run: () => ports.syncE2eeStatus() },
+  {
+    id: "contacts",
+    required: ({ isRepeatLogin }) => !isRepeatLogin,
+    after: "migrations",
+    run: () => ports.refreshContacts(),
+  },
+  { id: "chats", required: true, after: "snapshots", run: () => ports.hydrateServerConversations() },
+  { id: "phonebook", required: false, after: "migrations", run: syncPhoneBook },
+  { id: "avatars", required: false, after: "migrations", run: async () => undefined },
+  { id: "serviceChat", required: false, after: "migrations", run: refreshServiceChat },
+];
+
+function readSnapshots() {
+  return Promise.all([
+    useUserDirectoryStore.getState().hydrate(),
+    ports.hydrateContacts(),
+    useChatStore.getState().hydrate(),
+    ports.hydrateCallHistory(),
+    ports.hydratePhoneBook(),
+    ports.loadPhoneBook(),
+  ]);
+}
+
+function loadConfig() {
+  return Promise.all([useAppConfigStore.getState().load(), useLimitsStore.getState().refresh()]);
+}
+
+async function syncPhoneBook() {
+  if ((await ports.syncPhoneBook({ interactive: false })) === "failed") throw new Error("sync failed");
+}
+
+function refreshServiceChat() {
+  return ports
+    .refreshServiceChat()
+    .catch((error) => console.warn("[bootstrap] serviceChat.refresh не удался:", error));
+}

@@ -1,0 +1,26 @@
+import { Linking } from "../../../foundation/trackedToolkit";
+import { useLimitsStore } from "../../../session/account/limitsStore";
+import { bestEffort } from "../bestEffort";
+import type { Stop } from "../ports/defaults";
+import { shellPorts as ports } from "../ports/shellPorts";
+
+const PAYMENT_RETURN_LINK = /^zuna:\/\/payment\/?(?:[?#].*)?$/;
+
+export function isPaymentReturnLink(url: string | null | undefined): boolean {
+  return PAYMENT_RETURN_LINK.test(url ?? "");
+}
+
+/** The link only says that the user is back; what was paid for is asked of the server. */
+export function handlePaymentReturn(url: string): boolean {
+  if (!isPaymentReturnLink(url)) return false;
+  bestEffort(ports.refreshPhonePayment());
+  bestEffort(useLimitsStore.getState().refresh());
+  ports.emitPaymentSignal();
+  return true;
+}
+
+/** The link that launched the app is of no interest: a start reads everything anew. */
+export function startPaymentReturnListener(): Stop {
+  const subscription = Linking.addEventListener("url", ({ url }) => handlePaymentReturn(url));
+  return () => subscription.remove();
+}

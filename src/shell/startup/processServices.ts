@@ -1,0 +1,52 @@
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { useAuthStore } from "../../session/account/authStore";
+import { useLimitsStore } from "../../session/account/limitsStore";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { installConfigVersionTracking } from "../../session/config/configVersion";
+import { useLanguageStore } from "../../session/language/languageStore";
+import { startEndpointSwitcher } from "../../session/transport/endpointSwitcher";
+import { bestEffort, stopAll } from "./bestEffort";
+import { startPaymentReturnListener } from "./inbound/paymentReturn";
+import { initShareIntent } from "./inbound/shareIntent";
+import { runLocalMigrations } from "./migrations";
+import type { Stop } from "./ports/defaults";
+import { shellPorts as ports } from "./ports/shellPorts";
+
+/** What runs from the first frame on, whoever is or is not signed in. */
+export function startProcessServices(): Stop {
+  const stops = [
+    ports.startMapAuthSync(),
+    startEndpointSwitcher(),
+    ports.startResourceTokenRefresh(),
+    installConfigVersionTracking(),
+  ];
+  restoreStoredState();
+  stops.push(initShareIntent(), ports.startProfileLinkListener(), startPaymentReturnListener());
+  return stopAll(stops);
+}
+
+/** Started in this order; none waits for the one before. */
+function restoreStoredState(): void {
+  const reads = [
+    useAuthStore.getState().initialize(),
+    runLocalMigrations(),
+    useLanguageStore.getState().hydrate(),
+    ports.loadPhoneBook(),
+    useUserDirectoryStore.getState().hydrate(),
+    ports.hydrateLiveLocation(),
+    ports.hydrateGroupCalls(),
+    restoreAppConfig(),
+    useLimitsStore.getState().hydrate(),
+    ports.hydrateMediaSettings(),
+    useStickerStore.getState().hydrate(),
+    useDiagSettingsStore.getState().hydrate(),
+  ];
+  for (const read of reads) bestEffort(read);
+}
+
+async function restoreAppConfig(): Promise<void> {
+  await useAppConfigStore.getState().hydrate();
+  await useAppConfigStore.getState().load();
+}

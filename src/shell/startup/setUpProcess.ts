@@ -1,0 +1,43 @@
+import { installAlertBackButton } from "../../foundation/alertBackButton";
+import { initAnalytics } from "../../foundation/diagnostics/analytics";
+import { initDiagLog } from "../../foundation/diagnostics/diagLog";
+import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
+import { installThemePatches } from "../../foundation/theme/installThemePatches";
+import { installAuthHooks } from "../../session/account/authHooks";
+import { hydrateLocale } from "../../session/language/langpack";
+import { registerHmsBackgroundHandler } from "../../session/push/hms";
+import { installApiInterceptors } from "../../session/transport/apiClient";
+import { shellPorts as ports } from "./ports/shellPorts";
+import { wireSubsystems } from "./wiring";
+
+/**
+ * What every start does once, with or without a screen, and nothing undoes. The order is fixed. No step waits
+ * for storage or the network, none needs a signed-in user, and an error in any of them ends the start.
+ */
+export function setUpProcess(): void {
+  wireSubsystems();
+  ports.configureOlm();
+  registerAllBundles();
+  installAlertBackButton();
+
+  installThemePatches();
+  installApiInterceptors();
+  ports.setUpEngine();
+  ports.setUpDeviceLock();
+  installAuthHooks();
+  ports.setUpConferenceKit();
+  ports.setUpPushHandlers();
+  initAnalytics();
+
+  initDiagLog();
+  registerBackgroundEntries();
+}
+
+function registerBackgroundEntries(): void {
+  registerHmsBackgroundHandler(ports.handleHmsHeadlessMessage);
+  ports.registerLiveLocationHandler(async (event) => {
+    // No screen has read the language in a background start, and the handler may show a notification.
+    await hydrateLocale();
+    await ports.handleLiveEvent(event);
+  });
+}

@@ -1,0 +1,89 @@
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { onForeground } from "../../foundation/onForeground";
+import { Messaging } from "../../platform/push";
+import { useLimitsStore } from "../../session/account/limitsStore";
+import { upsertPushRegistration } from "../../session/push/pushRegistration";
+import { bestEffort, stopAll } from "./bestEffort";
+import { isBootstrapHandling } from "./bootstrap/runner";
+import type { Stop } from "./ports/defaults";
+import { shellPorts as ports } from "./ports/shellPorts";
+
+/** A pending device is signed in, but waits for the primary phone to let it in. */
+export function hydrateAccount(userId: string, isPending: boolean): void {
+  bestEffort(useUserDirectoryStore.getState().hydrate());
+  // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
+  bestEffort(ports.hydrateCallHistory().then(() => ports.takeBecameMissed()));
+  bestEffort(ports.hydrateContacts());
+  bestEffort(ports.hydratePhoneBook());
+  bestEffort(ports.hydrateServiceChat());
+
+  // The bootstrap's own steps load the same things.
+  if (isPending || isBootstrapHandling(userId)) return;
+  bestEffort(useLimitsStore.getState().refresh());
+  bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
+}
+
+export function startUpdatesService(userId: string): Stop {
+  ports.startUpdates(userId);
+  return () => ports.stopUpdates();
+}
+
+/** The media queue sends through the chat engine, so it starts after it and stops before it. */
+export function startMessaging(): Stop {
+  ports.startChat();
+  ports.startMediaQueue();
+  return () => {
+    ports.stopMediaQueue();
+    ports.stopChat();
+  };
+}
+
+/** Catches up with what may have changed while the app was away. */
+export function startForegroundChecks(): Stop {
+  const reconcile = () => bestEffort(ports.reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
+  reconcile();
+  return onForeground(() => {
+    reconcile();
+    bestEffort(useLimitsStore.getState().refreshIfStale());
+  });
+}
+
+export function startPushServices(): Stop {
+  bestEffort(askPermission().then(upsertPushRegistration), "upsertPushRegistration failed:");
+  bestEffort(checkFullScreenCalls());
+  return stopAll([
+    Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
+    ports.setupForegroundHandler(),
+  ]);
+}
+
+/** Never rejects: a device without the permission still registers its token. */
+async function askPermission(): Promise<void> {
+  try {
+    if (await ports.requestNotificationPermission()) return;
+    console.warn("Разрешение на уведомления не выдано — входящие звонки в фоне не появятся");
+  } catch (error) {
+    console.warn("requestNotificationPermission failed:", error);
+  }
+}
+
+async function checkFullScreenCalls(): Promise<void> {
+  if (await ports.canShowFullScreenCall()) return;
+  console.warn(
+    "USE_FULL_SCREEN_INTENT не разрешён — на локскрине вместо экрана звонка будет плашка. Включается в настройках: openFullScreenCallSettings()",
+  );
+}
+
+/** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
+export function startUpkeep(userId: string): Stop {
+  syncPhoneBookIfDue();
+  bestEffort(ports.hydrateBackup(userId).then(() => ports.maybeAutoBackup(userId)));
+  return onForeground(() => {
+    syncPhoneBookIfDue();
+    bestEffort(ports.maybeAutoBackup(userId));
+  });
+}
+
+function syncPhoneBookIfDue(): void {
+  if (ports.shouldSyncPhoneBook()) bestEffort(ports.syncPhoneBook({ interactive: false }));
+}

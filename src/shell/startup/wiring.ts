@@ -1,0 +1,39 @@
+import { useChatStore } from "../../chatdata/chatData";
+import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
+import { usePresenceStore } from "../../chatdata/directory/presenceStore";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
+import { bindSessionPorts } from "../../session/ports";
+import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
+
+/**
+ * The one place where the subsystems meet: each gets here what it needs of those above it.
+ * A port that is not named keeps its default, which does nothing and is done at once.
+ * Only stores and services belong here, no screens, so that a whole phone runs without any.
+ */
+export function wireSubsystems(): void {
+  wireSignIn();
+  wireSignOut();
+}
+
+function wireSignIn(): void {
+  bindSessionPorts({
+    closeDb,
+    markBootstrapStarting,
+    startBootstrap: (userId) => void startBootstrap(userId),
+    rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
+    rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
+  });
+}
+
+/** The session decides the order of these steps. */
+function wireSignOut(): void {
+  bindSessionPorts({
+    clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearPresence: () => usePresenceStore.getState().clear(),
+    clearChats: (options) => useChatStore.getState().clear(options),
+
+    deleteDbFor,
+    removeAccountMedia,
+  });
+}
