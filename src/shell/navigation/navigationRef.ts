@@ -11,7 +11,7 @@ export function currentRoute(): { name: string; params?: object } | undefined {
 
 /** Does nothing when the main stack has gone, as it may have by the time that an answer arrives. */
 export function openRoute<Name extends keyof MainRoutes>(name: Name, params?: MainRoutes[Name]): void {
-  if (!navigationRef.isReady() || !navigationRef.getRootState().routeNames.includes(name)) return;
+  if (!navigationRef.isReady() || !navigationRef.getRootState()?.routeNames.includes(name)) return;
   navigationRef.dispatch(CommonActions.navigate(name, params));
 }
 

@@ -7,6 +7,7 @@ import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { installConfigVersionTracking } from "../../session/config/configVersion";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { startEndpointSwitcher } from "../../session/transport/endpointSwitcher";
+import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { bestEffort, stopAll } from "./bestEffort";
 import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
@@ -35,6 +36,7 @@ function restoreStoredState(): void {
     useLanguageStore.getState().hydrate(),
     ports.loadPhoneBook(),
     useUserDirectoryStore.getState().hydrate(),
+    useAvatarProvidersStore.getState().hydrate(),
     ports.hydrateLiveLocation(),
     ports.hydrateGroupCalls(),
     restoreAppConfig(),

@@ -7,6 +7,7 @@ import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
 import { installApiInterceptors } from "../../session/transport/apiClient";
+import { initDevicePerformance } from "../../uikit/device/devicePerformance";
 import { shellPorts as ports } from "./ports/shellPorts";
 import { wireSubsystems } from "./wiring";
 
@@ -28,6 +29,7 @@ export function setUpProcess(): void {
   ports.setUpConferenceKit();
   ports.setUpPushHandlers();
   initAnalytics();
+  initDevicePerformance();
 
   initDiagLog();
   registerBackgroundEntries();

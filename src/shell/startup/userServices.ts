@@ -3,6 +3,7 @@ import { onForeground } from "../../foundation/onForeground";
 import { Messaging } from "../../platform/push";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
+import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { bestEffort, stopAll } from "./bestEffort";
 import { isBootstrapHandling } from "./bootstrap/runner";
 import type { Stop } from "./ports/defaults";
@@ -19,6 +20,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
+  bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
   bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
 }

@@ -4,6 +4,8 @@ import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindSessionPorts } from "../../session/ports";
+import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
+import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
 
 /**
@@ -35,5 +37,7 @@ function wireSignOut(): void {
 
     deleteDbFor,
     removeAccountMedia,
+    clearAvatarDiskCache,
+    clearMoodVideoCache,
   });
 }

@@ -2,6 +2,7 @@ import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { useAvatarProvidersStore } from "../../../uikit/avatars/providersStore";
 import { runLocalMigrations } from "../migrations";
 import { shellPorts as ports } from "../ports/shellPorts";
 
@@ -37,7 +38,12 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
   },
   { id: "chats", required: true, after: "snapshots", run: () => ports.hydrateServerConversations() },
   { id: "phonebook", required: false, after: "migrations", run: syncPhoneBook },
-  { id: "avatars", required: false, after: "migrations", run: async () => undefined },
+  {
+    id: "avatars",
+    required: false,
+    after: "migrations",
+    run: () => useAvatarProvidersStore.getState().load(),
+  },
   { id: "serviceChat", required: false, after: "migrations", run: refreshServiceChat },
 ];
 

@@ -13,8 +13,8 @@ import { copySharedItem, type SharedItem } from "./sharedItems";
 const SHARE_LINK = "zuna://share";
 
 /** Picks up what other apps share: now, at every return to the foreground, and on the share link. */
-export function initShareIntent.get(): Stop {
-  const pickUp = () => bestEffort(consumeShareIntent.get(), "[share] не удалось принять:");
+export function initShareIntent(): Stop {
+  const pickUp = () => bestEffort(consumeShareIntent(), "[share] не удалось принять:");
   pickUp();
   const stopForeground = onForeground(pickUp);
   const links = Linking.addEventListener("url", ({ url }) => {
@@ -23,7 +23,7 @@ export function initShareIntent.get(): Stop {
   return stopAll([stopForeground, () => links.remove()]);
 }
 
-export async function consumeShareIntent.get(): Promise<void> {
+export async function consumeShareIntent(): Promise<void> {
   const share = await ShareIntent.get()?.consumePendingShare();
   if (!share) return;
   const offered = share.items ?? [];
