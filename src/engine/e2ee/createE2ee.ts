@@ -32,7 +32,10 @@ export interface E2eeDeps {
 export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps): E2ee {
   const chain = createSerialQueue();
   const keyrings = new Map<string, Keyring>();
-  const directory = createDeviceDirectory({ storage: activeStorage, getDevices: api.getDevices });
+  const directory = createDeviceDirectory({
+    storage: activeStorage,
+    getDevices: (userId) => api.getDevices(userId),
+  });
 
   async function activeStorage() {
     const scope = await env.scope();

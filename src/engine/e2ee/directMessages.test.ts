@@ -1,0 +1,215 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import {
+  createKeyServer,
+  dieAfterWrites,
+  type KeyServer,
+  payloadFor,
+  read,
+  type TestDevice,
+  tell,
+  write,
+} from "../../../tests/support/keyServer";
+import { errorCodeOf, errorStatusOf } from "../../foundation/errors/errorBody";
+import { now } from "../../platform/clock";
+import { testPlatform } from "../../platform/testing";
+import { getOlm } from "./olm/olmBuild";
+import { DECRYPT_JOURNAL_MAX_AGE_MS } from "./store/decryptJournal";
+
+let server: KeyServer;
+let anna: TestDevice;
+let boris: TestDevice;
+
+beforeEach(async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  server = createKeyServer();
+  anna = await server.addDevice("anna");
+  boris = await server.addDevice("boris");
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+const altered = (payload: string, fields: object) => JSON.stringify({ ...JSON.parse(payload), ...fields });
+
+describe("writing to devices", () => {
+  it("reaches each of the peer's devices once, then our other ones, and claims keys only once", async () => {
+    const readers = [
+      boris,
+      await server.addDevice("boris", "tablet"),
+      await server.addDevice("anna", "laptop"),
+    ];
+    const claims = vi.spyOn(anna.api, "claimKeys");
+    for (const text of ["привет 👋", "again"]) {
+      const sent = await anna.encryptForUsers(["anna", "boris", "boris"], text, { refresh: ["anna"] });
+      expect(sent.map(({ deviceId }) => deviceId)).toEqual(["boris-phone", "tablet", "laptop"]);
+      for (const reader of readers) expect(await read(reader, anna, payloadFor(reader, sent))).toBe(text);
+    }
+    expect(claims).toHaveBeenCalledOnce();
+    expect(await boris.encryptTo("boris", "a note to nobody")).toEqual([]);
+  });
+
+  it("claims fifty devices at a time, and leaves out those that get no bundle", async () => {
+    const { data } = await anna.api.getDevices("boris");
+    const gone = Array.from({ length: 119 }, (_, n) => ({ deviceId: `gone${n}`, identityKey: `key${n}` }));
+    await anna.storage.set("devices.boris", JSON.stringify([...gone, ...data.devices]));
+    const claims = vi.spyOn(anna.api, "claimKeys");
+
+    expect(await anna.encryptTo("boris", "hi")).toMatchObject([{ deviceId: boris.deviceId }]);
+    expect(claims.mock.calls.map(([devices]) => devices.length)).toEqual([50, 50, 20]);
+  });
+
+  it("refuses like the server while the peer has no device, and asks again each time", async () => {
+    const error = await anna.encryptTo("clara", "hi").catch((thrown: unknown) => thrown);
+    expect([errorCodeOf(error), errorStatusOf(error)]).toEqual(["E2EE_PEER_NOT_ENABLED", 409]);
+    expect(await tell(anna, await server.addDevice("clara"), "hi")).toBe("hi");
+  });
+
+  it("finds a device that the cached list lacks", async () => {
+    await anna.devicesOf("boris");
+    const tablet = await server.addDevice("boris", "tablet");
+    expect(await anna.encryptForDevice("boris", "tablet", "hi")).toMatchObject({ deviceId: "tablet" });
+    expect(await anna.deviceOfIdentity("boris", server.keysOf(tablet).identityKey)).toBe("tablet");
+    expect(await anna.encryptForDevice("boris", "nothing", "hi")).toBeNull();
+    expect(await anna.deviceOfIdentity("boris", "nobody")).toBeNull();
+  });
+
+  it("refuses a bundle whose prekey somebody has swapped", async () => {
+    server.keysOf(boris).signedPrekey = server.keysOf(anna).signedPrekey;
+    await expect(write(anna, boris, "hi")).rejects.toThrow("BAD_MESSAGE_MAC");
+    expect(await anna.storage.keysWithPrefix("session.")).toEqual([]);
+  });
+
+  it("keeps the ratchet straight when everything is asked for at once", async () => {
+    const texts = Array.from({ length: 20 }, (_, n) => `m${n}`);
+    const payloads = await Promise.all(texts.map((text) => write(anna, boris, text)));
+    const reading = payloads.toReversed().map((payload, n) => read(boris, anna, payload, `e${n}`));
+    expect(await Promise.all(reading)).toEqual(texts.toReversed());
+  });
+
+  it("lets two devices go on talking whose messages cross, from the first one on", async () => {
+    for (const text of ["one", "two", "three"]) {
+      const [toBoris, toAnna] = [await write(anna, boris, text), await write(boris, anna, text)];
+      expect([await read(boris, anna, toBoris), await read(anna, boris, toAnna)]).toEqual([text, text]);
+    }
+    expect([await tell(anna, boris, "four"), await tell(boris, anna, "five")]).toEqual(["four", "five"]);
+  });
+
+  it("starts anew with a peer who has changed identity", async () => {
+    await tell(anna, boris, "hi");
+    expect(await anna.resetDevicesOf("boris")).toBe(false);
+    await boris.activateThisDevice();
+    await expect(tell(anna, boris, "lost")).rejects.toThrow();
+
+    expect(await anna.resetDevicesOf("boris")).toBe(true);
+    expect([await tell(anna, boris, "new"), await tell(boris, anna, "yes")]).toEqual(["new", "yes"]);
+  });
+});
+
+describe("reading", () => {
+  it.each([
+    ["a one-time key", 50],
+    ["the signed prekey", 0],
+  ])("refuses a replay in a session on %s", async (_, keysLeft) => {
+    server.keysOf(boris).oneTimeKeys.length = keysLeft;
+    const first = await write(anna, boris, "first");
+    expect(await read(boris, anna, first)).toBe("first");
+    await tell(boris, anna, "answer");
+    const later = await write(anna, boris, "later");
+    expect(await read(boris, anna, later)).toBe("later");
+
+    for (const payload of [first, later]) {
+      await expect(read(boris, anna, payload, "another envelope")).rejects.toThrow("OLM.");
+    }
+  });
+
+  it("refuses a message under the wrong sender", async () => {
+    const clara = await server.addDevice("clara");
+    const asAnna = { senderKey: server.keysOf(anna).identityKey };
+    await tell(anna, boris, "hi");
+    const opening = await write(clara, boris, "I am Anna");
+    await expect(read(boris, anna, altered(opening, asAnna))).rejects.toThrow("BAD_MESSAGE_KEY_ID");
+
+    await read(boris, clara, opening);
+    await tell(boris, clara, "no");
+    const later = await write(clara, boris, "I am");
+    await expect(read(boris, anna, later)).rejects.toThrow("olm: обычное сообщение без установленной сессии");
+    await expect(read(boris, anna, altered(later, asAnna))).rejects.toThrow("BAD_MESSAGE_MAC");
+    expect(await tell(anna, boris, "still me")).toBe("still me");
+  });
+
+  it.each([
+    ["another algorithm", { algorithm: "olm.v2" }, "e2ee: неизвестный алгоритм olm.v2"],
+    ["no body", { body: null }, "повреждён"],
+    ["a body of noise", { body: "AAAA" }, "OLM."],
+    ["a body that would overflow libolm's stack", { body: "A".repeat(70_000) }, "повреждён"],
+    ["a body that would as UTF-8", { body: "€".repeat(30_000) }, "повреждён"],
+    ["a key that would", { senderKey: "A".repeat(70_000) }, "повреждён"],
+  ])("refuses %s, stores nothing and reads on", async (_, fields, reason) => {
+    const payload = await write(anna, boris, "hi");
+    const stored = testPlatform.kv.dump();
+    await expect(read(boris, anna, altered(payload, fields), "e1")).rejects.toThrow(reason);
+    expect(testPlatform.kv.dump()).toEqual(stored);
+    expect(await read(boris, anna, payload, "e1")).toBe("hi");
+  });
+
+  it("frees every olm object, also when a step fails", async () => {
+    const [payload, { Account, Session }] = [await write(anna, boris, "hi"), getOlm()];
+    const frees = [vi.spyOn(Account.prototype, "free"), vi.spyOn(Session.prototype, "free")];
+    await expect(read(boris, anna, altered(payload, { body: "AAAA" }))).rejects.toThrow();
+    await read(boris, anna, payload);
+    expect(frees.map((free) => free.mock.calls.length)).toEqual([2, 2]);
+  });
+});
+
+describe("the decrypt journal", () => {
+  it("answers for an envelope until it is cleared, through a restart and a new identity", async () => {
+    const payload = await write(anna, boris, "top secret");
+    await read(boris, anna, payload, "__proto__");
+    await boris.activateThisDevice();
+    boris.resetProcessCaches();
+    expect(await read(boris, anna, payload, "__proto__")).toBe("top secret");
+    expect(atob((await boris.storage.get("decryptJournal")) ?? "")).not.toContain("secret");
+
+    await boris.clearDecryptJournalEntries(["__proto__"]);
+    boris.resetProcessCaches();
+    await expect(read(boris, anna, payload, "__proto__")).rejects.toThrow("OLM.");
+  });
+
+  it("loses no message, at whichever write the app dies", async () => {
+    const texts = ["one", "two", "three"];
+    for (let writesBeforeDeath = 0, died = true; died; writesBeforeDeath++) {
+      const reader = await server.addDevice(`reader${writesBeforeDeath}`);
+      const payloads = await Promise.all(texts.map((text) => write(anna, reader, text)));
+      const readAll = () =>
+        Promise.allSettled(payloads.map((payload, n) => read(reader, anna, payload, `e${n}`)));
+
+      const revive = dieAfterWrites(reader, writesBeforeDeath);
+      await readAll();
+      died = revive();
+      expect(await readAll()).toEqual(texts.map((value) => ({ status: "fulfilled", value })));
+      expect(await tell(reader, anna, "answer")).toBe("answer");
+    }
+  });
+
+  it("drops an entry after thirty days, when the next one is added", async () => {
+    const old = await write(anna, boris, "old");
+    await read(boris, anna, old, "e1");
+    vi.spyOn(Date, "now").mockReturnValue(now() + DECRYPT_JOURNAL_MAX_AGE_MS + 1);
+    expect(await read(boris, anna, old, "e1")).toBe("old");
+    await read(boris, anna, await write(anna, boris, "new"), "e2");
+    await expect(read(boris, anna, old, "e1")).rejects.toThrow("OLM.");
+  });
+
+  it("is not written over while it cannot be read, but starts anew when it is damaged", async () => {
+    const [first, second] = [await write(anna, boris, "first"), await write(anna, boris, "second")];
+    await read(boris, anna, first, "e1");
+    boris.resetProcessCaches();
+    const get = vi.spyOn(boris.storage, "get").mockRejectedValue(new Error("busy"));
+    await expect(read(boris, anna, second, "e2")).rejects.toThrow("busy");
+    get.mockRestore();
+    expect(await read(boris, anna, first, "e1")).toBe("first");
+
+    await boris.storage.set("decryptJournal", "AAAA");
+    boris.resetProcessCaches();
+    expect(await read(boris, anna, second, "e2")).toBe("second");
+  });
+});

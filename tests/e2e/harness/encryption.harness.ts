@@ -1,0 +1,1 @@
+export { createKeyServer, post, read, readPost, tell, write } from "../../support/keyServer";
