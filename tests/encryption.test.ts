@@ -32,10 +32,10 @@ it("exchanges keys through the backend, and keeps them through a restart, none i
   const annaId = await signUp(anna, backend, "anna_k");
   const borisId = await signUp(boris, backend, "boris_k");
   await anna.apiTransport.post("/api/contacts.addContact", {
-    userId: { type: "inputUser", userId: borisId },
+    id: { type: "inputUser", userId: borisId },
   });
   await boris.apiTransport.post("/api/contacts.acceptContact", {
-    userId: { type: "inputUser", userId: annaId },
+    id: { type: "inputUser", userId: annaId },
   });
   await anna.e2ee.activateThisDevice();
   await boris.e2ee.activateThisDevice();

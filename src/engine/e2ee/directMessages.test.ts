@@ -163,15 +163,16 @@ describe("reading", () => {
 describe("the decrypt journal", () => {
   it("answers for an envelope until it is cleared, through a restart and a new identity", async () => {
     const payload = await write(anna, boris, "top secret");
-    await read(boris, anna, payload, "__proto__");
+    await read(boris, anna, payload, "e1");
     await boris.activateThisDevice();
     boris.resetProcessCaches();
-    expect(await read(boris, anna, payload, "__proto__")).toBe("top secret");
-    expect(atob((await boris.storage.get("decryptJournal")) ?? "")).not.toContain("secret");
+    expect(await read(boris, anna, payload, "e1")).toBe("top secret");
+    const sealed = (await boris.storage.get("decryptJournal.e1")) ?? expect.unreachable();
+    expect(atob(sealed)).not.toContain("secret");
 
-    await boris.clearDecryptJournalEntries(["__proto__"]);
+    await boris.clearDecryptJournalEntries(["e1"]);
     boris.resetProcessCaches();
-    await expect(read(boris, anna, payload, "__proto__")).rejects.toThrow("OLM.");
+    await expect(read(boris, anna, payload, "e1")).rejects.toThrow("OLM.");
   });
 
   it("loses no message, at whichever write the app dies", async () => {
@@ -199,17 +200,18 @@ describe("the decrypt journal", () => {
     await expect(read(boris, anna, old, "e1")).rejects.toThrow("OLM.");
   });
 
-  it("is not written over while it cannot be read, but starts anew when it is damaged", async () => {
+  it("keeps its entries while it cannot be read, and drops only one that is damaged", async () => {
     const [first, second] = [await write(anna, boris, "first"), await write(anna, boris, "second")];
     await read(boris, anna, first, "e1");
     boris.resetProcessCaches();
-    const get = vi.spyOn(boris.storage, "get").mockRejectedValue(new Error("busy"));
-    await expect(read(boris, anna, second, "e2")).rejects.toThrow("busy");
-    get.mockRestore();
-    expect(await read(boris, anna, first, "e1")).toBe("first");
-
-    await boris.storage.set("decryptJournal", "AAAA");
-    boris.resetProcessCaches();
+    vi.spyOn(boris.storage, "keysWithPrefix").mockRejectedValueOnce(new Error("busy"));
     expect(await read(boris, anna, second, "e2")).toBe("second");
+
+    await boris.storage.set("decryptJournal.e0", "AAAA");
+    expect([await read(boris, anna, first, "e1"), await read(boris, anna, second, "e2")]).toEqual([
+      "first",
+      "second",
+    ]);
+    expect(await boris.storage.get("decryptJournal.e0")).toBeNull();
   });
 });

@@ -4,7 +4,7 @@ import { now } from "../../../platform/clock";
 import { b64ToText, textToB64 } from "../crypto/encoding";
 import { hkdf32, KEY_LABELS } from "../crypto/hkdf";
 import type { SmallCrypto } from "../crypto/nativeCrypto";
-import { type E2eeStorage, JOURNAL_KEY, type StoredItem } from "./storage";
+import { type E2eeStorage, JOURNAL_PREFIX, type StoredItem } from "./storage";
 
 /** As long as the server keeps an envelope that nobody acknowledges. */
 export const DECRYPT_JOURNAL_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
@@ -14,8 +14,6 @@ interface DecryptJournalEntry {
   p: string;
   at: number;
 }
-
-type Entries = ReadonlyMap<string, DecryptJournalEntry>;
 
 /**
  * Decrypting destroys the key that it used, yet the server delivers an envelope again until the message is
@@ -28,70 +26,82 @@ export interface DecryptJournal {
   clear(envelopeIds: readonly string[]): Promise<void>;
 }
 
+/** Each entry is an item of its own: a catch-up has hundreds waiting, and must not rewrite them for every message. */
 export function createDecryptJournal(
   storage: E2eeStorage,
   crypto: SmallCrypto,
   pickleKey: () => Promise<string>,
 ): DecryptJournal {
   let key: string | undefined;
-  let opened: Entries | undefined;
+  /** By storage key. Undefined until the storage has been read. */
+  let opened: Map<string, DecryptJournalEntry> | undefined;
 
   async function journalKey(): Promise<string> {
     key ??= await hkdf32(crypto, textToB64(await pickleKey()), KEY_LABELS.decryptJournal);
     return key;
   }
 
-  /** Fails when the journal or its key cannot be read just now, so that nobody writes over it unseen. */
-  async function read(): Promise<Entries> {
+  async function open(): Promise<Map<string, DecryptJournalEntry>> {
     if (opened) return opened;
-    const sealed = await storage.get(JOURNAL_KEY);
-    opened = sealed ? await unseal(crypto, await journalKey(), sealed) : new Map();
-    return opened;
+    const entries = new Map<string, DecryptJournalEntry>();
+    const itemKeys = await storage.keysWithPrefix(JOURNAL_PREFIX);
+    const sealed = await storage.getAll(itemKeys);
+    for (const [index, itemKey] of itemKeys.entries()) {
+      const entry = await unseal(crypto, await journalKey(), sealed[index] ?? "");
+      if (entry) entries.set(itemKey, entry);
+      else await storage.remove([itemKey]);
+    }
+    opened = entries;
+    return entries;
   }
 
-  async function write(entries: Entries, keyState: readonly StoredItem[] = []): Promise<void> {
-    const json = JSON.stringify(Object.fromEntries(entries));
-    const sealed = await crypto.sealSmall(await journalKey(), textToB64(json));
-    await storage.setAll([[JOURNAL_KEY, sealed], ...keyState]);
-    opened = entries;
+  async function remove(itemKeys: readonly string[]): Promise<void> {
+    await storage.remove(itemKeys);
+    for (const itemKey of itemKeys) opened?.delete(itemKey);
+  }
+
+  /** Only what is open: a journal that could not be read is pruned by a later decryption. */
+  function keysOlderThan(time: number): string[] {
+    return [...(opened ?? [])].filter(([, { at }]) => at < time).map(([itemKey]) => itemKey);
   }
 
   return {
     async find(envelopeId) {
       try {
-        return (await read()).get(envelopeId)?.p;
+        return (await open()).get(JOURNAL_PREFIX + envelopeId)?.p;
       } catch (error) {
         console.warn("[e2ee] журнал расшифровки недоступен:", error);
         return undefined;
       }
     },
     async add(envelopeId, plaintext, keyState) {
-      const at = now();
-      const kept = [...(await read())].filter(([, entry]) => entry.at >= at - DECRYPT_JOURNAL_MAX_AGE_MS);
-      await write(new Map(kept).set(envelopeId, { p: plaintext, at }), keyState);
+      const entry: DecryptJournalEntry = { p: plaintext, at: now() };
+      await remove(keysOlderThan(entry.at - DECRYPT_JOURNAL_MAX_AGE_MS));
+      const sealed = await crypto.sealSmall(await journalKey(), textToB64(JSON.stringify(entry)));
+      await storage.setAll([[JOURNAL_PREFIX + envelopeId, sealed], ...keyState]);
+      opened?.set(JOURNAL_PREFIX + envelopeId, entry);
     },
     async clear(envelopeIds) {
-      const before = await read();
-      const entries = new Map(before);
-      for (const id of envelopeIds) entries.delete(id);
-      if (entries.size < before.size) await write(entries);
+      const entries = await open();
+      await remove(envelopeIds.map((id) => JOURNAL_PREFIX + id).filter((itemKey) => entries.has(itemKey)));
     },
   };
 }
 
-async function unseal(crypto: SmallCrypto, key: string, sealed: string): Promise<Entries> {
+async function unseal(
+  crypto: SmallCrypto,
+  key: string,
+  sealed: string,
+): Promise<DecryptJournalEntry | undefined> {
   try {
     // Not `JSON.parse`: its error quotes the text, and the error goes to the log.
-    const journal = parseJson(b64ToText(await crypto.openSmall(key, sealed)));
-    if (!isRecord(journal)) throw new Error("не JSON-объект");
-    return new Map(Object.entries(journal).filter(isEntry));
+    const entry = parseJson(b64ToText(await crypto.openSmall(key, sealed)));
+    if (isRecord(entry) && typeof entry.p === "string" && typeof entry.at === "number") {
+      return { p: entry.p, at: entry.at };
+    }
+    throw new Error("запись повреждена");
   } catch (error) {
     console.warn("[e2ee] журнал расшифровки не читается — начат заново:", errorMessageOf(error));
-    return new Map();
+    return undefined;
   }
-}
-
-function isEntry(pair: [string, unknown]): pair is [string, DecryptJournalEntry] {
-  const [, entry] = pair;
-  return isRecord(entry) && typeof entry.p === "string" && typeof entry.at === "number";
 }

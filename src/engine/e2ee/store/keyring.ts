@@ -4,12 +4,10 @@ import { initOlm } from "../olm/olmBuild";
 import { createDecryptJournal } from "./decryptJournal";
 import {
   ACCOUNT_KEY,
-  DEVICES_PREFIX,
   type E2eeStorage,
   GROUP_IN_PREFIX,
   GROUP_OUT_PREFIX,
   IDENTITY_KEY,
-  JOURNAL_KEY,
   SESSION_PREFIX,
 } from "./storage";
 import { type E2eeVault, PICKLE_SECRET } from "./vault";
@@ -69,10 +67,9 @@ export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: Sm
       },
     },
 
+    /** The keyring must not be used afterwards: its memory still holds what was removed. */
     async wipe(): Promise<void> {
-      await storage.remove([ACCOUNT_KEY, IDENTITY_KEY, JOURNAL_KEY]);
-      await clearSessions();
-      await storage.remove(await storage.keysWithPrefix(DEVICES_PREFIX));
+      await storage.remove(await storage.keysWithPrefix(""));
       await vault
         .remove(PICKLE_SECRET)
         .catch((error: unknown) => console.warn("[e2ee] ключ хранилища не удалён:", error));

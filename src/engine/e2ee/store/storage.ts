@@ -25,7 +25,7 @@ export interface E2eeStorage {
 // Everything that the engine stores. Secrets are pickled or sealed under the account's pickle key.
 export const ACCOUNT_KEY = "account";
 export const IDENTITY_KEY = "identityKey";
-export const JOURNAL_KEY = "decryptJournal";
+export const JOURNAL_PREFIX = "decryptJournal.";
 export const SESSION_PREFIX = "session.";
 export const GROUP_OUT_PREFIX = "groupOut.";
 export const GROUP_IN_PREFIX = "groupIn.";
