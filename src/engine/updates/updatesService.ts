@@ -1,0 +1,79 @@
+// Keeps the signed-in account in step with the server's update log. The hub only makes that prompt: every
+// catch-up also works over HTTP.
+
+import { UPDATES_DIFFERENCE_LIMIT, updatesApi } from "../../chatdata/updates/updatesApi";
+import { AppState } from "../../foundation/trackedToolkit";
+import { useUpdateStore } from "../../session/config/updateStore";
+import { setPtsSink } from "../../session/transport/pts";
+import { createUpdatesApplier } from "./applier";
+import { appContext } from "./chats/appContext";
+import { loadUpdatesCursor, saveUpdatesCursor } from "./cursor";
+import { finishResync, resync } from "./resync";
+import { createUpdatesChannel, type UpdatesChannel } from "./updatesChannel";
+import { type CatchUpReason, createUpdatesEngine } from "./updatesEngine";
+
+let channel: UpdatesChannel | undefined;
+let appStateListener: { remove(): void } | undefined;
+
+const engine = createUpdatesEngine({
+  api: updatesApi,
+  cursor: { load: loadUpdatesCursor, save: saveUpdatesCursor },
+  applier: createUpdatesApplier(appContext),
+  resync,
+  finishResync,
+  ack: async (pts) => channel?.ack(pts),
+  // This build can never get past such a page, so the gate stays for the rest of the process.
+  onUnsupportedPage: () =>
+    useUpdateStore.getState().noteUpgradeRequired({ storeUrl: "", minBuild: 0, sticky: true }),
+});
+
+export const { catchUp, notePushPts } = engine;
+
+/** For any signed-in user, whatever the device's role. */
+export function startUpdates(userId: string): () => void {
+  if (engine.owner() === userId) return stopUpdates;
+  stopUpdates();
+  engine.start(userId);
+  setPtsSink((pts) => {
+    engine.notePts(pts, "mutation").catch((error) => console.warn("[updates] курсор не прочитан:", error));
+  });
+
+  const own: UpdatesChannel = createUpdatesChannel({
+    onUpdatesAvailable: () => void catchUp("channel"),
+    onConnected: () => void subscribe(own, userId),
+  });
+  channel = own;
+  appStateListener = AppState.addEventListener("change", (state) => {
+    if (state === "active") void connectAndCatchUp(own, "foreground");
+  });
+  void (AppState.currentState === "active" ? connectAndCatchUp(own, "start") : catchUp("start"));
+  return stopUpdates;
+}
+
+export function stopUpdates(): void {
+  engine.stop();
+  setPtsSink(null);
+  appStateListener?.remove();
+  appStateListener = undefined;
+  void channel?.stop();
+  channel = undefined;
+}
+
+async function connectAndCatchUp(own: UpdatesChannel, reason: CatchUpReason): Promise<void> {
+  await own.start();
+  await catchUp(reason);
+  // The catch-up may have renewed the token or found a working origin: no need to wait for the hub's retry.
+  if (own === channel && !own.isConnected() && AppState.currentState === "active") await own.start();
+}
+
+async function subscribe(own: UpdatesChannel, userId: string): Promise<void> {
+  try {
+    const from = await loadUpdatesCursor(userId);
+    const page = await own.subscribe(from, UPDATES_DIFFERENCE_LIMIT);
+    if (own === channel) await catchUp("channel", { from, page });
+  } catch (error) {
+    if (own !== channel) return;
+    console.warn("[updates] Subscribe не прошёл, догоняю по HTTP:", error);
+    await catchUp("channel");
+  }
+}
