@@ -1,0 +1,101 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect, openHarness, test } from "./fixture";
+import type * as Harness from "./harness/kit.harness";
+
+type Show = Parameters<typeof Harness.show>;
+
+const CONTROLS = 'button, [role="tab"], [role="checkbox"]';
+
+async function openGallery(page: Page) {
+  const harness = await openHarness<typeof Harness>(page, "kit");
+  return {
+    pageNames: await harness.evaluate(({ pageNames }) => pageNames),
+    heard: () => harness.evaluate(({ heard }) => heard),
+    async show(...args: Show) {
+      await harness.evaluate(({ show }, args) => show(...args), args);
+      await page.getByTestId(args[0]).waitFor();
+    },
+  };
+}
+
+/** Taps beside or inside a control, counted from its top left corner. */
+async function tapAt(control: Locator, x: number, y: number) {
+  const box = (await control.boundingBox())!;
+  await control.page().touchscreen.tap(box.x + x, box.y + y);
+}
+
+for (const palette of ["zuna", "console"] as const) {
+  test(`every control has a name and 44 points to hit in the ${palette} look`, async ({ page }) => {
+    const gallery = await openGallery(page);
+    const faults: string[] = [];
+    for (const name of gallery.pageNames) {
+      await gallery.show(name, palette);
+      const controls = await page.locator(CONTROLS).evaluateAll((elements) =>
+        elements.map((control) => {
+          const { width, height } = (
+            control.querySelector(":scope > [data-touch-area]") ?? control
+          ).getBoundingClientRect();
+          return {
+            label: control.ariaLabel ?? control.textContent,
+            side: Math.round(Math.min(width, height)),
+          };
+        }),
+      );
+      expect(controls.length > 0 || name === "icons").toBe(true);
+      faults.push(
+        ...controls
+          .filter(({ label, side }) => !label || side < 44)
+          .map(({ label, side }) => `${name}: "${label}", ${side}`),
+      );
+    }
+    expect(faults).toEqual([]);
+  });
+}
+
+test("a row and the small buttons on it each take their own taps and keys", async ({ page }) => {
+  const gallery = await openGallery(page);
+  await gallery.show("rows");
+  const row = page.getByRole("button", { name: "Анна" });
+
+  await tapAt(page.getByRole("button", { name: "Позвонить" }), 11, -9);
+  await tapAt(page.getByRole("button", { name: "Позвонить" }), 11, -18);
+  await row.press("Enter");
+  await page.getByRole("button", { name: "Видеозвонок" }).press("Enter");
+
+  expect(await gallery.heard()).toEqual(["audio", "row", "row", "video"]);
+});
+
+test("a tap on the waveform seeks to where it fell", async ({ page }) => {
+  const gallery = await openGallery(page);
+  await gallery.show("indicators");
+  const bars = page.getByLabel("Позиция воспроизведения");
+
+  await bars.tap({ position: { x: (await bars.boundingBox())!.width * 0.75, y: 13 } });
+
+  expect(await gallery.heard()).toEqual([expect.closeTo(0.75, 1)]);
+});
+
+test("a tap on the code boxes takes the keys, and a removed notice leaves nothing behind", async ({
+  page,
+}) => {
+  const gallery = await openGallery(page);
+  await gallery.show("fields");
+
+  await page.getByText("2", { exact: true }).tap();
+  await page.keyboard.type("1-9 05");
+
+  await expect(page.getByLabel("Код подтверждения")).toHaveValue("427190");
+  await expect(page.getByText("Введите все шесть цифр")).toHaveCount(0);
+});
+
+test("a dialog stays under a tap on its card; a menu closes under one beside its rows", async ({ page }) => {
+  const gallery = await openGallery(page);
+  await gallery.show("dialog");
+  await page.getByText("Пожаловаться").tap();
+  expect(await gallery.heard()).toEqual([]);
+
+  await gallery.show("menu");
+  await page.getByRole("button", { name: "Ответить" }).waitFor();
+  await page.touchscreen.tap(300, 59);
+  expect(await gallery.heard()).toEqual(["close"]);
+});
