@@ -6,8 +6,8 @@ type Show = Parameters<typeof Harness.show>;
 
 const CONTROLS = 'button, [role="tab"], [role="checkbox"]';
 
-async function openGallery(page: Page) {
-  const harness = await openHarness<typeof Harness>(page, "kit");
+async function openGallery(page: Page, query?: string) {
+  const harness = await openHarness<typeof Harness>(page, "kit", query);
   return {
     pageNames: await harness.evaluate(({ pageNames }) => pageNames),
     heard: () => harness.evaluate(({ heard }) => heard),
@@ -18,10 +18,10 @@ async function openGallery(page: Page) {
   };
 }
 
-/** Taps beside or inside a control, counted from its top left corner. */
-async function tapAt(control: Locator, x: number, y: number) {
+/** Counted from the control's top left corner. By mouse: the browser would nudge a finger onto the nearest control. */
+async function clickAt(control: Locator, x: number, y: number) {
   const box = (await control.boundingBox())!;
-  await control.page().touchscreen.tap(box.x + x, box.y + y);
+  await control.page().mouse.click(box.x + x, box.y + y);
 }
 
 for (const palette of ["zuna", "console"] as const) {
@@ -57,8 +57,8 @@ test("a row and the small buttons on it each take their own taps and keys", asyn
   await gallery.show("rows");
   const row = page.getByRole("button", { name: "Анна" });
 
-  await tapAt(page.getByRole("button", { name: "Позвонить" }), 11, -9);
-  await tapAt(page.getByRole("button", { name: "Позвонить" }), 11, -18);
+  await clickAt(page.getByRole("button", { name: "Позвонить" }), 11, -9);
+  await clickAt(page.getByRole("button", { name: "Позвонить" }), 11, -18);
   await row.press("Enter");
   await page.getByRole("button", { name: "Видеозвонок" }).press("Enter");
 
@@ -96,6 +96,15 @@ test("a dialog stays under a tap on its card; a menu closes under one beside its
 
   await gallery.show("menu");
   await page.getByRole("button", { name: "Ответить" }).waitFor();
-  await page.touchscreen.tap(300, 59);
+  await page.mouse.click(300, 59);
   expect(await gallery.heard()).toEqual(["close"]);
+});
+
+test("a screen's title shrinks before it is cut", async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  const gallery = await openGallery(page, "fontScale=1.3");
+  await gallery.show("fields", "console");
+
+  const cutOff = page.getByRole("heading").evaluate((title) => title.scrollWidth - title.clientWidth);
+  expect(await cutOff).toBe(0);
 });

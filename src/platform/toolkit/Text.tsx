@@ -3,6 +3,7 @@ import type { TextInputProps, TextProps } from "react-native";
 import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
 import { withAria } from "./aria";
+import { FittedText } from "./FittedText";
 import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
 
 /** How the enclosing text scales; its spans do the same unless they say otherwise. */
@@ -21,13 +22,10 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
     [allowFontScaling, maxFontSizeMultiplier],
   );
   const factor = fontFactor(useWindowSettings(selectFontScale), scaling);
+  const Host = props.adjustsFontSizeToFit ? FittedText : WebText;
   return (
     <EnclosingText value={scaling}>
-      <WebText
-        {...withAria(props)}
-        ref={ref}
-        style={scaleFont(props.style, factor, enclosing !== undefined)}
-      />
+      <Host {...withAria(props)} ref={ref} style={scaleFont(props.style, factor, enclosing !== undefined)} />
     </EnclosingText>
   );
 });

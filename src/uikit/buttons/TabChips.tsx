@@ -104,7 +104,9 @@ function PlainChip({ item, selected, onPress }: ItemProps) {
       <Text style={[styles.label, selected && styles.selectedLabel]}>{item.label}</Text>
       {item.count ? (
         <View style={[styles.count, selected && styles.selectedCount]}>
-          <Text style={[styles.countLabel, selected && styles.selectedCountLabel]}>{item.count}</Text>
+          <Text allowFontScaling={false} style={[styles.countLabel, selected && styles.selectedCountLabel]}>
+            {item.count}
+          </Text>
         </View>
       ) : null}
     </PressableScale>
@@ -139,7 +141,7 @@ const useStyles = makeStyles(({ colors }) => ({
 
   track: { flexDirection: "row", padding: 3, borderRadius: 8, backgroundColor: colors.surfaceMuted },
   segment: { flex: 1, height: 32, borderRadius: 6, alignItems: "center", justifyContent: "center" },
-  selectedSegment: { backgroundColor: colors.background },
+  selectedSegment: { backgroundColor: colors.background, boxShadow: "0 1px 3px rgba(0,0,0,0.18)" },
   selectedSegmentLabel: { color: colors.ink, fontWeight: fontWeight.semibold },
 
   strip: { flexGrow: 0, flexShrink: 0 },

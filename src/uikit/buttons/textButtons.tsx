@@ -1,4 +1,12 @@
-import { fontSize, fontWeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import {
+  fontSize,
+  fontWeight,
+  lineHeight,
+  makeStyles,
+  radius,
+  spacing,
+  useTheme,
+} from "../../foundation/theme";
 import { ActivityIndicator, StyleSheet, Text, type ViewStyle } from "../../foundation/trackedToolkit";
 import { PressableScale } from "./PressableScale";
 
@@ -73,5 +81,10 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.9 },
   inert: { opacity: 0.45 },
-  title: { fontSize: fontSize.md, fontWeight: fontWeight.semibold, textAlign: "center" },
+  title: {
+    fontSize: fontSize.md,
+    lineHeight: lineHeight.md,
+    fontWeight: fontWeight.semibold,
+    textAlign: "center",
+  },
 });

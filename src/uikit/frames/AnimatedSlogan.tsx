@@ -16,6 +16,9 @@ import { SLOGANS, useSloganRotation } from "./useSloganRotation";
 
 const TRAVEL = 12;
 
+/** The longest slogan fills a small phone as it is; enlarged, it would lose its end. */
+const ONE_LINE = { numberOfLines: 1, maxFontSizeMultiplier: 1 };
+
 const TYPE = {
   compact: { fontSize: fontSize.sm, lineHeight: lineHeight.sm, letterSpacing: letterSpacing.tight },
   regular: { fontSize: fontSize.md, lineHeight: lineHeight.md, letterSpacing: letterSpacing.tight },
@@ -40,13 +43,13 @@ export function AnimatedSlogan({ style }: { style?: StyleProp<ViewStyle> }) {
       style={[styles.slogan, style]}
     >
       <View style={[styles.line, { height }]}>
-        <Animated.Text numberOfLines={1} style={[type, styles.lead, rising]}>
+        <Animated.Text {...ONE_LINE} style={[type, styles.lead, rising]}>
           {words.lead}
         </Animated.Text>
-        <Animated.Text numberOfLines={1} style={[type, styles.anchor, sinking]}>
+        <Animated.Text {...ONE_LINE} style={[type, styles.anchor, sinking]}>
           {words.anchor}
         </Animated.Text>
-        <Animated.Text numberOfLines={1} style={[type, styles.tail, rising]}>
+        <Animated.Text {...ONE_LINE} style={[type, styles.tail, rising]}>
           {words.tail}
         </Animated.Text>
       </View>

@@ -28,6 +28,8 @@ interface ConnectingTitleProps {
 
 const CROSS_FADE_MS = 220;
 const INLINE_HEIGHT = 34;
+/** A long title gets smaller before it gets cut, but not smaller than the text under it. */
+const MIN_TITLE_SCALE = 0.6;
 const PROMPTS = { zuna: "", console: "> " };
 
 /** A title that slides up and gives way to "Connecting" while there is no connection. */
@@ -61,7 +63,13 @@ export function ConnectingTitle({
     <View style={[styles[variant], { height: boxHeight }]}>
       <Animated.View style={[styles.layer, leaving]}>
         {children ?? (
-          <Text accessibilityRole="header" numberOfLines={1} style={[type, { color: colors.ink }]}>
+          <Text
+            accessibilityRole="header"
+            numberOfLines={1}
+            adjustsFontSizeToFit={isScreen}
+            minimumFontScale={MIN_TITLE_SCALE}
+            style={[type, { color: colors.ink }]}
+          >
             {isScreen && prompt ? (
               <Text aria-hidden style={{ color: colors.brand }}>
                 {prompt}

@@ -26,7 +26,7 @@ export function ScreenHeader({ title, right, connecting, search }: ScreenHeaderP
   const { top } = useSafeAreaInsets();
   const isConnecting = useIsConnecting();
   return (
-    <View style={{ marginTop: top }}>
+    <View style={[styles.header, { marginTop: top }]}>
       <View aria-hidden={search !== undefined} style={styles.row}>
         <ConnectingTitle title={title} connecting={connecting ?? isConnecting} />
         {right}
@@ -46,6 +46,7 @@ function HeaderSearch(props: HeaderSearchProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
+  header: { overflow: "hidden" },
   row: {
     // As high as with a button in it, so that titles stand on one line from screen to screen.
     minHeight: 44 + 2 * spacing.sm,

@@ -24,7 +24,11 @@ export function MediaGoneBadge({ state, compact }: { state: MediaState | undefin
   return (
     <View style={[StyleSheet.absoluteFill, styles.overlay, styles.inset]}>
       <View style={[styles.pill, compact && styles.compactPill]}>
-        <Text numberOfLines={3} style={[styles.label, compact && styles.compactLabel]}>
+        <Text
+          numberOfLines={3}
+          allowFontScaling={!compact}
+          style={[styles.label, compact && styles.compactLabel]}
+        >
           {label}
         </Text>
       </View>

@@ -59,7 +59,8 @@ export function AppModal({ animationType = "fade", children, ...window }: AppMod
       onShow={() => styleModalWindows(scheme === "dark")}
     >
       <SafeAreaProvider initialMetrics={modalInitialMetrics()}>
-        <View style={styles.root} onLayout={recreateIfCollapsed}>
+        {/* Takes the first focus, which would otherwise ring the first row or raise a keyboard. */}
+        <View tabIndex={0} style={styles.root} onLayout={recreateIfCollapsed}>
           {typeof children === "function" ? <WithInsets render={children} /> : children}
         </View>
       </SafeAreaProvider>
@@ -71,4 +72,4 @@ function WithInsets({ render }: { render(insets: EdgeInsets): ReactNode }) {
   return render(useSafeAreaInsets());
 }
 
-const styles = StyleSheet.create({ root: { flex: 1 } });
+const styles = StyleSheet.create({ root: { flex: 1, outlineWidth: 0, outlineStyle: "solid" } });

@@ -1,4 +1,4 @@
-import { type ComponentRef, useLayoutEffect, useRef } from "react";
+import { type ComponentRef, useLayoutEffect, useRef, useState } from "react";
 import { EASE_OUT_BEZIER, motion } from "../../foundation/theme";
 import { View, type ViewProps } from "../../foundation/trackedToolkit";
 import { playEntrance, playExit } from "../../platform/layoutAnimation";
@@ -13,20 +13,23 @@ interface AppearProps extends ViewProps {
   fadesOut?: boolean;
 }
 
-const isCalm = () => useDevicePerformanceStore.getState().reduceMotion;
+const ENTRANCE = { durationMs: motion.enter, curve: EASE_OUT_BEZIER };
+const EXIT = { durationMs: motion.exit, curve: EASE_OUT_BEZIER };
 
-/** A view that fades in when it is mounted. */
+const mayMove = () => !useDevicePerformanceStore.getState().reduceMotion;
+
+/** A view that fades in when it is mounted, and only then. */
 export function Appear({ fromX = 0, fromY = 0, fadesOut = false, ...props }: AppearProps) {
   const ref = useRef<ComponentRef<typeof View>>(null);
+  const [atMount] = useState({ offset: { x: fromX, y: fromY }, fadesOut });
 
   useLayoutEffect(() => {
     const view = ref.current;
-    if (!isCalm())
-      playEntrance(view, { x: fromX, y: fromY }, { durationMs: motion.enter, curve: EASE_OUT_BEZIER });
+    if (mayMove()) playEntrance(view, atMount.offset, ENTRANCE);
     return () => {
-      if (fadesOut && !isCalm()) playExit(view, { durationMs: motion.exit, curve: EASE_OUT_BEZIER });
+      if (atMount.fadesOut && mayMove()) playExit(view, EXIT);
     };
-  }, [fromX, fromY, fadesOut]);
+  }, [atMount]);
 
   return <View {...props} ref={ref} />;
 }

@@ -162,7 +162,7 @@ const useStyles = makeStyles(({ colors }) => ({
   pressed: { opacity: 0.7 },
   ripple: { pointerEvents: "none" },
   disabled: { opacity: 0.55 },
-  slot: { paddingVertical: spacing.xs },
+  slot: { paddingVertical: 6 },
   texts: { flex: 1, alignSelf: "stretch", justifyContent: "center", gap: 2, paddingVertical: spacing.sm },
   title: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.semibold },
   regular: { fontWeight: fontWeight.regular },

@@ -14,6 +14,8 @@ export const controlPages = {
 
 const press = tell("press");
 
+const CONSENT = "Я принимаю условия использования и политику конфиденциальности";
+
 const ICONS = Object.entries(Kit).filter(([name]) => /^Icon(?!Button|Tile|Card)/.test(name)) as [
   string,
   Kit.IconComponent,
@@ -103,7 +105,7 @@ function Buttons() {
       <Kit.SecondaryButton title="Удалить аккаунт" variant="dangerOutline" onPress={press} />
       <Kit.SecondaryButton title="Не сейчас" variant="ghost" onPress={press} />
       <Kit.Checkbox checked onToggle={press}>
-        Я принимаю условия использования и политику конфиденциальности
+        {CONSENT}
       </Kit.Checkbox>
       <Kit.ProviderIconRow
         caption="Или войти через"
