@@ -4,8 +4,6 @@ import type { ApiErrorBody, ApiErrorCode, ApiErrorParams } from "../../src/wire/
 export type RefusalCode =
   | ApiErrorCode
   | "AVATAR_TOO_LARGE"
-  | "CONTACT_ALREADY_EXISTS"
-  | "CONTACT_REQUEST_PENDING"
   | "CONTACT_SELF_FORBIDDEN"
   | "CONTACTS_BLOCKED"
   | "EMAIL_INVALID"

@@ -59,6 +59,8 @@ export const ApiErrorCode = {
 
   ContactsLimitReached: "CONTACTS_LIMIT_REACHED",
   ContactNotFound: "CONTACT_NOT_FOUND",
+  ContactAlreadyExists: "CONTACT_ALREADY_EXISTS",
+  ContactRequestPending: "CONTACT_REQUEST_PENDING",
   UserNotFound: "USER_NOT_FOUND",
   UserPrivacyRestricted: "USER_PRIVACY_RESTRICTED",
 

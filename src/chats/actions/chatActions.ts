@@ -1,0 +1,101 @@
+import { useChatStore } from "../../chatdata/chatData";
+import { parseMuteUntil, parsePinnedAt } from "../../chatdata/model/serverTimes";
+import { parseStreak, type Streak, sameStreak } from "../../chatdata/model/streak";
+import type { ChatWrites } from "../../chatdata/store/chatWrites";
+import { type ChatApi, chatApi } from "../../engine/chatApi";
+import { updateRequired } from "../../foundation/errors/unknownVariant";
+import { t } from "../../foundation/i18n/translate";
+import { now as currentTime } from "../../platform/clock";
+import { useLimitsStore } from "../../session/account/limitsStore";
+import type { ConversationType } from "../../wire/chat";
+import { type MuteOption, muteUntilFor } from "./mute";
+
+export type ChatDeleteMode = "forMe" | "forBoth" | "group";
+
+export type StreakRestoreResult = { kind: "restored" } | { kind: "paymentRequired" };
+
+export interface ChatActionsPorts {
+  api: ChatApi;
+  memory(): ChatWrites;
+  streakOf(conversationId: string): Streak | undefined;
+  refreshLimits(): Promise<void>;
+  now?(): number;
+}
+
+export function chatDeleteModes(
+  type: ConversationType | undefined,
+  mayDeleteForBoth: boolean,
+): ChatDeleteMode[] {
+  if (type === "group") return ["group"];
+  return mayDeleteForBoth ? ["forMe", "forBoth"] : ["forMe"];
+}
+
+export function revokesForAll(mode: ChatDeleteMode): boolean {
+  return mode !== "forMe";
+}
+
+/** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
+export function createChatActions({
+  api,
+  memory,
+  streakOf,
+  refreshLimits,
+  now = currentTime,
+}: ChatActionsPorts) {
+  async function takeRestoredStreak(conversationId: string, streak: Streak | undefined) {
+    // The update log may have been quicker, and has then told of it already.
+    const isKnown = streak !== undefined && sameStreak(streak, streakOf(conversationId));
+    if (streak) await memory().setStreak(conversationId, streak);
+    if (!isKnown)
+      await memory().appendSystem({ conversationId, body: t("streak.restoredByMe"), sentAt: now() });
+  }
+
+  return {
+    /** `null` unmutes. */
+    async setMute(conversationId: string, option: MuteOption | null): Promise<void> {
+      const until = option && new Date(muteUntilFor(option, now())).toISOString();
+      const { data } = await api.updateNotifySettings(conversationId, until);
+      await memory().setMuteUntil(conversationId, parseMuteUntil(data.muteUntil));
+    },
+
+    async setPinned(conversationId: string, pinned: boolean): Promise<void> {
+      const { data } = await api.toggleConversationPin(conversationId, pinned);
+      await memory().setPinnedAt(conversationId, parsePinnedAt(data.pinnedAt));
+    },
+
+    async setStreakStyle(conversationId: string, style: string): Promise<void> {
+      await api.updateStreakStyle(conversationId, style);
+      await memory().setStreakStyle(conversationId, style);
+    },
+
+    /** A retry, such as the one after the payment, passes the same `randomId`. */
+    async restoreStreak(conversationId: string, randomId: string): Promise<StreakRestoreResult> {
+      const { data } = await api.restoreStreak(conversationId, randomId);
+      if (data.type === "streakRestorePaymentRequired") return { kind: "paymentRequired" };
+      if (data.type !== "streakRestored") throw updateRequired(data, "chat.restoreStreak");
+      await takeRestoredStreak(conversationId, parseStreak(data.streak));
+      await refreshLimits();
+      return { kind: "restored" };
+    },
+
+    async setStreakHidden(conversationId: string, hidden: boolean): Promise<void> {
+      await api.toggleStreakHidden(conversationId, hidden);
+      await memory().setStreakHidden(conversationId, hidden);
+    },
+
+    async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
+      await api.deleteConversation(conversationId, revokesForAll(mode));
+      await memory().removeConversation(conversationId);
+    },
+
+    /** On this device only. */
+    clearHistory: (conversationId: string) => memory().clearHistory(conversationId),
+  };
+}
+
+export const chatActions = createChatActions({
+  api: chatApi,
+  memory: useChatStore.getState,
+  streakOf: (conversationId) => useChatStore.getState().conversations[conversationId]?.streak,
+  refreshLimits: () => useLimitsStore.getState().refresh(),
+});

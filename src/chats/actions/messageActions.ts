@@ -1,0 +1,44 @@
+import { useChatStore } from "../../chatdata/chatData";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { ChatMessage } from "../../chatdata/model/message";
+import type { ChatWrites } from "../../chatdata/store/chatWrites";
+import { sendDeleteMessage } from "../../engine/chatEngine";
+import { myUserId } from "../../session/account/myUserId";
+import { chatsPorts } from "../ports";
+
+export interface MessageActionsPorts {
+  memory(): Pick<ChatWrites, "removeMessageLocal">;
+  conversation(conversationId: string): ConversationMeta | undefined;
+  myUserId(): string;
+  cancelQueued(msgId: string): Promise<void>;
+  sendDelete(conversationId: string, peerUserId: string | undefined, message: ChatMessage): Promise<void>;
+}
+
+export function createMessageActions(ports: MessageActionsPorts) {
+  return {
+    /** On this device only. */
+    async deleteForMe(conversationId: string, message: ChatMessage): Promise<void> {
+      const { senderId, msgId, mediaPath, mediaThumbPath } = message;
+      if (senderId === ports.myUserId()) {
+        ports.cancelQueued(msgId).catch((error) => console.warn("[chat] строка очереди не снята:", error));
+      }
+      await ports.memory().removeMessageLocal(conversationId, senderId, msgId, { mediaPath, mediaThumbPath });
+    },
+
+    /** False when there is nobody to send the deletion to. */
+    async deleteForAll(conversationId: string, message: ChatMessage): Promise<boolean> {
+      const conversation = ports.conversation(conversationId);
+      if (!conversation?.peerUserId && conversation?.type !== "group") return false;
+      await ports.sendDelete(conversationId, conversation.peerUserId, message);
+      return true;
+    },
+  };
+}
+
+export const messageActions = createMessageActions({
+  memory: useChatStore.getState,
+  conversation: (conversationId) => useChatStore.getState().conversations[conversationId],
+  myUserId,
+  cancelQueued: (msgId) => chatsPorts.cancelMediaItem(msgId),
+  sendDelete: (conversationId, peerUserId, message) => sendDeleteMessage(conversationId, peerUserId, message),
+});

@@ -1,0 +1,53 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { useFocusEffect } from "../../../platform/navigation";
+import { type ContactsState, useContactsStore } from "../../contacts/contactsStore";
+import { peerRelationApi } from "./peerRelationApi";
+import {
+  createPeerRelationModel,
+  type PeerRelationModel,
+  type PeerRelationState,
+  type RelationAction,
+  UNKNOWN_RELATION,
+} from "./peerRelationModel";
+
+export interface PeerRelation {
+  state: PeerRelationState;
+  /** Fails with the server's error. */
+  run(action: RelationAction): Promise<void>;
+}
+
+const RELATION_SOURCES = ["contacts", "incoming", "outgoing", "blockedRevision"] as const;
+
+function relationsMayDiffer(now: ContactsState, before: ContactsState): boolean {
+  return RELATION_SOURCES.some((source) => now[source] !== before[source]);
+}
+
+/** While enabled and on screen, reads the relation anew whenever the contacts or the blocked users change. */
+export function usePeerRelation(userId: string, enabled: boolean): PeerRelation {
+  const model = useRef<PeerRelationModel>(undefined);
+  const [shown, setShown] = useState({ userId, state: UNKNOWN_RELATION });
+
+  useEffect(() => {
+    const created = createPeerRelationModel(peerRelationApi, userId, (state) => setShown({ userId, state }));
+    model.current = created;
+    setShown({ userId, state: created.getState() });
+    return created.dispose;
+  }, [userId]);
+
+  useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another model, which must load
+    useCallback(() => {
+      const refresh = () =>
+        model.current
+          ?.loadIf(enabled)
+          ?.catch((error) => console.warn("[userCard] отношение не получено", error));
+      void refresh();
+      return useContactsStore.subscribe((now, before) => {
+        if (relationsMayDiffer(now, before)) void refresh();
+      });
+    }, [userId, enabled]),
+  );
+
+  const run = useCallback(async (action: RelationAction) => model.current?.run(action), []);
+  return { state: shown.userId === userId ? shown.state : UNKNOWN_RELATION, run };
+}
