@@ -3,10 +3,14 @@ import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
+import { chatTitleFor } from "../../chats/contacts/chatTitles";
+import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { bindUpdatesPorts } from "../../engine/updates/ports";
 import { bindSessionPorts } from "../../session/ports";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
+import { bindShellPorts } from "./ports/shellPorts";
 
 /**
  * The one place where the subsystems meet: each gets here what it needs of those above it.
@@ -16,6 +20,7 @@ import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
 export function wireSubsystems(): void {
   wireSignIn();
   wireSignOut();
+  wireContacts();
 }
 
 function wireSignIn(): void {
@@ -31,6 +36,7 @@ function wireSignIn(): void {
 /** The session decides the order of these steps. */
 function wireSignOut(): void {
   bindSessionPorts({
+    clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
@@ -40,4 +46,15 @@ function wireSignOut(): void {
     clearAvatarDiskCache,
     clearMoodVideoCache,
   });
+}
+
+function wireContacts(): void {
+  const { hydrate, refresh, markBlockedStale } = useContactsStore.getState();
+  bindShellPorts({
+    contactsStore: useContactsStore,
+    hydrateContacts: hydrate,
+    refreshContacts: refresh,
+    chatTitleFor,
+  });
+  bindUpdatesPorts({ contacts: { refresh, markBlockedStale } });
 }
