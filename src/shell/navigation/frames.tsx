@@ -9,6 +9,8 @@ import { IconBack } from "../../uikit/UiKit";
 export type Frame = keyof ReturnType<typeof framesFor>;
 
 const HEADER_HEIGHT = 56;
+/** The title is large already, and has one line: any larger, the longest ones are cut on a narrow phone. */
+const MAX_TITLE_SCALE = 1.1;
 
 function framesFor(colors: ThemeColors) {
   // Without `flex` a card grows with its content, and the browser's page scrolls instead of the screen's list.
@@ -56,7 +58,12 @@ export function useFrameOptions(): (frame: Frame) => StackNavigationOptions {
 function HeaderTitle({ children, tintColor }: { children: string; tintColor?: string }) {
   if (!children) return null;
   return (
-    <Text accessibilityRole="header" numberOfLines={1} style={[styles.title, { color: tintColor }]}>
+    <Text
+      accessibilityRole="header"
+      numberOfLines={1}
+      maxFontSizeMultiplier={MAX_TITLE_SCALE}
+      style={[styles.title, { color: tintColor }]}
+    >
       {children}
     </Text>
   );

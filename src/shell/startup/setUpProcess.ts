@@ -1,8 +1,10 @@
+import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
 import { initDiagLog } from "../../foundation/diagnostics/diagLog";
 import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
+import { olmBuild } from "../../platform/olm";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
@@ -17,13 +19,12 @@ import { wireSubsystems } from "./wiring";
  */
 export function setUpProcess(): void {
   wireSubsystems();
-  ports.configureOlm();
+  configureOlm(olmBuild);
   registerAllBundles();
   installAlertBackButton();
 
   installThemePatches();
   installApiInterceptors();
-  ports.setUpEngine();
   ports.setUpDeviceLock();
   installAuthHooks();
   ports.setUpConferenceKit();

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { startUpdates } from "../../engine/updates/updatesService";
 import { setAnalyticsUser, trackScreen } from "../../foundation/diagnostics/analytics";
 import { useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -15,7 +16,6 @@ import {
   startForegroundChecks,
   startMessaging,
   startPushServices,
-  startUpdatesService,
   startUpkeep,
 } from "./userServices";
 
@@ -42,7 +42,7 @@ export function useAppServices(): void {
   useEffect(() => setAnalyticsUser(userId ?? null), [userId]);
 
   useEffect(() => {
-    if (userId) return startUpdatesService(userId);
+    if (userId) return startUpdates(userId);
   }, [userId]);
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { startChat, stopChat } from "../../engine/chatEngine";
 import { onForeground } from "../../foundation/onForeground";
 import { Messaging } from "../../platform/push";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -25,18 +26,13 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
 }
 
-export function startUpdatesService(userId: string): Stop {
-  ports.startUpdates(userId);
-  return () => ports.stopUpdates();
-}
-
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
-  ports.startChat();
+  startChat();
   ports.startMediaQueue();
   return () => {
     ports.stopMediaQueue();
-    ports.stopChat();
+    stopChat();
   };
 }
 

@@ -5,6 +5,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { chatTitleFor } from "../../chats/contacts/chatTitles";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindUpdatesPorts } from "../../engine/updates/ports";
 import { bindSessionPorts } from "../../session/ports";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -43,6 +44,7 @@ function wireSignOut(): void {
 
     deleteDbFor,
     removeAccountMedia,
+    wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
   });

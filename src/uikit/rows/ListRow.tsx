@@ -25,6 +25,7 @@ interface SubtitleProps {
 export interface ListRowProps extends SubtitleProps {
   title: string;
   titleColor?: string;
+  titleLines?: number;
   regularTitle?: boolean;
   left?: ReactNode;
   /** May hold controls of its own. */
@@ -71,7 +72,7 @@ export function ListRow(props: ListRowProps) {
         style={styles.texts}
       >
         <Text
-          numberOfLines={1}
+          numberOfLines={props.titleLines ?? 1}
           style={[styles.title, regularTitle && styles.regular, { color: titleColor ?? colors.ink }]}
         >
           {title}

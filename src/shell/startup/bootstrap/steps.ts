@@ -1,5 +1,6 @@
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
+import { hydrateServerConversations, syncE2eeStatus } from "../../../engine/chatEngine";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { useAvatarProvidersStore } from "../../../uikit/avatars/providersStore";
@@ -29,14 +30,14 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
   { id: "migrations", required: true, run: runLocalMigrations },
   { id: "snapshots", required: true, after: "migrations", run: readSnapshots },
   { id: "config", required: true, after: "migrations", run: loadConfig },
-  { id: "keys", required: true, after: "migrations", run: () => ports.syncE2eeStatus() },
+  { id: "keys", required: true, after: "migrations", run: () => syncE2eeStatus() },
   {
     id: "contacts",
     required: ({ isRepeatLogin }) => !isRepeatLogin,
     after: "migrations",
     run: () => ports.refreshContacts(),
   },
-  { id: "chats", required: true, after: "snapshots", run: () => ports.hydrateServerConversations() },
+  { id: "chats", required: true, after: "snapshots", run: () => hydrateServerConversations() },
   { id: "phonebook", required: false, after: "migrations", run: syncPhoneBook },
   {
     id: "avatars",

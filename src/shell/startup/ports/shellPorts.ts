@@ -1,20 +1,13 @@
 import { type CallPorts, quietCalls } from "./calls";
 import { type LocationPorts, quietLocation } from "./location";
 import { type MediaPorts, quietMedia } from "./media";
-import { type MessagingPorts, quietMessaging } from "./messaging";
 import { type PeoplePorts, quietPeople } from "./people";
 import { quietSecurity, type SecurityPorts } from "./security";
 
-export type ShellPorts = MessagingPorts &
-  PeoplePorts &
-  MediaPorts &
-  CallPorts &
-  LocationPorts &
-  SecurityPorts;
+export type ShellPorts = PeoplePorts & MediaPorts & CallPorts & LocationPorts & SecurityPorts;
 
-/** What the shell starts, stops and watches. A port that the wiring leaves alone is done at once. */
+/** What the shell starts, stops and watches in the features. A port that the wiring leaves alone is done at once. */
 export const shellPorts: ShellPorts = {
-  ...quietMessaging,
   ...quietPeople,
   ...quietMedia,
   ...quietCalls,
