@@ -51,3 +51,7 @@ export { InlineNotice } from "./rows/InlineNotice";
 export { ListRow } from "./rows/ListRow";
 export { Panel, PanelCaption, PanelDivider, PanelPiece } from "./rows/Panel";
 export { TextLinks } from "./rows/TextLinks";
+export { StageBump } from "./streaks/StageBump";
+export { STREAK_ICON_HEIGHT, StreakIndicator } from "./streaks/StreakIndicator";
+export { StreakPreview } from "./streaks/StreakPreview";
+export { StreakRing } from "./streaks/StreakRing";

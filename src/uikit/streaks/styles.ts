@@ -1,0 +1,59 @@
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+
+/** Drawn as a small picture beside the conversation's name. */
+export const GLYPH_STYLES = [
+  "fire",
+  "sprout",
+  "crystal",
+  "battery",
+  "orbit",
+  "signal",
+  "pet_cat_m",
+  "pet_bunny_m",
+  "pet_bear_m",
+  "pet_wolf_m",
+  "pet_cat_f",
+  "pet_bunny_f",
+  "pet_fox_f",
+] as const;
+
+export const DRAWABLE_STYLES = ["ring", ...GLYPH_STYLES] as const;
+
+export type StreakStyle = (typeof DRAWABLE_STYLES)[number];
+export type GlyphStyle = (typeof GLYPH_STYLES)[number];
+export type PetStyle = Extract<GlyphStyle, `pet_${string}`>;
+
+function isDrawable(code: string | null | undefined): code is StreakStyle {
+  return DRAWABLE_STYLES.some((style) => style === code);
+}
+
+/** A style that a newer server has introduced is shown as the ring. */
+export function resolveStyle(code?: string | null): StreakStyle {
+  return isDrawable(code) ? code : "ring";
+}
+
+export function selectableStyles(offered: readonly string[]): StreakStyle[] {
+  return offered.filter(isDrawable);
+}
+
+export function isPetStyle(code: string): code is `pet_${string}` {
+  return code.startsWith("pet_");
+}
+
+/** The sections of the style picker. */
+export function groupStyles<Code extends string>(codes: readonly Code[]) {
+  return {
+    plain: codes.filter((code) => !isPetStyle(code)),
+    male: codes.filter((code) => isPetStyle(code) && code.endsWith("_m")),
+    female: codes.filter((code) => isPetStyle(code) && code.endsWith("_f")),
+  };
+}
+
+export function canEditStreakStyle(
+  conversation: Pick<ConversationMeta, "type" | "members"> | null | undefined,
+  userId: string | null | undefined,
+): boolean {
+  if (!conversation) return false;
+  if (conversation.type !== "group") return true;
+  return conversation.members?.some((member) => member.userId === userId && member.role === "admin") ?? false;
+}
