@@ -106,6 +106,11 @@ export interface MediaIndexEntry extends MessageCursor {
 /** Names a message within its conversation. */
 export type MessageRef = Pick<ChatMessage, "senderId" | "msgId">;
 
+/** The text form of a reference, for keys and sets. */
+export function addrKey({ senderId, msgId }: MessageRef): string {
+  return `${senderId}:${msgId}`;
+}
+
 export function isSameMessage(a: MessageRef | null | undefined, b: MessageRef): boolean {
   return a?.msgId === b.msgId && a.senderId === b.senderId;
 }

@@ -1,4 +1,4 @@
-import type { ChatMessage, MessageRef } from "../model/message";
+import { addrKey, type ChatMessage, type MessageRef } from "../model/message";
 import type { ReactionRow } from "../model/reaction";
 
 export const QUICK_REACTIONS = ["👍", "❤️", "😂", "😮", "😢", "🙏"] as const;
@@ -25,7 +25,7 @@ export type ReactionChipFace = { kind: "avatars"; userIds: string[] } | { kind: 
 type Reactable = Pick<ChatMessage, "deleted" | "kind" | "status" | "msgId" | "serverId">;
 
 export function reactionKey(message: MessageRef): string {
-  return `${message.senderId}:${message.msgId}`;
+  return addrKey(message);
 }
 
 export function reactionRowKey(row: Pick<ReactionRow, "targetSenderId" | "targetMsgId">): string {

@@ -1,12 +1,32 @@
-import { type ChatMessage, isSameMessage } from "../model/message";
-import type { ThreadItem } from "./threadItems";
+import { addrKey, type ChatMessage, isSameMessage } from "../model/message";
+import type { MessageRun, ThreadItem } from "./threadItems";
+
+/** A row that shows one message or an album, as opposed to a divider. */
+export type MessageItem = Extract<ThreadItem, { type: "msg" | "collage" }>;
+
+export function isMessageItem(item: ThreadItem): item is MessageItem {
+  return item.type === "msg" || item.type === "collage";
+}
+
+export function itemMessages(item: MessageItem): MessageRun {
+  return item.type === "msg" ? [item.m] : item.ms;
+}
+
+/** The message that stands for the row: of an album, the newest. */
+export function itemMessage(item: MessageItem): ChatMessage {
+  return item.type === "msg" ? item.m : (item.ms.at(-1) ?? item.ms[0]);
+}
+
+export function itemSentAt(item: ThreadItem): number | undefined {
+  return isMessageItem(item) ? itemMessage(item).sentAt : undefined;
+}
 
 export function threadItemKey(item: ThreadItem): string {
   switch (item.type) {
     case "collage":
-      return `collage:${item.ms[0].senderId}:${item.ms[0].msgId}`;
+      return `collage:${addrKey(item.ms[0])}`;
     case "msg":
-      return `${item.m.senderId}:${item.m.msgId}`;
+      return addrKey(item.m);
     default:
       return item.key;
   }
@@ -15,10 +35,7 @@ export function threadItemKey(item: ThreadItem): string {
 /** The index of the row that shows the message, or -1. */
 export function threadIndexOf(items: readonly ThreadItem[], senderId: string, msgId: string): number {
   const isWanted = (message: ChatMessage) => isSameMessage(message, { senderId, msgId });
-  return items.findIndex(
-    (item) =>
-      (item.type === "msg" && isWanted(item.m)) || (item.type === "collage" && item.ms.some(isWanted)),
-  );
+  return items.findIndex((item) => isMessageItem(item) && itemMessages(item).some(isWanted));
 }
 
 /** The rows on screen in their freshly built form; undefined when they are the very same. */

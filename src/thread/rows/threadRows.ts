@@ -1,0 +1,33 @@
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
+import type { AuthorName } from "./useAuthorName";
+
+/** Where the gestures on a row lead. The record may be a new one at every render. */
+export interface RowActions {
+  /** `pageY` is the height at which the finger or the pointer came down on the row. */
+  openMessageMenu(message: ChatMessage, pageY: number): void;
+  /** The row was swiped aside. */
+  reply(message: ChatMessage): void;
+  react(message: ChatMessage, emoji: string): void;
+  showReactors(reactors: { emoji: string; userId: string }[]): void;
+  jumpToAddress(address: MessageRef): void;
+  openUser(userId: string): void;
+  retrySend(message: ChatMessage): void;
+  cancelSend(message: ChatMessage): void;
+  openMedia?(message: ChatMessage): void;
+  toggleForwardSelection?(messages: readonly ChatMessage[]): void;
+}
+
+/** What `useRenderMessage` needs of the screen. Reactions, the account and the names it reads by itself. */
+export interface ThreadRows {
+  meta: ConversationMeta | undefined;
+  /** The messages shown, among which the targets of replies are looked up. */
+  messages: readonly ChatMessage[];
+  authorName: AuthorName;
+  readOnly: boolean;
+  /** Only while the search is open. The same list for as long as the terms are the same. */
+  searchTerms?: readonly string[];
+  /** The `addrKey`s of the selected messages, only in selection mode. */
+  selectedKeys?: ReadonlySet<string>;
+  actions: RowActions;
+}
