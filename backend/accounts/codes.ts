@@ -1,5 +1,6 @@
 import { randomInt } from "node:crypto";
 import type { CodeAnswer, EmailCodeSent } from "../../src/wire/auth";
+import { EMAIL_CODE_LENGTH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
@@ -8,7 +9,6 @@ import { DAY_MS, findUnexpired, iso, secondsUntil } from "../core/time";
 import type { Challenge, CodePurpose, CodeSubject } from "../state/state";
 import { CODE_LIFE_MS } from "./configuration";
 
-const CODE_LENGTH = 6;
 const CODE_ATTEMPTS = 5;
 const CHALLENGE_LIFE_MS = DAY_MS;
 
@@ -18,7 +18,11 @@ export function maskEmail(email: string): string {
 }
 
 /** There is no mail server: the log is the mailbox. A code sent under a known `authHash` voids the old one. */
-export function sendCode(backend: Backend, subject: CodeSubject, authHash = randomToken()): EmailCodeSent {
+export function sendCode(
+  backend: Backend,
+  subject: CodeSubject,
+  authHash = randomToken(),
+): Required<EmailCodeSent> {
   const { email, purpose } = subject;
   const { codesPerDay, codeResendWaitMs } = backend.guards;
   countTry(backend, `code:${email}`, {
@@ -28,7 +32,7 @@ export function sendCode(backend: Backend, subject: CodeSubject, authHash = rand
   });
 
   const now = backend.now();
-  const code = String(randomInt(10 ** CODE_LENGTH)).padStart(CODE_LENGTH, "0");
+  const code = String(randomInt(10 ** EMAIL_CODE_LENGTH)).padStart(EMAIL_CODE_LENGTH, "0");
   backend.state.challenges.set(authHash, {
     ...subject,
     codeDigest: digest(code),
@@ -40,7 +44,7 @@ export function sendCode(backend: Backend, subject: CodeSubject, authHash = rand
   backend.sent?.codes.push({ to: email, purpose, code, authHash, at: iso(now) });
   return {
     authHash,
-    length: CODE_LENGTH,
+    length: EMAIL_CODE_LENGTH,
     timeout: secondsUntil(now + codeResendWaitMs, now),
     delivered: true,
   };
@@ -51,7 +55,11 @@ function challengeOf({ state, now }: Backend, authHash: string, purposes: CodePu
   return challenge && purposes.includes(challenge.purpose) ? challenge : refuse("AUTH_HASH_INVALID");
 }
 
-export function resendCode(backend: Backend, authHash: string, purposes: CodePurpose[]): EmailCodeSent {
+export function resendCode(
+  backend: Backend,
+  authHash: string,
+  purposes: CodePurpose[],
+): Required<EmailCodeSent> {
   const challenge = challengeOf(backend, authHash, purposes);
   const retryAfter = secondsUntil(challenge.sentAt + backend.guards.codeResendWaitMs, backend.now());
   if (retryAfter > 0) refuse("FLOOD_WAIT", { retryAfter });

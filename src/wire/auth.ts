@@ -14,9 +14,13 @@ export interface CodeResent {
   delivered: boolean;
 }
 
-export interface EmailCodeSent extends CodeResent {
+export interface EmailCodeSent {
   authHash: string;
-  length: number;
+  /** Digits of the code. */
+  length?: number;
+  /** Seconds until another code may be asked for. */
+  timeout?: number;
+  delivered: boolean;
 }
 
 export interface RecoveryChallenge extends EmailCodeSent {

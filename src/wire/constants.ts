@@ -14,6 +14,8 @@ export const USER_NAME_PATTERN = /^[A-Za-z0-9_]{5,32}$/;
 export const PASSWORD_MIN_LENGTH = 8;
 /** In UTF-8. */
 export const PASSWORD_MAX_BYTES = 72;
+/** Digits of a mailed code, unless the server's answer says otherwise. */
+export const EMAIL_CODE_LENGTH = 6;
 export const GROUP_TITLE_MAX_LENGTH = 128;
 
 export const MAX_HUB_MESSAGE_BYTES = 2097152;

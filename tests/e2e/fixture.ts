@@ -24,7 +24,7 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
   // Every worker has a backend of its own, so a reset or a shifted clock disturbs nobody.
   backend: [
     async ({}, use) => {
-      const backend = await startTestBackend({ pages: ".build/tested" });
+      const backend = await startTestBackend({ pages: ".build/tested", buildValues: { PLATFORM_TEST: "1" } });
       await use(backend);
       await backend.stop();
     },

@@ -1,6 +1,7 @@
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
 import type { RecoveryChallenge } from "../../wire/auth";
+import { EMAIL_CODE_LENGTH } from "../../wire/constants";
 import type { AccountPinState, IsoTime } from "../../wire/records";
 import { pinRetryAtFromState } from "../pin/pinRules";
 
@@ -39,6 +40,7 @@ interface RecoveryDraftState {
   clear(): void;
 }
 
+const DEFAULT_RESEND_SEC = 60;
 const UNVERIFIED = { code: null, pinState: null, pinRetryAt: null };
 
 export function recoveryDraftFrom(
@@ -46,7 +48,13 @@ export function recoveryDraftFrom(
   email?: string,
   codeIssuedAt = now(),
 ): RecoveryDraft {
-  const { authHash, length, timeout, delivered, hasPassword } = answer;
+  const {
+    authHash,
+    length = EMAIL_CODE_LENGTH,
+    timeout = DEFAULT_RESEND_SEC,
+    delivered,
+    hasPassword,
+  } = answer;
   return {
     authHash,
     emailShown: email?.trim() || answer.emailPattern,

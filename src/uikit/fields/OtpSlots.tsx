@@ -9,6 +9,8 @@ interface OtpSlotsProps {
   length?: number;
   /** Called on the change that fills the last box; not when a full code is merely edited. */
   onComplete?(digits: string): unknown;
+  /** The return key. */
+  onSubmit?(): unknown;
   error?: boolean;
   autoFocus?: boolean;
 }
@@ -19,6 +21,7 @@ export function OtpSlots({
   onChange,
   length = 6,
   onComplete,
+  onSubmit,
   error,
   autoFocus = true,
 }: OtpSlotsProps) {
@@ -37,6 +40,7 @@ export function OtpSlots({
       accessibilityLabel={t("common.verificationCode")}
       value={shown}
       onChangeText={change}
+      onSubmitEditing={onSubmit}
       textContentType="oneTimeCode"
       autoComplete="one-time-code"
       autoFocus={autoFocus}

@@ -7,6 +7,8 @@ interface PinCellsProps {
   value: string;
   onChange(digits: string): unknown;
   length: number;
+  /** The return key. */
+  onSubmit?(): unknown;
   error?: boolean;
   /** Raise it by one for every rejected PIN, and the cells shake. */
   shakeKey?: number;
@@ -19,6 +21,7 @@ export function PinCells({
   value,
   onChange,
   length,
+  onSubmit,
   error = false,
   shakeKey = 0,
   accessibilityLabel,
@@ -34,6 +37,7 @@ export function PinCells({
       accessibilityLabel={accessibilityLabel}
       value={digits}
       onChangeText={(text) => onChange(digitsOf(text, length))}
+      onSubmitEditing={onSubmit}
       maxLength={length}
       secureTextEntry
       contextMenuHidden

@@ -41,6 +41,7 @@ export function CodeEntry({ autoFocus, disabled = false, minHeight, children, ..
         {...input}
         ref={ref}
         inputMode="numeric"
+        submitBehavior="submit"
         caretHidden
         readOnly={disabled}
         accessibilityState={{ disabled }}

@@ -1,16 +1,26 @@
+import { BlockedScreen } from "../../auth/external/BlockedScreen";
+import { ExternalLinkOtpScreen } from "../../auth/external/ExternalLinkOtpScreen";
+import { ExternalUsernameScreen } from "../../auth/external/ExternalUsernameScreen";
+import { ExternalWebAuthScreen } from "../../auth/external/ExternalWebAuthScreen";
+import { LoginScreen } from "../../auth/login/LoginScreen";
+import { RecoveryCodeScreen } from "../../auth/recovery/RecoveryCodeScreen";
+import { RecoveryEmailScreen } from "../../auth/recovery/RecoveryEmailScreen";
+import { RecoveryPasswordScreen } from "../../auth/recovery/RecoveryPasswordScreen";
+import { RecoveryPinScreen } from "../../auth/recovery/RecoveryPinScreen";
+import { SignUpCodeScreen } from "../../auth/signUp/SignUpCodeScreen";
 import type { AuthRoutes } from "../../routes";
 import { MISSING, type RouteEntry } from "./routeEntry";
 
 export const AUTH_ROUTES: Record<keyof AuthRoutes, RouteEntry> = {
-  Login: { screen: MISSING, title: "screens.signIn" },
+  Login: { screen: LoginScreen },
   LinkThisDevice: { screen: MISSING, title: "deviceLink.thisTitle" },
-  SignUpCode: { screen: MISSING, title: "auth.confirmationTitle" },
-  RecoveryEmail: { screen: MISSING, title: "auth.recovery.title" },
-  RecoveryCode: { screen: MISSING, title: "auth.recovery.title" },
-  RecoveryPassword: { screen: MISSING, title: "auth.recovery.newPasswordTitle" },
-  RecoveryPin: { screen: MISSING, title: "auth.recovery.pinTitle" },
-  ExternalUsername: { screen: MISSING, title: "screens.signIn" },
-  ExternalLinkOtp: { screen: MISSING, title: "auth.confirmationTitle" },
-  ExternalWebAuth: { screen: MISSING, title: "screens.signIn" },
-  Blocked: { screen: MISSING, title: "auth.ipBlockedTitle" },
+  SignUpCode: { screen: SignUpCodeScreen },
+  RecoveryEmail: { screen: RecoveryEmailScreen },
+  RecoveryCode: { screen: RecoveryCodeScreen },
+  RecoveryPassword: { screen: RecoveryPasswordScreen },
+  RecoveryPin: { screen: RecoveryPinScreen },
+  ExternalUsername: { screen: ExternalUsernameScreen },
+  ExternalLinkOtp: { screen: ExternalLinkOtpScreen },
+  ExternalWebAuth: { screen: ExternalWebAuthScreen },
+  Blocked: { screen: BlockedScreen },
 };

@@ -1,0 +1,81 @@
+import { formatUntil } from "../../../foundation/format/dates";
+import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
+import { Text, View } from "../../../foundation/trackedToolkit";
+import { PressableScale } from "../../../uikit/UiKit";
+import { useAuthNavigation, useRouteParams } from "../../routes";
+import { Note } from "../common/Note";
+import { Page } from "../common/Page";
+import { PageHeading } from "../common/PageHeading";
+
+const SUPPORT_HINT = "По вопросам разблокировки обращайтесь в службу поддержки";
+const NOT_GIVEN = "—";
+
+/** Like the moderator's reason that it quotes, this page is in Russian whatever the interface language. */
+export function BlockedScreen() {
+  const navigation = useAuthNavigation();
+  const { reason, blockedUntil } = useRouteParams<"Blocked">();
+  const styles = useStyles();
+  return (
+    <Page centred>
+      <Text aria-hidden style={styles.sign}>
+        🚫
+      </Text>
+      <PageHeading title="Аккаунт заблокирован" danger />
+      <View style={styles.card}>
+        <Fact label="Причина:" value={reason || NOT_GIVEN} />
+        <Fact label="Срок блокировки:" value={blockTerm(blockedUntil)} />
+      </View>
+      <Note>{SUPPORT_HINT}</Note>
+      <PressableScale
+        accessibilityRole="button"
+        onPress={() => navigation.popTo("Login")}
+        style={styles.back}
+      >
+        <Text style={styles.backTitle}>Назад</Text>
+      </PressableScale>
+    </Page>
+  );
+}
+
+function blockTerm(blockedUntil: string | undefined): string {
+  if (!blockedUntil) return NOT_GIVEN;
+  const endsAt = Date.parse(blockedUntil);
+  return `До ${Number.isNaN(endsAt) ? "" : formatUntil(endsAt)}`;
+}
+
+function Fact({ label, value }: { label: string; value: string }) {
+  const styles = useStyles();
+  return (
+    <View>
+      <Text style={styles.label}>{label}</Text>
+      <Text style={styles.value}>{value}</Text>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  sign: { marginBottom: spacing.lg, fontSize: 56, textAlign: "center" },
+  card: {
+    gap: spacing.md,
+    marginBottom: spacing.lg,
+    padding: spacing.lg,
+    borderRadius: radius.lg,
+    backgroundColor: colors.surface,
+  },
+  label: { color: colors.muted, fontSize: fontSize.sm, lineHeight: lineHeight.sm },
+  value: {
+    color: colors.ink,
+    fontSize: fontSize.md,
+    lineHeight: lineHeight.md,
+    fontWeight: fontWeight.medium,
+  },
+  back: {
+    minHeight: 50,
+    marginTop: spacing.xl,
+    borderRadius: radius.md,
+    backgroundColor: colors.danger,
+    alignItems: "center",
+    justifyContent: "center",
+  },
+  backTitle: { color: colors.onAccent, fontSize: fontSize.md, fontWeight: fontWeight.semibold },
+}));

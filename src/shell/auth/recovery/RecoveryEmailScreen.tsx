@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { useFocusEffect } from "../../../platform/navigation";
+import { authApi } from "../../../session/signIn/authApi";
+import { recoveryDraftFrom, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
+import { AuthStep, PrimaryButton } from "../../../uikit/UiKit";
+import { useAuthNavigation, useRouteParams } from "../../routes";
+import { useBusyFlag, whileBusy } from "../common/busyFlag";
+import { EmailField } from "../common/fields";
+import { alertRecoveryFailure } from "./recoveryAlerts";
+
+export function RecoveryEmailScreen() {
+  const navigation = useAuthNavigation();
+  const { start, clear } = useRecoveryDraftStore();
+  const [text, setText] = useState(useRouteParams<"RecoveryEmail">()?.email ?? "");
+  const { loading, setLoading } = useBusyFlag();
+  const email = text.trim();
+  useFocusEffect(clear);
+
+  async function requestCode(): Promise<void> {
+    const { data } = await authApi.requestPasswordRecovery(email);
+    // Who has cancelled meanwhile is not pulled back in.
+    if (!navigation.isFocused()) return;
+    start(recoveryDraftFrom(data, email));
+    navigation.navigate("RecoveryCode");
+  }
+
+  async function submit(): Promise<void> {
+    if (loading || !email) return;
+    await whileBusy(setLoading, requestCode, (error) =>
+      alertRecoveryFailure(error, t("auth.sendCodeFailed"), "email", navigation),
+    );
+  }
+
+  return (
+    <AuthStep
+      title={t("auth.recovery.title")}
+      subtitle={t("auth.recovery.emailHint")}
+      cancelLabel={t("common.cancel")}
+      onCancel={() => navigation.goBack()}
+    >
+      <EmailField
+        label={t("auth.recovery.emailLabel")}
+        value={text}
+        onChangeText={setText}
+        autoFocus
+        returnKeyType="send"
+        onSubmitEditing={submit}
+      />
+      <PrimaryButton
+        title={t("auth.recovery.getCode")}
+        disabled={!email}
+        loading={loading}
+        onPress={submit}
+      />
+    </AuthStep>
+  );
+}

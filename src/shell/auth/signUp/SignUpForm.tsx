@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { spacing } from "../../../foundation/theme";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { authApi } from "../../../session/signIn/authApi";
+import { PrimaryButton } from "../../../uikit/UiKit";
+import type { AuthNavigation } from "../../routes";
+import { type BusyFlag, whileBusy } from "../common/busyFlag";
+import { alertFailure } from "../common/failures";
+import { EmailField, FormField, NewPasswordField, UsernameField } from "../common/fields";
+import { Note } from "../common/Note";
+import { useForm } from "../common/useForm";
+import { EMPTY_CONSENT, isConsentComplete } from "../legal/consent";
+import { LegalConsentChecks } from "../legal/LegalConsentChecks";
+import { useSignUpDraftStore } from "./signUpDraft";
+import { signUpErrors, trimDetails } from "./signUpRules";
+
+/** The first of the two steps of a sign-up; the second takes the code that this one has the server mail. */
+export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { navigation: AuthNavigation }) {
+  const { values, field, check } = useForm({ displayName: "", userName: "", email: "", password: "" });
+  const [consent, setConsent] = useState(EMPTY_CONSENT);
+  const [showConsentErrors, setShowConsentErrors] = useState(false);
+  const details = trimDetails(values);
+
+  async function requestCode(): Promise<void> {
+    const { authHash, timeout, length, delivered } = (await authApi.sendCode(details.email)).data;
+    useSignUpDraftStore.getState().start({ ...details, consent, authHash, timeout, length, delivered });
+    navigation.navigate("SignUpCode");
+  }
+
+  async function handleRegister(): Promise<void> {
+    if (loading) return;
+    setShowConsentErrors(!isConsentComplete(consent));
+    if (!check(signUpErrors(details)) || !isConsentComplete(consent)) return;
+    await whileBusy(setLoading, requestCode, (error) => alertFailure(error, t("auth.sendCodeFailed")));
+  }
+
+  return (
+    <>
+      <View style={styles.intro}>
+        <Note>{t("auth.signUpStep1")}</Note>
+        <Note tone="brand">{t("auth.noPhoneNeeded")}</Note>
+      </View>
+      <FormField
+        {...field("displayName", "userName")}
+        label={t("auth.nameLabel")}
+        placeholder={t("auth.namePlaceholder")}
+        autoCapitalize="words"
+        autoComplete="name"
+      />
+      <UsernameField {...field("userName", "email")} />
+      <EmailField {...field("email", "password")} />
+      <NewPasswordField {...field("password")} returnKeyType="go" onSubmitEditing={handleRegister} />
+      <LegalConsentChecks value={consent} onChange={setConsent} showErrors={showConsentErrors} />
+      <PrimaryButton title={t("common.continue")} loading={loading} onPress={handleRegister} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ intro: { gap: spacing.xs, marginBottom: spacing.lg } });

@@ -1,0 +1,134 @@
+import { fireEvent, screen, waitFor } from "@testing-library/react";
+import { beforeEach, describe, expect, it } from "vitest";
+import {
+  AUTHORIZED,
+  type AuthPhone,
+  authPhone,
+  button,
+  field,
+  fill,
+  giveConsents,
+  press,
+} from "../../../../tests/support/authScreens";
+import { ok, refusal } from "../../../../tests/support/scriptedPhone";
+import { maskEmail, signUpErrors, trimDetails } from "./signUpRules";
+
+const CODE = "Код подтверждения";
+const DETAILS = { Имя: " Анна К ", Ник: " anna_k ", Email: " anna@zuna.test ", Пароль: "ab      " };
+
+describe("signing up", () => {
+  let phone: AuthPhone;
+  beforeEach(async () => {
+    phone = await authPhone();
+    phone.testPlatform.build.set("TERMS_URL", "https://zuna.test/{lang}/terms");
+    await phone.show();
+    fireEvent.click(screen.getByRole("tab", { name: "Регистрация" }));
+  });
+
+  async function requestCode(sent: object = {}) {
+    phone.server.on("auth.sendCode", ok({ authHash: "hash", delivered: true, ...sent }));
+    fill(DETAILS);
+    giveConsents();
+    press("Продолжить");
+    await phone.reaches("SignUpCode");
+  }
+
+  it("shows every problem at once, sends nothing, and takes each mark back as it is mended", async () => {
+    press("Продолжить");
+    expect(document.activeElement).toBe(field("Имя"));
+    fill({ Имя: "Анна" });
+    giveConsents();
+    await waitFor(() => expect(screen.queryByText("Введите имя")).toBeNull());
+    expect(screen.queryByText("Чтобы продолжить, отметьте оба пункта")).toBeNull();
+    screen.getByText("Введите email");
+    expect(phone.sent("auth.sendCode")).toEqual([]);
+  });
+
+  it("does not take the reading of a document for a consent", () => {
+    fill(DETAILS);
+    fireEvent.click(screen.getByText("Условия пользования"));
+    fireEvent.click(screen.getByText("Политикой конфиденциальности"));
+    expect(phone.testPlatform.links.opened).toEqual(["https://zuna.test/ru/terms"]);
+    const boxes = screen.getAllByRole("checkbox");
+    expect(boxes.map((box) => box.getAttribute("aria-checked"))).toEqual(["false", "true"]);
+
+    press("Продолжить");
+    screen.getByText("Чтобы продолжить, отметьте оба пункта");
+  });
+
+  it("creates the account on the last digit, after a wrong code has been emptied", async () => {
+    phone.server.on("auth.signUp", refusal(400, "CODE_INVALID", { attemptsLeft: 2 }), AUTHORIZED);
+    await requestCode({ length: 4 });
+    fill({ [CODE]: "0000" });
+    expect(await phone.answerAlert()).toEqual(["Ошибка", "Неверный код. Осталось 2 попытки."]);
+    await waitFor(() => expect(field(CODE).value).toBe(""));
+    expect(await phone.shouldShowWelcome()).toBe(false);
+
+    fill({ [CODE]: "1234" });
+    await phone.signsIn();
+    expect(await phone.shouldShowWelcome()).toBe(true);
+    expect(phone.sent("auth.signUp").at(-1)).toEqual({
+      authHash: "hash",
+      code: "1234",
+      displayName: "Анна К",
+      userName: "anna_k",
+      password: "ab      ",
+      deviceId: expect.any(String),
+      acceptTerms: true,
+      acceptPersonalData: true,
+    });
+  });
+
+  it("brings the page back, and does not blame the code, when the new session cannot be kept", async () => {
+    phone.server.on("auth.signUp", AUTHORIZED);
+    phone.useAuthStore.setState({ setAuth: () => Promise.reject(new Error("disk full")) });
+    await requestCode();
+    fill({ [CODE]: "123456" });
+    expect(await phone.answerAlert()).toEqual(["Ошибка", "Ошибка входа"]);
+    await waitFor(() => expect(field(CODE).value).toBe(""));
+    button("Отмена");
+  });
+
+  it("sends an undelivered code again, and then makes the user wait", async () => {
+    phone.server.on("auth.resendCode", refusal(429, "FLOOD_WAIT"), ok({ timeout: 900, delivered: true }));
+    await requestCode({ timeout: 0, delivered: false });
+    screen.getByText("Шаг 2 из 2 · код для a***@zuna.test создан");
+    fill({ [CODE]: "12" });
+    press("Отправить повторно");
+    expect(await phone.answerAlert()).toEqual(["Слишком много запросов", expect.stringContaining("60 сек")]);
+
+    press("Отправить повторно");
+    const wait = await screen.findByRole<HTMLButtonElement>("button", { name: /через \d{3} сек/ });
+    expect(wait.disabled).toBe(true);
+    expect(field(CODE).value).toBe("");
+    screen.getByText(/введите код из письма/);
+  });
+
+  it("cancels the code on the server and returns to the filled form", async () => {
+    await requestCode();
+    press("Отмена");
+    expect(phone.stack()).toEqual(["Login"]);
+    expect(field("Имя").value).toBe(DETAILS.Имя);
+    await waitFor(() => expect(phone.sent("auth.cancelCode")).toEqual([{ authHash: "hash" }]));
+  });
+});
+
+it.each([
+  [{ displayName: "  " }, ["displayName"]],
+  [{ userName: "anna" }, ["userName"]],
+  [{ userName: "@anna_k" }, ["userName"]],
+  [{ email: " ", password: "1234567" }, ["email", "password"]],
+  [{ email: "no at sign", password: "x".repeat(100) }, []],
+])("finds fault with %j in %j", (changes, faulty) => {
+  const details = { displayName: "Anna", userName: "anna_k", email: "a@b", password: "12345678", ...changes };
+  const errors = Object.entries(signUpErrors(trimDetails(details)));
+  expect(errors.filter(([, error]) => error).map(([name]) => name)).toEqual(faulty);
+});
+
+it.each([
+  ["a@b@c", "a***@b"],
+  ["😀x@b", "😀***@b"],
+  ["anna@", "anna@"],
+])("masks the address %s as %s", (email, masked) => {
+  expect(maskEmail(email)).toBe(masked);
+});

@@ -1,0 +1,34 @@
+import { t } from "../../../foundation/i18n/translate";
+import { MIN_PASSWORD_LENGTH } from "../../../session/signIn/newPassword";
+import { USER_NAME_PATTERN } from "../../../wire/constants";
+import { problemText } from "../common/problemText";
+import type { FieldErrors } from "../common/useForm";
+
+export interface SignUpDetails {
+  displayName: string;
+  /** Without the "@". */
+  userName: string;
+  email: string;
+  password: string;
+}
+
+/** The password stays as it was typed: blanks may be part of it. */
+export function trimDetails({ displayName, userName, email, password }: SignUpDetails): SignUpDetails {
+  return { displayName: displayName.trim(), userName: userName.trim(), email: email.trim(), password };
+}
+
+/** Only the server can tell whether an address is one. */
+export function signUpErrors(details: SignUpDetails): FieldErrors<keyof SignUpDetails> {
+  return {
+    displayName: details.displayName ? undefined : t("auth.enterName"),
+    userName: USER_NAME_PATTERN.test(details.userName) ? undefined : t("auth.usernameFormatError"),
+    email: details.email ? undefined : t("auth.enterEmail"),
+    password: details.password.length >= MIN_PASSWORD_LENGTH ? undefined : problemText("tooShort"),
+  };
+}
+
+export function maskEmail(email: string): string {
+  const [local = "", domain] = email.split("@");
+  const [initial = ""] = local;
+  return domain ? `${initial}***@${domain}` : email;
+}

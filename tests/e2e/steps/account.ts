@@ -1,0 +1,80 @@
+import { randomUUID } from "node:crypto";
+import type { Page } from "@playwright/test";
+import type { TestBackend } from "../../support/backend";
+import { expect } from "../fixture";
+
+// The steps read the English texts, which is what the tests' browser asks for.
+
+export interface Person {
+  name: string;
+  userName: string;
+  email: string;
+  password: string;
+}
+
+/** Somebody without an account. The tests of a worker share a backend, so the user name is never the same. */
+export function newPerson(name: string): Person {
+  const userName = `${name.toLowerCase().replace(/\W/g, "")}_${randomUUID().slice(0, 6)}`;
+  return { name, userName, email: `${userName}@example.com`, password: "correct horse" };
+}
+
+export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+export const field = (page: Page, name: string) => page.getByRole("textbox", { name, exact: true });
+
+/** Loads the app, unless the test has done so. */
+async function openApp(page: Page): Promise<void> {
+  if (page.url() === "about:blank") await page.goto("/");
+}
+
+export async function giveConsents(page: Page): Promise<void> {
+  for (const name of [/^I accept/, /^I give my/]) {
+    // On the box: the middle of the row may be a link to the document.
+    await page.getByRole("checkbox", { name }).click({ position: { x: 10, y: 10 } });
+  }
+}
+
+/** Waits for the boxes, and so for the mail. The last digit sends the code. */
+export async function typeMailedCode(page: Page, backend: TestBackend, email: string): Promise<void> {
+  const boxes = field(page, "Verification code");
+  await expect(boxes).toBeEditable();
+  await boxes.fill(await backend.latestCode(email));
+}
+
+/** Opens an account with the mailed code, and stops on the welcome screen. */
+export async function createAccount(page: Page, backend: TestBackend, person: Person): Promise<void> {
+  await openApp(page);
+  await page.getByRole("tab", { name: "Sign up" }).click();
+  await field(page, "Name").fill(person.name);
+  await field(page, "Username").fill(person.userName);
+  await field(page, "Email").fill(person.email);
+  await field(page, "Password").fill(person.password);
+  await giveConsents(page);
+  await button(page, "Continue").click();
+  await typeMailedCode(page, backend, person.email);
+  await expect(page.getByText("Welcome to Zuna")).toBeVisible();
+}
+
+export async function closeWelcome(page: Page): Promise<void> {
+  await button(page, "Great, let’s go!").click();
+  await expectSignedIn(page);
+}
+
+/** Opens an account, and ends on the main tabs. */
+export async function signUp(page: Page, backend: TestBackend, person: Person): Promise<void> {
+  await createAccount(page, backend, person);
+  await closeWelcome(page);
+}
+
+/** Ends on the main tabs. */
+export async function signIn(page: Page, { userName, password }: Person): Promise<void> {
+  await openApp(page);
+  await field(page, "Login").fill(userName);
+  await field(page, "Password").fill(password);
+  await button(page, "Sign in").click();
+  await expectSignedIn(page);
+}
+
+/** The tabs are there, and nothing lies over them any more. */
+export async function expectSignedIn(page: Page): Promise<void> {
+  await button(page, "Settings").click({ trial: true });
+}
