@@ -1,0 +1,80 @@
+import { describe, expect, it, vi } from "vitest";
+import { refusal } from "../../../tests/support/keyServer";
+import {
+  annaAndBoris,
+  answerOf,
+  GROUP,
+  holdNextCall,
+  hubRefusal,
+  until,
+  withStoppedClock,
+} from "../../../tests/support/protocolWorld";
+import type { ListedConversation } from "../../wire/chat";
+
+withStoppedClock();
+
+const listedGroup = { id: GROUP, conversationType: "group", createdAt: "2020-01-01T00:00:00Z" } as ListedConversation;
+
+/** Anna's device does not have the group yet, and the server lists it. */
+async function setUp() {
+  const { anna } = await annaAndBoris();
+  await anna.writer.removeConversation(GROUP);
+  anna.api.getConversations.mockResolvedValue(answerOf({ conversations: [listedGroup], users: [] }));
+  return anna;
+}
+
+describe("a connect", () => {
+  it("merges the server's list, fetches the members of new groups and sends what was queued", async () => {
+    const anna = await setUp();
+    anna.channel.send.mockRejectedValueOnce(hubRefusal("E2EE_PEER_NOT_ENABLED"));
+    await anna.write("hello");
+    await anna.protocol.onConnected();
+    expect(anna.store.conversations[GROUP]?.members).toHaveLength(3);
+    await until(async () => expect(await anna.statuses()).toEqual(["sent"]));
+  });
+
+  it("skips the list once when it has just been fetched", async () => {
+    const { protocol, api } = await setUp();
+    await protocol.hydrateServerConversations();
+    await protocol.onConnected();
+    expect(api.getConversations).toHaveBeenCalledTimes(1);
+    await protocol.onConnected();
+    expect(api.getConversations).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe("an answer for a user who has signed out", () => {
+  it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
+    const { protocol, api, session, store } = await setUp();
+    const list = holdNextCall(api.getConversations);
+    const hydrating = protocol.hydrateServerConversations();
+    session.userId = "clara";
+    list.proceed();
+    await hydrating;
+    expect(store.conversations[GROUP]).toBeUndefined();
+    await protocol.onConnected();
+    expect(api.getConversations).toHaveBeenCalledTimes(2);
+  });
+
+  it("is dropped when it is one conversation", async () => {
+    const { protocol, session, store } = await setUp();
+    const hydrating = protocol.hydrateConversation(GROUP);
+    session.userId = "clara";
+    await hydrating;
+    expect(store.conversations[GROUP]).toBeUndefined();
+  });
+});
+
+it.each([
+  ["activates a device that has no keys", undefined, "this-device"],
+  ["waits for the switch on a device that is not the primary", refusal("E2EE_NOT_PRIMARY"), "pending-switch"],
+  ["keeps its last state when the server cannot be reached", new Error("offline"), "unknown"],
+])("the encryption status %s, once for all who ask", async (_, failure, state) => {
+  const { protocol, e2ee, store } = await setUp();
+  await e2ee.api.dropKeys();
+  const publish = vi.spyOn(e2ee.api, "publishKeys");
+  if (failure) publish.mockRejectedValue(failure);
+  await Promise.all([protocol.syncE2eeStatus(), protocol.syncE2eeStatus()]);
+  expect(store.e2eeState).toBe(state);
+  expect(publish).toHaveBeenCalledOnce();
+});

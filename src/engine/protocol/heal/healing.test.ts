@@ -1,0 +1,204 @@
+import { describe, expect, it, vi } from "vitest";
+import { incoming } from "../../../../tests/support/chatDatabase";
+import {
+  annaAndBoris,
+  type Device,
+  DIRECT,
+  GROUP,
+  holdNextCall,
+  until,
+  withStoppedClock,
+} from "../../../../tests/support/protocolWorld";
+import {
+  encodeForwardedRoomKeyEnvelope,
+  encodeResendRequestEnvelope,
+  encodeRoomKeyRequestEnvelope,
+  encodeTextEnvelope,
+} from "../../../content/envelope/encode";
+import { t } from "../../../foundation/i18n/translate";
+import type { TransportEnvelope } from "../../../wire/hub";
+import { parseMegolmPayload } from "../../e2ee/payloads";
+import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS } from "./healRules";
+
+withStoppedClock();
+
+const waiting = () => t("chats.undecryptableMessage");
+const garbled = (envelope: TransportEnvelope) => ({ ...envelope, encryptedPayload: "noise" });
+
+/** Lets the pause before a request pass, and completes when the request has gone out. */
+async function letAsk(asker: Device) {
+  vi.advanceTimersByTime(HEAL_BATCH_MS);
+  await until(async () => expect(await asker.db.nextHealAt()).toBeGreaterThan(Date.now()));
+}
+
+async function exchange(answerer: Device, asker: Device) {
+  await answerer.receive();
+  await asker.receive();
+}
+
+const tell = (from: Device, to: Device, conversationId: string, plaintext: string) =>
+  from.protocol.sendAddressedKeyEnvelope(conversationId, to.e2ee.userId, to.e2ee.deviceId, plaintext);
+
+describe("a group message without its key", () => {
+  it("opens in its place when the key comes late, with the edit that followed it", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("typo", GROUP);
+    await anna.protocol.sendEditMessage(GROUP, "", (await anna.rows(GROUP))[0]!, { body: "fixed" });
+    const key = boris.inbox.shift()!;
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual([waiting()]);
+
+    await boris.receive([key]);
+    const { msgId, serverId } = (await anna.rows(GROUP))[0]!;
+    expect(await boris.rows(GROUP)).toMatchObject([{ msgId, serverId, body: "fixed" }]);
+    expect(boris.sink.placeholder.mock.calls.slice(0, 2)).toEqual([
+      [{ op: "hold", conversationId: GROUP, serverId, latest: true }],
+      [{ op: "release", conversationId: GROUP, serverId }],
+    ]);
+    expect([await boris.db.countAllUndecryptable(), await boris.db.nextHealAt()]).toEqual([0, null]);
+  });
+
+  it("opens while it still waits in the batch", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello", GROUP);
+    await boris.receive(boris.inbox.toReversed());
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+
+  it("is asked for from the first index that is missing, and the sender answers", async () => {
+    const { anna, boris } = await annaAndBoris();
+    for (const body of ["not delivered", "one", "two"]) await anna.write(body, GROUP);
+    await boris.receive(boris.inbox.splice(0).slice(2).toReversed());
+    expect(await boris.db.getDueHealRequests(Number.MAX_SAFE_INTEGER)).toMatchObject([{ fromIndex: 1 }]);
+    await letAsk(boris);
+    await exchange(anna, boris);
+    expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);
+  });
+
+  it("leaves no placeholder beside a second copy that could be read", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello", GROUP);
+    const lateKey = boris.inbox.shift()!;
+    await anna.e2ee.resetGroupSession(GROUP);
+    await anna.protocol.retrySendMessage(GROUP, (await anna.rows(GROUP))[0]!.msgId);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual([waiting(), "hello"]);
+    await boris.receive([lateKey]);
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+});
+
+describe("a group key", () => {
+  it("that is forwarded is taken only when it was asked for", async () => {
+    const { world, anna, boris } = await annaAndBoris();
+    const clara = await world.addDevice("clara");
+    await anna.write("hello", GROUP);
+    await clara.receive();
+    const message = boris.inbox.splice(0)[1]!;
+    const { senderKey, sessionId } = parseMegolmPayload(message.encryptedPayload);
+    const { sessionKey } = (await clara.e2ee.exportGroupKeyAt(GROUP, senderKey, sessionId, 0))!;
+    const forward = () => tell(clara, boris, GROUP, encodeForwardedRoomKeyEnvelope(GROUP, sessionId, sessionKey, senderKey));
+
+    await forward();
+    await boris.receive([...boris.inbox.splice(0), message]);
+    expect(await boris.bodies(GROUP)).toEqual([waiting()]);
+    await forward();
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+
+  it.each([
+    ["from the first message since the asker joined", 1, [false, true]],
+    ["not at all to one who joined after the last", 2, [false, false]],
+    ["not at all to one whom the server does not list", undefined, [false, false]],
+  ])("is given %s", async (_, joinedBefore, opened) => {
+    const { world, anna, boris } = await annaAndBoris();
+    for (const body of ["before", "after"]) await anna.write(body, GROUP);
+    const messages = boris.inbox.splice(0).slice(1);
+    if (joinedBefore === undefined) world.participants.splice(1, 1);
+    else world.participants[1]!.joinedAt = messages[joinedBefore]?.createdAt ?? "2999-01-01T00:00:00Z";
+    await boris.receive(messages);
+
+    const { senderKey, sessionId } = parseMegolmPayload(messages[0]!.encryptedPayload);
+    await tell(boris, anna, GROUP, encodeRoomKeyRequestEnvelope(GROUP, "request", senderKey, sessionId, 0));
+    await exchange(anna, boris);
+    expect((await boris.bodies(GROUP)).map((body) => body !== waiting())).toEqual(opened);
+  });
+});
+
+describe("a direct message that does not open", () => {
+  async function withPlaceholder() {
+    const devices = await annaAndBoris();
+    await devices.anna.write("hello");
+    await devices.boris.receive(devices.boris.inbox.splice(0).map(garbled));
+    return { ...devices, row: (await devices.anna.rows())[0]! };
+  }
+
+  it("is sent again on request and takes its place", async () => {
+    const { anna, boris, row } = await withPlaceholder();
+    await letAsk(boris);
+    await exchange(anna, boris);
+    expect(await boris.rows()).toMatchObject([{ msgId: row.msgId, sentAt: row.sentAt, body: "hello" }]);
+    expect(await boris.db.nextHealAt()).toBeNull();
+  });
+
+  it("is given up after two weeks, and can be asked for again", async () => {
+    const { anna, boris, row } = await withPlaceholder();
+    vi.advanceTimersByTime(GIVE_UP_AFTER_MS);
+    await until(async () => expect(await boris.bodies()).toEqual([t("chats.unavailableMessage")]));
+    expect(anna.inbox).toEqual([]);
+
+    expect(await boris.protocol.requestPlaceholderAgain(GROUP, row.serverId!)).toBe(false);
+    expect(await boris.protocol.requestPlaceholderAgain(DIRECT, row.serverId!)).toBe(true);
+    expect([await boris.bodies(), anna.inbox.length]).toEqual([[waiting()], 1]);
+    await anna.receive();
+    expect(boris.inbox, "older than a week").toEqual([]);
+  });
+
+  it("is not made a placeholder again when the answer comes while the user's request is still going out", async () => {
+    const { anna, boris, row } = await withPlaceholder();
+    await tell(boris, anna, DIRECT, encodeResendRequestEnvelope(DIRECT, "request", [row.sentAt]));
+    const request = holdNextCall(boris.channel.sendRoomKeys);
+    const asking = boris.protocol.requestPlaceholderAgain(DIRECT, row.serverId!);
+    await request.called;
+    await exchange(anna, boris);
+    request.proceed();
+    await asking;
+    expect(await boris.bodies()).toEqual(["hello"]);
+  });
+
+  it("is sent again only to the peer, and to one device once a minute", async () => {
+    const { world, anna, boris, row } = await withPlaceholder();
+    const clara = await world.addDevice("clara");
+    const request = encodeResendRequestEnvelope(DIRECT, "request", [row.sentAt]);
+    for (const [asker, afterMs] of [[clara, 0], [boris, 0], [boris, 59_999], [boris, 1]] as const) {
+      vi.setSystemTime(Date.now() + afterMs);
+      await tell(asker, anna, DIRECT, request);
+      await anna.receive();
+    }
+    expect([clara.inbox.length, boris.inbox.length]).toEqual([0, 2]);
+  });
+
+  it("is not answered with the notice of a device that could not open it either", async () => {
+    const { world, anna, boris } = await annaAndBoris();
+    const tablet = await world.addDevice("anna", "anna-tablet");
+    await anna.write("hello");
+    for (const device of [boris, tablet]) await device.receive(device.inbox.splice(0).map(garbled));
+    await tell(boris, tablet, DIRECT, encodeResendRequestEnvelope(DIRECT, "request", [(await anna.rows())[0]!.sentAt]));
+    await tablet.receive();
+    expect(boris.inbox).toEqual([]);
+  });
+});
+
+it("a new build reads what an earlier one could not, and only a new build tries", async () => {
+  const { boris } = await annaAndBoris();
+  await boris.protocol.reparseUnsupported();
+  const unparsedPayload = encodeTextEnvelope(DIRECT, { body: "hello" }, "real");
+  await boris.writer.appendIncoming([incoming("s1", { conversationId: DIRECT, serverId: "s1", unparsedPayload })]);
+  await boris.protocol.reparseUnsupported();
+  expect(await boris.rows()).toMatchObject([{ msgId: "s1" }]);
+
+  boris.session.build = "2";
+  await boris.protocol.reparseUnsupported();
+  expect(await boris.rows()).toMatchObject([{ msgId: "real", body: "hello" }]);
+});

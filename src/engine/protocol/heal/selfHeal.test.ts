@@ -1,0 +1,107 @@
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { openTestDb } from "../../../../tests/support/chatDatabase";
+import { until, withStoppedClock } from "../../../../tests/support/protocolWorld";
+import { toBase64 } from "../../../platform/base64";
+import { chunkResends, STAGE_GAP_MS } from "./healRules";
+import { megolmMessageIndex } from "./megolm";
+import { PLACEHOLDER_GRACE_MS, usePlaceholderGraceStore } from "./placeholderGraceStore";
+import { createSelfHeal } from "./selfHeal";
+
+withStoppedClock();
+
+/** A key of "owner" is missing since second 0. Every user has one device, named like the user, unless given. */
+async function setUp(members: string[], devices: Record<string, string[]> = {}) {
+  const { db } = await openTestDb();
+  const heal = createSelfHeal({ db: async () => db, now: Date.now });
+  const startedAt = Date.now();
+  const asked: [second: number, deviceId: string][] = [];
+  heal.configureSelfHeal({
+    myUserId: () => "me",
+    myDeviceId: async () => "me",
+    devicesOf: async (userId) => (devices[userId] ?? [userId]).map((deviceId) => ({ deviceId })),
+    participants: () => ["owner", "me", ...members],
+    sendAddressed: async (_chat, _user, deviceId) => void asked.push([(Date.now() - startedAt) / 1000, deviceId]),
+    onGivenUp: async () => undefined,
+  });
+  onTestFinished(heal.stopSelfHeal);
+  await heal.noteMissingGroupKey({ conversationId: "chat", ownerId: "owner", senderKey: "k", sessionId: "s", fromIndex: 0 });
+
+  async function steps(count: number) {
+    for (let step = 0; step < count; step++) {
+      vi.advanceTimersToNextTimer();
+      await until(() => expect(vi.getTimerCount()).toBe(1));
+    }
+  }
+  return { db, heal, asked, steps };
+}
+
+describe("a request for a group key", () => {
+  it("goes to the owner, the user's other devices, then the members five at a time", async () => {
+    const { asked, steps } = await setUp([..."abcdef"], { me: ["me", "tablet"] });
+    await steps(5);
+    const firstFive = [..."abcde"].map((member) => [61.5, member]);
+    expect(asked).toEqual([[1.5, "owner"], [31.5, "tablet"], ...firstFive, [91.5, "f"], [151.5, "owner"]]);
+  });
+
+  it("passes over a stage with nobody to ask, and pauses longer after each round", async () => {
+    const { asked, steps } = await setUp(["a"], { owner: [] });
+    await steps(6);
+    const seconds = asked.map(([second]) => second);
+    expect(seconds.slice(1).map((second, n) => second - seconds[n]!)).toEqual([60, 600, 3600, 21_600, 21_600]);
+  });
+
+  it("is repeated at once when its owner, and nobody else, shows up", async () => {
+    const { heal, asked, steps } = await setUp(["a"]);
+    await steps(1);
+    await heal.nudgeOwner("chat", "a");
+    await heal.nudgeOwner("chat", "owner");
+    expect(asked).toEqual([[1.5, "owner"], [1.5, "owner"]]);
+  });
+
+  it("does not flood its targets when its schedule cannot be stored", async () => {
+    const { db, asked, steps } = await setUp([]);
+    vi.spyOn(db, "updateHealSchedule").mockRejectedValue(new Error("full"));
+    await steps(2);
+    expect(asked.map(([second]) => second)).toEqual([1.5, 1.5 + STAGE_GAP_MS / 1000]);
+  });
+
+  it("leaves no timer behind a stop, even in the middle of a pass", async () => {
+    const { heal } = await setUp([]);
+    const pass = heal.tick("connected");
+    heal.stopSelfHeal();
+    await pass;
+    expect(vi.getTimerCount()).toBe(0);
+  });
+});
+
+it("counters that are raised at the same time all count", async () => {
+  const { heal } = await setUp([]);
+  await Promise.all([heal.recordHealStat("occurred"), heal.recordHealStat("occurred", 2), heal.recordHealStat("givenUp")]);
+  expect(await heal.readHealStats()).toMatchObject({ occurred: 3, givenUp: 1, healedByKey: 0 });
+});
+
+it("messages that are sent again share an envelope up to the limit, and a larger one travels alone", () => {
+  const chunks = chunkResends([12_000, 4000, 6000, 1].map((bytes) => ({ bytes })));
+  expect(chunks.map((chunk) => chunk.map(({ bytes }) => bytes))).toEqual([[12_000], [4000, 6000], [1]]);
+});
+
+it.each([
+  [[3, 8, 0x96, 0x01, 0, 0, 0, 0, 0, 0], 150],
+  [[3, 8, 0xff, 0xff, 0xff, 0xff, 0x0f, 0, 0], 2 ** 32 - 1],
+  [[3, 8, 0xff, 0xff, 0xff, 0xff, 0xff, 1, 0], undefined],
+  [[3, 9, 1], undefined],
+  [[3, 8, 1, 0], undefined],
+])("a megolm message that begins with %j has the index %s", (bytes, index) => {
+  expect(megolmMessageIndex(toBase64(Uint8Array.from(bytes)))).toBe(index);
+});
+
+it("each fresh placeholder is hidden for its own grace", () => {
+  const grace = usePlaceholderGraceStore.getState;
+  grace().hold("chat", "first", false);
+  vi.advanceTimersByTime(1000);
+  grace().hold("other", "second", true);
+  vi.advanceTimersByTime(PLACEHOLDER_GRACE_MS - 1000);
+  expect([grace().messages, grace().conversations]).toEqual([{ second: true }, { other: true }]);
+  grace().clear();
+  expect([grace().messages, vi.getTimerCount()]).toEqual([{}, 0]);
+});

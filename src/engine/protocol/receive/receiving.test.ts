@@ -1,0 +1,252 @@
+import { describe, expect, it, vi } from "vitest";
+import { photo } from "../../../../tests/support/chatDatabase";
+import { refusal } from "../../../../tests/support/keyServer";
+import {
+  annaAndBoris,
+  type Device,
+  DIRECT,
+  GROUP,
+  holdNextCall,
+  until,
+  withStoppedClock,
+} from "../../../../tests/support/protocolWorld";
+import {
+  encodeDeleteEnvelope,
+  encodeEditEnvelope,
+  encodeLiveKeyRequestEnvelope,
+  encodeMediaEnvelope,
+  encodeReactionEnvelope,
+  encodeTextEnvelope,
+} from "../../../content/envelope/encode";
+import { t } from "../../../foundation/i18n/translate";
+
+withStoppedClock();
+
+const idsOf = (envelopes: readonly { id: string }[]) => envelopes.map(({ id }) => id);
+const kindsOf = (results: readonly { kind: string }[]) => results.map(({ kind }) => kind);
+const text = (body: string, chat = DIRECT) => encodeTextEnvelope(chat, { body }, body);
+
+/** Sends any plaintext, as a client that keeps to no rule could. */
+async function sendRaw(from: Device, ...plaintexts: string[]) {
+  const peer = from.store.conversations[DIRECT]?.peerUserId;
+  for (const plaintext of plaintexts) await from.protocol.sendPreparedEnvelope(DIRECT, peer, "no-row", plaintext);
+}
+
+function batchSizes({ writer }: Device) {
+  const append = vi.spyOn(writer, "appendIncoming");
+  return () => append.mock.calls.map(([messages]) => messages.length);
+}
+
+describe("a backlog", () => {
+  it("is written fifty at a time, in order, and counted as pending until then", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const bodies = Array.from({ length: 120 }, (_, n) => `m${n}`);
+    await sendRaw(anna, ...bodies.map((body) => text(body)));
+    const sizes = batchSizes(boris);
+    const received = boris.receive();
+    vi.advanceTimersByTime(100);
+    expect(boris.store.pendingIncoming).toEqual({ [DIRECT]: 120 });
+
+    await received;
+    expect(sizes()).toEqual([50, 50, 20]);
+    expect(await boris.bodies()).toEqual(bodies);
+    expect(boris.acked()).toHaveLength(120);
+    expect(boris.store.pendingIncoming).toEqual({});
+  });
+
+  it("is written sooner when its first message has waited a second", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, ...["a", "b", "c", "d"].map((body) => text(body)));
+    const sizes = batchSizes(boris);
+    boris.sink.typingClearFrom.mockImplementation(() => vi.setSystemTime(Date.now() + 500));
+    await boris.receive();
+    expect(sizes()).toEqual([3, 1]);
+  });
+
+  it("is written before a command looks for its target, and before a download looks for its row", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const edit = encodeEditEnvelope(DIRECT, "typo", { body: "fixed" });
+    const media = encodeMediaEnvelope(DIRECT, "photo", photo());
+    await sendRaw(anna, text("typo"), edit, media, text("oops"), encodeDeleteEnvelope(DIRECT, "oops"));
+    boris.hooks.incomingMedia.mockImplementation(() => boris.store.messages[DIRECT]?.at(-1)?.msgId);
+    expect(kindsOf(await boris.receive())).toEqual(["text", "command", "media", "text", "command"]);
+    expect(await boris.rows()).toMatchObject([{ body: "fixed" }, { mediaState: "missing" }, { deleted: true }]);
+    expect(boris.hooks.incomingMedia).toHaveReturnedWith("photo");
+  });
+});
+
+describe("an acknowledgement", () => {
+  it.each([
+    ["a message", "appendIncoming", text("second"), ["first", "second"]],
+    ["a photo", "appendIncoming", encodeMediaEnvelope(DIRECT, "photo", photo()), ["first", ""]],
+    ["an edit", "applyEdit", encodeEditEnvelope(DIRECT, "first", { body: "edited" }), ["edited"]],
+  ] as const)("waits for the commit of %s, whose second delivery can still be read", async (_, write, plaintext, bodies) => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, text("first"));
+    await boris.receive();
+    await sendRaw(anna, plaintext);
+    const envelope = boris.inbox[0]!;
+    vi.spyOn(boris.writer, write).mockRejectedValueOnce(new Error("full"));
+    await boris.receive();
+    expect(boris.acked()).not.toContain(envelope.id);
+    expect(boris.hooks.incomingMedia).not.toHaveBeenCalled();
+
+    await boris.receive([envelope]);
+    expect(boris.acked()).toContain(envelope.id);
+    expect(await boris.bodies()).toEqual(bodies);
+  });
+
+  it("answers a second delivery without a second row, unless the first still waits in the batch", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    const envelope = boris.inbox[0]!;
+    expect(kindsOf(await boris.receive([envelope, envelope]))).toEqual(["text", "duplicate"]);
+    expect(kindsOf(await boris.receive([envelope]))).toEqual(["duplicate"]);
+    expect([await boris.bodies(), boris.acked()]).toEqual([["hello"], [envelope.id, envelope.id]]);
+  });
+
+  it("is not given, and nothing written, for what arrived before a stop", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, text("batched"), text("decrypting"), text("waiting"));
+    const envelopes = boris.inbox.splice(0);
+    const decrypt = vi.fn(boris.e2ee.decryptFrom);
+    boris.e2ee.decryptFrom = decrypt.mockImplementationOnce(boris.e2ee.decryptFrom);
+    const second = holdNextCall(decrypt);
+    const received = boris.receive(envelopes);
+    await second.called;
+    boris.protocol.stop();
+    boris.protocol.start(boris.channel);
+    second.proceed();
+    await received;
+    expect([await boris.rows(), boris.acked()]).toEqual([[], []]);
+
+    await boris.receive(envelopes);
+    expect(await boris.bodies()).toEqual(["batched", "decrypting", "waiting"]);
+  });
+
+  it("is given for key traffic that failed, and for kinds that this build does not know", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    const envelope = { ...boris.inbox[0]!, encryptedPayload: "noise" };
+    const key = { ...envelope, id: "key", envelopeKind: "olm_room_key" } as const;
+    await boris.receive([key, { ...envelope, id: "new", envelopeKind: "hologram" as never }]);
+    expect([boris.acked(), await boris.db.hasIngested("key"), await boris.rows()]).toEqual([["key", "new"], false, []]);
+  });
+});
+
+describe("what a peer must not get away with", () => {
+  it("without a commitment a message and an edit are dropped; a reaction and a deletion are not", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, text("kept"), text("gone"));
+    await boris.receive();
+    const edit = encodeEditEnvelope(DIRECT, "kept", { body: "forged" });
+    const reaction = encodeReactionEnvelope(DIRECT, { senderId: "anna", msgId: "kept" }, ["👍"]);
+    await sendRaw(anna, text("forged"), edit, reaction, encodeDeleteEnvelope(DIRECT, "gone"));
+    const bare = boris.inbox.map((envelope) => ({ ...envelope, frankingCommitment: undefined }));
+    await boris.receive(bare);
+    expect(await boris.bodies()).toEqual(["kept", ""]);
+    expect(await boris.db.getReactions(DIRECT)).toHaveLength(1);
+    expect(boris.acked()).toEqual(expect.arrayContaining(idsOf(bare)));
+    expect(kindsOf(await boris.receive(bare))).toEqual(bare.map(() => "duplicate"));
+  });
+
+  it.each([
+    ["a message of another conversation", text("moved", GROUP), "chats.crossChatMessage"],
+    ["key traffic in a message", encodeLiveKeyRequestEnvelope(DIRECT, "walk"), "chats.unrenderableMessage"],
+    ["a kind of a later build", JSON.stringify({ v: 1, kind: "poll" }), "chats.unsupportedMessage"],
+  ] as const)("%s shows as a notice", async (_, plaintext, key) => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, plaintext);
+    await boris.receive();
+    expect(await boris.bodies()).toEqual([t(key)]);
+  });
+
+  it("a command reaches neither the receiver's messages nor a conversation that it does not name", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await boris.write("mine");
+    const { msgId } = (await boris.rows())[0]!;
+    await sendRaw(anna, text("hers"), encodeDeleteEnvelope(DIRECT, msgId), encodeDeleteEnvelope(GROUP, "hers"));
+    await boris.receive();
+    expect(await boris.bodies()).toEqual(["mine", "hers"]);
+  });
+});
+
+describe("a conversation that the store does not hold", () => {
+  it("is fetched, and names the notification", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await boris.writer.removeConversation(GROUP);
+    await anna.protocol.sendStickerMessage(GROUP, "", { pack: "cats", id: "one" });
+    const notice = { kind: "sticker", emoji: "🐱", conversationId: GROUP, conversationType: "group", chatTitle: "Trio" };
+    expect((await boris.receive()).at(-1)).toEqual(notice);
+  });
+
+  it("is asked for once, and not brought back, when the user has left it", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await boris.writer.removeConversation(GROUP);
+    boris.api.getConversation.mockRejectedValue(refusal("CHAT_NOT_PARTICIPANT"));
+    await anna.write("one", GROUP);
+    await anna.write("two", GROUP);
+    await boris.receive();
+    expect(boris.api.getConversation).toHaveBeenCalledOnce();
+    expect([boris.store.conversations[GROUP], boris.acked().length]).toEqual([undefined, 3]);
+  });
+});
+
+it("a message from the user's other device is stored as sent, and notifies nobody", async () => {
+  const { world, anna } = await annaAndBoris();
+  const tablet = await world.addDevice("anna", "anna-tablet");
+  await anna.write("hello");
+  expect([kindsOf(await tablet.receive()), await tablet.statuses()]).toEqual([["skipped"], ["sent"]]);
+});
+
+it("live locations and group calls reach their hooks", async () => {
+  const { anna, boris } = await annaAndBoris();
+  const key = `${"A".repeat(43)}=`;
+  await anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", key);
+  await anna.protocol.sendAddressedKeyEnvelope(DIRECT, "boris", "boris-phone", encodeLiveKeyRequestEnvelope(DIRECT, "walk"));
+  await anna.protocol.sendGroupCallStart(GROUP, "call");
+  await boris.receive();
+  const { liveLocation, groupCallChanged } = boris.hooks;
+  expect(liveLocation.acceptStartKey).toHaveBeenCalledWith(DIRECT, "walk", key);
+  expect(liveLocation.answerKeyRequest).toHaveBeenCalledWith(DIRECT, "walk", "anna", "anna-phone");
+  expect(groupCallChanged).toHaveBeenCalledWith(GROUP);
+});
+
+it.each([
+  ["on the user's message", "boris", ["👍", "❤️"], { kind: "reaction", emoji: "❤️", targetPreview: "mine" }],
+  ["on somebody else's", "anna", ["👍"], { kind: "command" }],
+  ["that is withdrawn", "boris", [], { kind: "command" }],
+])("a reaction %s gives its result", async (_, senderId, emoji, result) => {
+  const { anna, boris } = await annaAndBoris();
+  await boris.write("mine");
+  await sendRaw(anna, encodeReactionEnvelope(DIRECT, { senderId, msgId: (await boris.rows())[0]!.msgId }, emoji));
+  expect(await boris.receive()).toMatchObject([result]);
+});
+
+describe("a push", () => {
+  it("is stored and acknowledged by REST before it completes, while the chat is stopped", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    boris.protocol.stop();
+    expect(await boris.protocol.ingestFromPush(boris.inbox[0]!)).toMatchObject({ kind: "text", body: "hello" });
+    expect(boris.api.ackMessages).toHaveBeenCalledWith(idsOf(boris.inbox));
+    expect(await boris.bodies()).toEqual(["hello"]);
+  });
+
+  it("that overtakes its room key is left for the socket", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello", GROUP);
+    expect(await boris.protocol.ingestFromPush(boris.inbox[1]!)).toEqual({ kind: "undecryptable" });
+    expect([await boris.rows(GROUP), boris.acked()]).toEqual([[], []]);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+});
+
+it("the end of the backlog sends the acknowledgements without waiting for their timer", async () => {
+  const { anna, boris } = await annaAndBoris();
+  await anna.write("hello");
+  boris.protocol.onMessage(boris.inbox[0]!);
+  boris.protocol.onDrainComplete();
+  await until(() => expect(boris.acked()).toEqual(idsOf(boris.inbox)));
+});

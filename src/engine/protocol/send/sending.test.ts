@@ -1,0 +1,296 @@
+import { describe, expect, it, vi } from "vitest";
+import { photo } from "../../../../tests/support/chatDatabase";
+import {
+  annaAndBoris,
+  createWorld,
+  type Device,
+  DIRECT,
+  GROUP,
+  holdNextCall,
+  hubRefusal,
+  until,
+  withStoppedClock,
+} from "../../../../tests/support/protocolWorld";
+import { encodeMediaEnvelope } from "../../../content/envelope/encode";
+import { t } from "../../../foundation/i18n/translate";
+import { HubDisconnectedError } from "../../hub/hubErrors";
+import { isNothingAppended } from "./nothingAppended";
+
+withStoppedClock();
+
+const THREE_PARTS = ["a", "b", "c"].map((letter) => letter.repeat(4000)).join("\n\n");
+const failureOf = (work: Promise<unknown>) => work.then(() => undefined).catch((error: Error) => error);
+const initials = async (device: Device) => (await device.bodies()).map((body) => body[0]).join("");
+
+describe("sending a message", () => {
+  it("leaves both sides with the same id and time, and the receiver with the evidence", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello");
+    await boris.receive();
+
+    const [{ msgId, serverId, sentAt, status } = {}] = await anna.rows();
+    expect(status).toBe("sent");
+    expect(await boris.rows()).toMatchObject([{ msgId, serverId, sentAt, body: "hello", franking: { tag: "tag" } }]);
+    expect(anna.hooks.outgoingSent).toHaveBeenCalledWith(DIRECT);
+  });
+
+  it.each([
+    ["a peer without keys", DIRECT, hubRefusal("E2EE_PEER_NOT_ENABLED"), "queued", false],
+    ["the same refusal in a group", GROUP, hubRefusal("E2EE_PEER_NOT_ENABLED"), "failed", true],
+    ["a lost connection", DIRECT, new HubDisconnectedError(), "failed", true],
+  ])("meets %s", async (_, chat, refusal, status, fails) => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValue(refusal);
+    expect(await failureOf(anna.write("hello", chat))).toBe(fails ? refusal : undefined);
+    expect(await anna.statuses(chat)).toEqual([status]);
+    expect(isNothingAppended(refusal)).toBe(false);
+  });
+
+  it("says once that the peer is no longer a contact", async () => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValue(hubRefusal("CONTACT_NOT_FOUND"));
+    await anna.write("one");
+    await anna.write("two");
+    expect(await anna.bodies()).toEqual(["one", t("chats.sendNotContact"), "two"]);
+  });
+
+  it("removes a conversation that the server no longer has", async () => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValue(hubRefusal("CHAT_NOT_FOUND"));
+    await expect(anna.write("hello")).rejects.toThrow("Чат удалён");
+    await anna.writer.idle();
+    expect(anna.store.conversations[DIRECT]).toBeUndefined();
+  });
+
+  it("repeats once for a device that it did not know, under the same commitment", async () => {
+    const { world, anna } = await annaAndBoris();
+    await anna.write("first");
+    const tablet = await world.addDevice("boris", "boris-tablet");
+    const { send } = anna.channel;
+    send.mockClear().mockRejectedValueOnce(hubRefusal("E2EE_DEVICE_LIST_STALE"));
+    await anna.write("second");
+    await tablet.receive();
+    expect(await tablet.bodies()).toEqual(["second"]);
+    expect(send.mock.calls[1]![0].frankingCommitment).toBe(send.mock.calls[0]![0].frankingCommitment);
+
+    send.mockClear().mockRejectedValue(hubRefusal("E2EE_DEVICE_LIST_STALE"));
+    await expect(anna.write("third")).rejects.toThrow("E2EE_DEVICE_LIST_STALE");
+    expect(send).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe("a failure before the first row", () => {
+  const fullDisk = (device: Device) => vi.spyOn(device.writer, "appendOutgoing").mockRejectedValue(new Error("full"));
+
+  it.each<[string, (anna: Device) => unknown, string, string]>([
+    ["a stopped chat", (anna) => anna.protocol.stop(), "hello", "чат не запущен"],
+    ["a text of four parts", () => undefined, "a".repeat(13_000), "MESSAGE_TOO_LONG"],
+    ["a row that is not written", fullDisk, "hello", "full"],
+    ["a series that is not written", fullDisk, THREE_PARTS, "full"],
+  ])("is marked for %s", async (_, prepare, body, message) => {
+    const { anna } = await annaAndBoris();
+    prepare(anna);
+    const error = await failureOf(anna.write(body));
+    expect(error?.message).toContain(message);
+    expect(isNothingAppended(error)).toBe(true);
+    expect(await anna.rows()).toEqual([]);
+  });
+
+  it("is not marked when the chat stops once the row exists", async () => {
+    const { anna } = await annaAndBoris();
+    const { appendOutgoing } = anna.writer;
+    vi.spyOn(anna.writer, "appendOutgoing").mockImplementation((row) => appendOutgoing(row).finally(anna.protocol.stop));
+    const error = await failureOf(anna.write("hello"));
+    expect(error?.message).toBe("чат не запущен");
+    expect(isNothingAppended(error)).toBe(false);
+  });
+
+  it("is not marked when a later part is not written, and leaves no row sending", async () => {
+    const { anna } = await annaAndBoris();
+    const { appendOutgoing } = anna.writer;
+    fullDisk(anna).mockImplementationOnce(appendOutgoing);
+    expect(isNothingAppended(await failureOf(anna.write(THREE_PARTS)))).toBe(false);
+    expect(await anna.statuses()).toEqual(["failed"]);
+  });
+});
+
+describe("a group message", () => {
+  it("does not count a room key as shared, nor go out, before the hub has the key", async () => {
+    const { anna, boris } = await annaAndBoris();
+    anna.channel.sendRoomKeys.mockRejectedValueOnce(new HubDisconnectedError());
+    await expect(anna.write("lost", GROUP)).rejects.toThrow();
+    await anna.write("one", GROUP);
+    await anna.write("two", GROUP);
+    expect(boris.inbox.map(({ envelopeKind }) => envelopeKind)).toEqual(["olm_room_key", "megolm_message", "megolm_message"]);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);
+  });
+
+  it("gives the key again to the devices that the server names", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("one", GROUP);
+    boris.inbox.length = 0;
+    const devices = [{ userId: "boris", deviceId: "boris-phone" }, { userId: "clara" }];
+    anna.channel.send.mockRejectedValueOnce(hubRefusal("E2EE_DEVICE_LIST_STALE", { userIds: ["boris"], devices }));
+    await anna.write("two", GROUP);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["two"]);
+  });
+});
+
+describe("a series", () => {
+  it("stops at a failed part, and its retry takes the rest along in order", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const { send } = anna.channel;
+    send.mockImplementationOnce(send.getMockImplementation()!).mockRejectedValueOnce(new HubDisconnectedError());
+    const replyTo = { msgId: "earlier", senderId: "boris" };
+    await expect(anna.protocol.sendTextMessage(DIRECT, "boris", { body: THREE_PARTS }, replyTo)).rejects.toThrow();
+    expect(await anna.statuses()).toEqual(["sent", "failed", "failed"]);
+
+    await anna.protocol.retrySendMessage(DIRECT, (await anna.rows())[1]!.msgId);
+    await boris.receive();
+    const rows = await boris.rows();
+    expect(await initials(boris)).toBe("abc");
+    expect(rows.map((row) => row.replyTo)).toEqual([replyTo, undefined, undefined]);
+    expect([...new Set(rows.map((row) => row.groupId))]).toEqual([expect.any(String)]);
+  });
+
+  it("never sends the parts that were cancelled before their turn", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const first = holdNextCall(anna.channel.send);
+    const sending = anna.write(THREE_PARTS);
+    await first.called;
+    expect(await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[1]!)).toHaveLength(2);
+    first.proceed();
+    await sending;
+    await boris.receive();
+    expect([await initials(anna), await initials(boris)]).toEqual(["a", "a"]);
+  });
+
+  it("writes no status after a stop, sends nothing as the next user, and is failed by the next start", async () => {
+    const { anna } = await annaAndBoris();
+    const first = holdNextCall(anna.channel.send);
+    const sending = failureOf(anna.write(THREE_PARTS));
+    await first.called;
+    anna.protocol.stop();
+    anna.session.userId = "clara";
+    anna.protocol.start(anna.channel);
+    first.proceed();
+    await sending;
+    expect(anna.channel.send).toHaveBeenCalledOnce();
+    expect(await anna.statuses()).toEqual(["sending", "sending", "sending"]);
+
+    anna.protocol.stop();
+    anna.session.userId = "anna";
+    anna.protocol.start(anna.channel);
+    await until(async () => expect(await anna.statuses()).toEqual(["failed", "failed", "failed"]));
+  });
+
+  it("replaces a failed row that is too long for one message, but only once its parts are stored", async () => {
+    const { anna } = await annaAndBoris();
+    await anna.writer.appendOutgoing({ msgId: "long", conversationId: DIRECT, senderId: "anna", body: THREE_PARTS, sentAt: 1 });
+    vi.spyOn(anna.writer, "appendOutgoing").mockRejectedValueOnce(new Error("full"));
+    await expect(anna.protocol.retrySendMessage(DIRECT, "long")).rejects.toThrow("full");
+    expect(await anna.bodies()).toEqual([THREE_PARTS]);
+
+    await anna.protocol.retrySendMessage(DIRECT, "long");
+    expect([await initials(anna), await anna.statuses()]).toEqual(["abc", ["sent", "sent", "sent"]]);
+  });
+});
+
+it.each([
+  ["sent", undefined],
+  ["queued", hubRefusal("E2EE_PEER_NOT_ENABLED")],
+  ["failed", new HubDisconnectedError()],
+])("the rest of a caption waits for its media message and ends %s with it", async (status, refusal) => {
+  const { anna } = await annaAndBoris();
+  const row = { msgId: "photo", conversationId: DIRECT, senderId: "anna", body: "", sentAt: 1, groupId: "g" };
+  await anna.writer.appendOutgoing({ ...row, kind: "media", media: photo() });
+  await anna.protocol.sendCaptionContinuation(DIRECT, "photo", "g", [{ body: "rest" }]);
+  expect(await anna.statuses()).toEqual(["sending", "sending"]);
+
+  if (refusal) anna.channel.send.mockRejectedValue(refusal);
+  await failureOf(anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", encodeMediaEnvelope(DIRECT, "photo", photo())));
+  await until(async () => expect(await anna.statuses()).toEqual([status, status]));
+});
+
+describe("queued messages", () => {
+  /** Anna writes before Boris has a device. */
+  async function queuedForBoris(...bodies: string[]) {
+    const world = createWorld();
+    const anna = await world.addDevice("anna");
+    for (const body of bodies) await anna.write(body);
+    const boris = await world.addDevice("boris");
+    await anna.e2ee.devicesOf("boris", { force: true });
+    return { anna, boris };
+  }
+
+  it("go out as they are when their turn comes: edited, or not at all when cancelled", async () => {
+    const { anna, boris } = await queuedForBoris("first", "old text", "cancelled", "last");
+    const [, edited, cancelled] = await anna.rows();
+    const first = holdNextCall(anna.channel.send);
+    const flush = anna.protocol.flushQueuedMessages();
+    await first.called;
+    await anna.protocol.sendEditMessage(DIRECT, "boris", edited!, { body: "new text" });
+    vi.spyOn(anna.writer, "removeMessage").mockRejectedValueOnce(new Error("full"));
+    await anna.protocol.cancelUnsent(DIRECT, cancelled!);
+    first.proceed();
+    await flush;
+    await boris.receive();
+    expect(await boris.bodies()).toEqual(["first", "new text", "last"]);
+  });
+
+  it("go out as they were listed when they cannot be read again", async () => {
+    const { anna } = await queuedForBoris("one");
+    vi.spyOn(anna.db, "getMessageByAddress").mockRejectedValue(new Error("busy"));
+    await anna.protocol.flushQueuedMessages();
+    expect(await anna.statuses()).toEqual(["sent"]);
+  });
+
+  it.each([
+    ["stay in order while the peer has no keys", hubRefusal("E2EE_PEER_NOT_ENABLED"), ["queued", "queued"]],
+    ["stay when the connection drops", new HubDisconnectedError(), ["queued", "queued"]],
+    ["fail one by one for any other reason", hubRefusal("CHAT_CLOSED"), ["failed", "sent"]],
+  ])("%s", async (_, refusal, statuses) => {
+    const { anna } = await queuedForBoris("one", "two");
+    anna.channel.send.mockRejectedValueOnce(refusal);
+    await anna.protocol.flushQueuedMessages();
+    expect(await anna.statuses()).toEqual(statuses);
+  });
+
+  it("fail when the key of their live location is gone", async () => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValueOnce(hubRefusal("E2EE_PEER_NOT_ENABLED"));
+    await anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
+    await anna.protocol.flushQueuedMessages();
+    expect(await anna.statuses()).toEqual(["failed"]);
+  });
+});
+
+describe("edits and deletions", () => {
+  it("change the row only when the server has taken them, and wake nobody", async () => {
+    const { anna } = await annaAndBoris();
+    await anna.write("typo");
+    const row = (await anna.rows())[0]!;
+    anna.channel.send.mockRejectedValueOnce(new Error("refused")).mockRejectedValueOnce(new Error("refused"));
+    await expect(anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" })).rejects.toThrow();
+    await expect(anna.protocol.sendDeleteMessage(DIRECT, "boris", row)).rejects.toThrow();
+    expect(await anna.rows()).toEqual([row]);
+
+    await anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
+    expect(await anna.rows()).toMatchObject([{ body: "fixed", editedAt: Date.now() }]);
+    expect(anna.channel.send).toHaveBeenLastCalledWith(expect.objectContaining({ service: true, pushTo: [] }));
+  });
+
+  it.each([
+    ["an upload and its poster", undefined, [[["blob", "poster"]]]],
+    ["nothing of a forward", {}, []],
+  ])("delete on the server %s", async (_, forwardedFrom, calls) => {
+    const { anna } = await annaAndBoris();
+    const media = photo({ thumb: { blobId: "poster", iv: "iv", sha256: "hash", size: 1 } });
+    const row = { msgId: "photo", conversationId: DIRECT, senderId: "anna", body: "", sentAt: 1, forwardedFrom };
+    await anna.protocol.sendDeleteMessage(DIRECT, "boris", await anna.writer.appendOutgoing({ ...row, kind: "media", media }));
+    expect(anna.hooks.deleteOwnMedia.mock.calls).toEqual(calls);
+    expect(await anna.rows()).toMatchObject([{ deleted: true }]);
+  });
+});
