@@ -52,14 +52,20 @@ export const hubRefusal = (error: string, details?: object) =>
 
 export const answerOf = <Data>(data: Data) => ({ status: 200, headers: {}, data });
 
+function signal() {
+  const ends = { resolve() {}, reject(_error: Error) {} };
+  const promise = new Promise<void>((resolve, reject) => Object.assign(ends, { resolve, reject }));
+  return { promise, ...ends };
+}
+
 /** The next call of the mock waits: `proceed` lets it run as usual, `fail` refuses it. */
 export function holdNextCall<Args extends unknown[], Result>(mock: {
   getMockImplementation(): ((...args: Args) => Promise<Result>) | undefined;
   mockImplementationOnce(run: (...args: Args) => Promise<Result>): unknown;
 }) {
   const usual = mock.getMockImplementation()!;
-  const called = Promise.withResolvers<void>();
-  const gate = Promise.withResolvers<void>();
+  const called = signal();
+  const gate = signal();
   mock.mockImplementationOnce(async (...args) => {
     called.resolve();
     await gate.promise;
@@ -71,14 +77,20 @@ export function holdNextCall<Args extends unknown[], Result>(mock: {
 export function createWorld() {
   const keys = createKeyServer();
   const inboxes = new Map<string, TransportEnvelope[]>();
-  const since = (userId: string): Participant => ({ userId, role: "member", joinedAt: "2020-01-01T00:00:00Z" });
+  const since = (userId: string): Participant => ({
+    userId,
+    role: "member",
+    joinedAt: "2020-01-01T00:00:00Z",
+  });
   const participants = ["anna", "boris", "clara"].map(since);
+  const engines: TestDevice[] = [];
   let sequence = 0;
   let latestAt = 0;
 
   function detailsOf(id: string, userId: string): ConversationDetails {
     const common = { id, avatarId: null, closed: false, users: [] };
-    if (id === GROUP) return { ...common, conversationType: "group", peerUserId: null, title: "Trio", participants };
+    if (id === GROUP)
+      return { ...common, conversationType: "group", peerUserId: null, title: "Trio", participants };
     const peerUserId = userId === "anna" ? "boris" : "anna";
     return { ...common, conversationType: "direct", peerUserId, title: null, participants: [] };
   }
@@ -101,32 +113,48 @@ export function createWorld() {
       ack: vi.fn<ProtocolChannel["ack"]>(async () => undefined),
       send: vi.fn<ProtocolChannel["send"]>(async (request) => {
         const { conversationId, envelopeKind, service, frankingCommitment } = request;
-        const head = { ...headOf(from, conversationId), envelopeKind, service, frankingCommitment, frankingTag: "tag" };
+        const head = {
+          ...headOf(from, conversationId),
+          envelopeKind,
+          service,
+          frankingCommitment,
+          frankingTag: "tag",
+        };
         const copies =
           request.envelopeKind === "olm_message"
             ? request.payloads
-            : [...inboxes.keys()].filter((id) => id !== from.deviceId).map((deviceId) => ({ ...request, deviceId }));
-        for (const { deviceId, encryptedPayload } of copies) inboxes.get(deviceId)?.push({ ...head, encryptedPayload });
+            : [...inboxes.keys()]
+                .filter((id) => id !== from.deviceId)
+                .map((deviceId) => ({ ...request, deviceId }));
+        for (const { deviceId, encryptedPayload } of copies)
+          inboxes.get(deviceId)?.push({ ...head, encryptedPayload });
         return { messageId: head.id, createdAt: head.createdAt };
       }),
       sendRoomKeys: vi.fn<ProtocolChannel["sendRoomKeys"]>(async (conversationId, roomKeys) => {
         for (const { deviceId, encryptedPayload } of roomKeys) {
-          inboxes.get(deviceId)?.push({ ...headOf(from, conversationId), envelopeKind: "olm_room_key", encryptedPayload });
+          inboxes
+            .get(deviceId)
+            ?.push({ ...headOf(from, conversationId), envelopeKind: "olm_room_key", encryptedPayload });
         }
       }),
     };
   }
 
-  /** A started device that knows both conversations. */
+  /** A started device that knows both conversations, and of which the other devices have heard. */
   async function addDevice(userId: string, deviceId?: string) {
     const e2ee = await keys.addDevice(userId, deviceId);
+    for (const other of engines) await other.devicesOf(userId, { force: true });
+    engines.push(e2ee);
     const { db, writer, store, actions } = await openHistory();
     const inbox: TransportEnvelope[] = [];
     inboxes.set(e2ee.deviceId, inbox);
     const channel = channelOf(e2ee);
     const session = { userId, build: "1" };
     const results: IncomingResult[] = [];
-    const hooks = { ...recordingHooks(), incomingIngested: (_: unknown, result: IncomingResult) => results.push(result) };
+    const hooks = {
+      ...recordingHooks(),
+      incomingIngested: (_: unknown, result: IncomingResult) => results.push(result),
+    };
     const api = {
       getConversation: vi.fn(async (id: string) => answerOf(detailsOf(id, userId))),
       getConversations: vi.fn(async () => answerOf({ conversations: [] as ListedConversation[], users: [] })),
@@ -147,7 +175,16 @@ export function createWorld() {
       ensureThreadLoaded: actions.hydrateConversation,
     };
     const appBuild = () => session.build;
-    const protocol = createChatProtocol({ db: async () => db, writer, sink, state, api, e2ee, hooks, appBuild });
+    const protocol = createChatProtocol({
+      db: async () => db,
+      writer,
+      sink,
+      state,
+      api,
+      e2ee,
+      hooks,
+      appBuild,
+    });
     await protocol.hydrateConversation(DIRECT);
     await protocol.hydrateConversation(GROUP);
     api.getConversation.mockClear();
@@ -180,7 +217,7 @@ export function createWorld() {
     };
   }
 
-  return { addDevice, participants, keys };
+  return { addDevice, participants };
 }
 
 export async function annaAndBoris() {
@@ -192,7 +229,12 @@ async function openHistory() {
   const { db } = await openTestDb();
   const store = emptyChatMemoryState();
   const writer: ChatWriter = createChatWriter({ db: async () => db, sink: () => memory.sink });
-  const memory = createChatMemory({ get: () => store, set: (change) => Object.assign(store, change), reads: db, writer });
+  const memory = createChatMemory({
+    get: () => store,
+    set: (change) => Object.assign(store, change),
+    reads: db,
+    writer,
+  });
   await memory.actions.hydrate();
   return { db, writer, store, actions: memory.actions };
 }

@@ -13,7 +13,11 @@ import type { ListedConversation } from "../../wire/chat";
 
 withStoppedClock();
 
-const listedGroup = { id: GROUP, conversationType: "group", createdAt: "2020-01-01T00:00:00Z" } as ListedConversation;
+const listedGroup = {
+  id: GROUP,
+  conversationType: "group",
+  createdAt: "2020-01-01T00:00:00Z",
+} as ListedConversation;
 
 /** Anna's device does not have the group yet, and the server lists it. */
 async function setUp() {

@@ -1,15 +1,16 @@
 import type { ApiErrorBody } from "../../wire/errors";
-import { isRecord, type JsonRecord } from "../json";
+import type { JsonRecord } from "../json";
+
+/** The lists are left to their reader, which keeps the good items of a list that has a bad one. */
+type CheckedFields = Omit<ApiErrorBody, "userIds" | "devices">;
 
 /** An error body as it arrived: any field may be missing, and a newer server may send more. */
-export type ErrorBody = Partial<ApiErrorBody> & JsonRecord;
+export type ErrorBody = Partial<CheckedFields> & JsonRecord;
 
 type Check = (value: unknown) => boolean;
 
 const isText: Check = (value) => typeof value === "string";
 const isNumber: Check = (value) => typeof value === "number";
-const isDevice: Check = (value) => isRecord(value) && isText(value.userId) && isText(value.deviceId);
-const isListOf = (isItem: Check) => (value: unknown) => Array.isArray(value) && value.every(isItem);
 
 const FIELD_CHECKS = new Map(
   Object.entries<Check>({
@@ -27,9 +28,7 @@ const FIELD_CHECKS = new Map(
     limit: isNumber,
     hours: isNumber,
     window: isText,
-    userIds: isListOf(isText),
-    devices: isListOf(isDevice),
-  } satisfies Record<keyof ApiErrorBody, Check>),
+  } satisfies Record<keyof CheckedFields, Check>),
 );
 
 /** Leaves out each known field that has the wrong type, so that readers can trust the rest. */

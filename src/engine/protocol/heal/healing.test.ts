@@ -97,7 +97,8 @@ describe("a group key", () => {
     const message = boris.inbox.splice(0)[1]!;
     const { senderKey, sessionId } = parseMegolmPayload(message.encryptedPayload);
     const { sessionKey } = (await clara.e2ee.exportGroupKeyAt(GROUP, senderKey, sessionId, 0))!;
-    const forward = () => tell(clara, boris, GROUP, encodeForwardedRoomKeyEnvelope(GROUP, sessionId, sessionKey, senderKey));
+    const forward = () =>
+      tell(clara, boris, GROUP, encodeForwardedRoomKeyEnvelope(GROUP, sessionId, sessionKey, senderKey));
 
     await forward();
     await boris.receive([...boris.inbox.splice(0), message]);
@@ -171,7 +172,12 @@ describe("a direct message that does not open", () => {
     const { world, anna, boris, row } = await withPlaceholder();
     const clara = await world.addDevice("clara");
     const request = encodeResendRequestEnvelope(DIRECT, "request", [row.sentAt]);
-    for (const [asker, afterMs] of [[clara, 0], [boris, 0], [boris, 59_999], [boris, 1]] as const) {
+    for (const [asker, afterMs] of [
+      [clara, 0],
+      [boris, 0],
+      [boris, 59_999],
+      [boris, 1],
+    ] as const) {
       vi.setSystemTime(Date.now() + afterMs);
       await tell(asker, anna, DIRECT, request);
       await anna.receive();
@@ -184,7 +190,12 @@ describe("a direct message that does not open", () => {
     const tablet = await world.addDevice("anna", "anna-tablet");
     await anna.write("hello");
     for (const device of [boris, tablet]) await device.receive(device.inbox.splice(0).map(garbled));
-    await tell(boris, tablet, DIRECT, encodeResendRequestEnvelope(DIRECT, "request", [(await anna.rows())[0]!.sentAt]));
+    await tell(
+      boris,
+      tablet,
+      DIRECT,
+      encodeResendRequestEnvelope(DIRECT, "request", [(await anna.rows())[0]!.sentAt]),
+    );
     await tablet.receive();
     expect(boris.inbox).toEqual([]);
   });
@@ -194,7 +205,9 @@ it("a new build reads what an earlier one could not, and only a new build tries"
   const { boris } = await annaAndBoris();
   await boris.protocol.reparseUnsupported();
   const unparsedPayload = encodeTextEnvelope(DIRECT, { body: "hello" }, "real");
-  await boris.writer.appendIncoming([incoming("s1", { conversationId: DIRECT, serverId: "s1", unparsedPayload })]);
+  await boris.writer.appendIncoming([
+    incoming("s1", { conversationId: DIRECT, serverId: "s1", unparsedPayload }),
+  ]);
   await boris.protocol.reparseUnsupported();
   expect(await boris.rows()).toMatchObject([{ msgId: "s1" }]);
 

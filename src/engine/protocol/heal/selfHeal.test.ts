@@ -20,11 +20,18 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
     myDeviceId: async () => "me",
     devicesOf: async (userId) => (devices[userId] ?? [userId]).map((deviceId) => ({ deviceId })),
     participants: () => ["owner", "me", ...members],
-    sendAddressed: async (_chat, _user, deviceId) => void asked.push([(Date.now() - startedAt) / 1000, deviceId]),
+    sendAddressed: async (_chat, _user, deviceId) =>
+      void asked.push([(Date.now() - startedAt) / 1000, deviceId]),
     onGivenUp: async () => undefined,
   });
   onTestFinished(heal.stopSelfHeal);
-  await heal.noteMissingGroupKey({ conversationId: "chat", ownerId: "owner", senderKey: "k", sessionId: "s", fromIndex: 0 });
+  await heal.noteMissingGroupKey({
+    conversationId: "chat",
+    ownerId: "owner",
+    senderKey: "k",
+    sessionId: "s",
+    fromIndex: 0,
+  });
 
   async function steps(count: number) {
     for (let step = 0; step < count; step++) {
@@ -47,7 +54,9 @@ describe("a request for a group key", () => {
     const { asked, steps } = await setUp(["a"], { owner: [] });
     await steps(6);
     const seconds = asked.map(([second]) => second);
-    expect(seconds.slice(1).map((second, n) => second - seconds[n]!)).toEqual([60, 600, 3600, 21_600, 21_600]);
+    expect(seconds.slice(1).map((second, n) => second - seconds[n]!)).toEqual([
+      60, 600, 3600, 21_600, 21_600,
+    ]);
   });
 
   it("is repeated at once when its owner, and nobody else, shows up", async () => {
@@ -55,7 +64,10 @@ describe("a request for a group key", () => {
     await steps(1);
     await heal.nudgeOwner("chat", "a");
     await heal.nudgeOwner("chat", "owner");
-    expect(asked).toEqual([[1.5, "owner"], [1.5, "owner"]]);
+    expect(asked).toEqual([
+      [1.5, "owner"],
+      [1.5, "owner"],
+    ]);
   });
 
   it("does not flood its targets when its schedule cannot be stored", async () => {
@@ -76,7 +88,11 @@ describe("a request for a group key", () => {
 
 it("counters that are raised at the same time all count", async () => {
   const { heal } = await setUp([]);
-  await Promise.all([heal.recordHealStat("occurred"), heal.recordHealStat("occurred", 2), heal.recordHealStat("givenUp")]);
+  await Promise.all([
+    heal.recordHealStat("occurred"),
+    heal.recordHealStat("occurred", 2),
+    heal.recordHealStat("givenUp"),
+  ]);
   expect(await heal.readHealStats()).toMatchObject({ occurred: 3, givenUp: 1, healedByKey: 0 });
 });
 

@@ -29,7 +29,8 @@ const text = (body: string, chat = DIRECT) => encodeTextEnvelope(chat, { body },
 /** Sends any plaintext, as a client that keeps to no rule could. */
 async function sendRaw(from: Device, ...plaintexts: string[]) {
   const peer = from.store.conversations[DIRECT]?.peerUserId;
-  for (const plaintext of plaintexts) await from.protocol.sendPreparedEnvelope(DIRECT, peer, "no-row", plaintext);
+  for (const plaintext of plaintexts)
+    await from.protocol.sendPreparedEnvelope(DIRECT, peer, "no-row", plaintext);
 }
 
 function batchSizes({ writer }: Device) {
@@ -70,7 +71,11 @@ describe("a backlog", () => {
     await sendRaw(anna, text("typo"), edit, media, text("oops"), encodeDeleteEnvelope(DIRECT, "oops"));
     boris.hooks.incomingMedia.mockImplementation(() => boris.store.messages[DIRECT]?.at(-1)?.msgId);
     expect(kindsOf(await boris.receive())).toEqual(["text", "command", "media", "text", "command"]);
-    expect(await boris.rows()).toMatchObject([{ body: "fixed" }, { mediaState: "missing" }, { deleted: true }]);
+    expect(await boris.rows()).toMatchObject([
+      { body: "fixed" },
+      { mediaState: "missing" },
+      { deleted: true },
+    ]);
     expect(boris.hooks.incomingMedia).toHaveReturnedWith("photo");
   });
 });
@@ -80,21 +85,24 @@ describe("an acknowledgement", () => {
     ["a message", "appendIncoming", text("second"), ["first", "second"]],
     ["a photo", "appendIncoming", encodeMediaEnvelope(DIRECT, "photo", photo()), ["first", ""]],
     ["an edit", "applyEdit", encodeEditEnvelope(DIRECT, "first", { body: "edited" }), ["edited"]],
-  ] as const)("waits for the commit of %s, whose second delivery can still be read", async (_, write, plaintext, bodies) => {
-    const { anna, boris } = await annaAndBoris();
-    await sendRaw(anna, text("first"));
-    await boris.receive();
-    await sendRaw(anna, plaintext);
-    const envelope = boris.inbox[0]!;
-    vi.spyOn(boris.writer, write).mockRejectedValueOnce(new Error("full"));
-    await boris.receive();
-    expect(boris.acked()).not.toContain(envelope.id);
-    expect(boris.hooks.incomingMedia).not.toHaveBeenCalled();
+  ] as const)(
+    "waits for the commit of %s, whose second delivery can still be read",
+    async (_, write, plaintext, bodies) => {
+      const { anna, boris } = await annaAndBoris();
+      await sendRaw(anna, text("first"));
+      await boris.receive();
+      await sendRaw(anna, plaintext);
+      const envelope = boris.inbox[0]!;
+      vi.spyOn(boris.writer, write).mockRejectedValueOnce(new Error("full"));
+      await boris.receive();
+      expect(boris.acked()).not.toContain(envelope.id);
+      expect(boris.hooks.incomingMedia).not.toHaveBeenCalled();
 
-    await boris.receive([envelope]);
-    expect(boris.acked()).toContain(envelope.id);
-    expect(await boris.bodies()).toEqual(bodies);
-  });
+      await boris.receive([envelope]);
+      expect(boris.acked()).toContain(envelope.id);
+      expect(await boris.bodies()).toEqual(bodies);
+    },
+  );
 
   it("answers a second delivery without a second row, unless the first still waits in the batch", async () => {
     const { anna, boris } = await annaAndBoris();
@@ -130,7 +138,11 @@ describe("an acknowledgement", () => {
     const envelope = { ...boris.inbox[0]!, encryptedPayload: "noise" };
     const key = { ...envelope, id: "key", envelopeKind: "olm_room_key" } as const;
     await boris.receive([key, { ...envelope, id: "new", envelopeKind: "hologram" as never }]);
-    expect([boris.acked(), await boris.db.hasIngested("key"), await boris.rows()]).toEqual([["key", "new"], false, []]);
+    expect([boris.acked(), await boris.db.hasIngested("key"), await boris.rows()]).toEqual([
+      ["key", "new"],
+      false,
+      [],
+    ]);
   });
 });
 
@@ -165,7 +177,12 @@ describe("what a peer must not get away with", () => {
     const { anna, boris } = await annaAndBoris();
     await boris.write("mine");
     const { msgId } = (await boris.rows())[0]!;
-    await sendRaw(anna, text("hers"), encodeDeleteEnvelope(DIRECT, msgId), encodeDeleteEnvelope(GROUP, "hers"));
+    await sendRaw(
+      anna,
+      text("hers"),
+      encodeDeleteEnvelope(DIRECT, msgId),
+      encodeDeleteEnvelope(GROUP, "hers"),
+    );
     await boris.receive();
     expect(await boris.bodies()).toEqual(["mine", "hers"]);
   });
@@ -176,7 +193,13 @@ describe("a conversation that the store does not hold", () => {
     const { anna, boris } = await annaAndBoris();
     await boris.writer.removeConversation(GROUP);
     await anna.protocol.sendStickerMessage(GROUP, "", { pack: "cats", id: "one" });
-    const notice = { kind: "sticker", emoji: "🐱", conversationId: GROUP, conversationType: "group", chatTitle: "Trio" };
+    const notice = {
+      kind: "sticker",
+      emoji: "🐱",
+      conversationId: GROUP,
+      conversationType: "group",
+      chatTitle: "Trio",
+    };
     expect((await boris.receive()).at(-1)).toEqual(notice);
   });
 
@@ -203,8 +226,13 @@ it("live locations and group calls reach their hooks", async () => {
   const { anna, boris } = await annaAndBoris();
   const key = `${"A".repeat(43)}=`;
   await anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", key);
-  await anna.protocol.sendAddressedKeyEnvelope(DIRECT, "boris", "boris-phone", encodeLiveKeyRequestEnvelope(DIRECT, "walk"));
-  await anna.protocol.sendGroupCallStart(GROUP, "call");
+  await anna.protocol.sendAddressedKeyEnvelope(
+    DIRECT,
+    "boris",
+    "boris-phone",
+    encodeLiveKeyRequestEnvelope(DIRECT, "walk"),
+  );
+  await anna.protocol.sendGroupCallStart(GROUP, crypto.randomUUID());
   await boris.receive();
   const { liveLocation, groupCallChanged } = boris.hooks;
   expect(liveLocation.acceptStartKey).toHaveBeenCalledWith(DIRECT, "walk", key);
@@ -219,7 +247,10 @@ it.each([
 ])("a reaction %s gives its result", async (_, senderId, emoji, result) => {
   const { anna, boris } = await annaAndBoris();
   await boris.write("mine");
-  await sendRaw(anna, encodeReactionEnvelope(DIRECT, { senderId, msgId: (await boris.rows())[0]!.msgId }, emoji));
+  await sendRaw(
+    anna,
+    encodeReactionEnvelope(DIRECT, { senderId, msgId: (await boris.rows())[0]!.msgId }, emoji),
+  );
   expect(await boris.receive()).toMatchObject([result]);
 });
 
@@ -228,7 +259,10 @@ describe("a push", () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("hello");
     boris.protocol.stop();
-    expect(await boris.protocol.ingestFromPush(boris.inbox[0]!)).toMatchObject({ kind: "text", body: "hello" });
+    expect(await boris.protocol.ingestFromPush(boris.inbox[0]!)).toMatchObject({
+      kind: "text",
+      body: "hello",
+    });
     expect(boris.api.ackMessages).toHaveBeenCalledWith(idsOf(boris.inbox));
     expect(await boris.bodies()).toEqual(["hello"]);
   });

@@ -8,7 +8,12 @@ import { encodeExistingEnvelope } from "./encodeExisting";
 import { assertHubRequestFits } from "./sizeGuard";
 
 describe("the size guard", () => {
-  const key = (encryptedPayload: string) => ({ userId: "u", deviceId: "d", identityKey: "k", encryptedPayload });
+  const key = (encryptedPayload: string) => ({
+    userId: "u",
+    deviceId: "d",
+    identityKey: "k",
+    encryptedPayload,
+  });
   const refusalOf = (request: Parameters<typeof assertHubRequestFits>[0]) => {
     try {
       return assertHubRequestFits(request);
@@ -33,7 +38,10 @@ describe("the size guard", () => {
   it("counts a whole request in bytes, with the margin", () => {
     const room = 2_097_152 - 256 - JSON.stringify({ keys: [key("")] }).length;
     const filled = (bytes: number) => ({ keys: [{ ...key(""), identityKey: `k€${"a".repeat(bytes - 3)}` }] });
-    expect([refusalOf(filled(room)), refusalOf(filled(room + 1))]).toEqual([undefined, "CHAT_PAYLOAD_TOO_LARGE"]);
+    expect([refusalOf(filled(room)), refusalOf(filled(room + 1))]).toEqual([
+      undefined,
+      "CHAT_PAYLOAD_TOO_LARGE",
+    ]);
   });
 });
 
@@ -44,11 +52,17 @@ const bold = { body: "bold", entities: [{ type: "bold", offset: 0, length: 4 }] 
 it.each<MessageContent>([
   { kind: "text", ...bold, replyTo, forwardedFrom, groupId: "g" },
   { kind: "media", ...bold, media: photo(), replyTo, forwardedFrom, groupId: "g" },
-  { kind: "contact", body: "", contact: { displayName: "Clara", phones: ["1"], userId: "c" }, forwardedFrom, groupId: "g" },
+  {
+    kind: "contact",
+    body: "",
+    contact: { displayName: "Clara", phones: ["1"], userId: "c" },
+    forwardedFrom,
+    groupId: "g",
+  },
   { kind: "sticker", body: "", sticker: { pack: "cats", id: "one" }, replyTo, forwardedFrom },
   { kind: "location", body: "", location: { lat: 1, lon: 2, address: "here" }, replyTo, forwardedFrom },
   { kind: "live_location", body: "", live: { sessionId: "walk" } },
-  { kind: "group_call", body: "", groupCall: { callId: "call" } },
+  { kind: "group_call", body: "", groupCall: { callId: crypto.randomUUID() } },
 ])("a stored $kind row that is sent again arrives whole, under its first id", async (content) => {
   const plaintext = await encodeExistingEnvelope(message("first", content), async () => `${"A".repeat(43)}=`);
   const envelope = parseEnvelope(plaintext!)!;

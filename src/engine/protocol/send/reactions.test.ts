@@ -1,5 +1,11 @@
 import { describe, expect, it, vi } from "vitest";
-import { annaAndBoris, DIRECT, holdNextCall, until, withStoppedClock } from "../../../../tests/support/protocolWorld";
+import {
+  annaAndBoris,
+  DIRECT,
+  holdNextCall,
+  until,
+  withStoppedClock,
+} from "../../../../tests/support/protocolWorld";
 import { REACTION_DEBOUNCE_MS } from "./reactions";
 
 withStoppedClock();
@@ -15,7 +21,8 @@ async function setUp() {
   return {
     anna,
     send: anna.channel.send,
-    react: (emoji: string) => anna.protocol.sendReaction(DIRECT, "boris", { senderId: "boris", msgId: "message" }, [emoji]),
+    react: (emoji: string) =>
+      anna.protocol.sendReaction(DIRECT, "boris", { senderId: "boris", msgId: "message" }, [emoji]),
     annas: () => anna.db.getReaction(...address),
     async boriss() {
       await boris.receive();
@@ -50,28 +57,33 @@ describe("an own reaction", () => {
     { first: "taken", second: "refused", left: "👍" },
     { first: "refused", second: "taken", left: "🔥" },
     { first: "refused", second: "refused", left: "🙂" },
-  ])("changed during its send ($first, then $second) leaves $left on both sides", async ({ first, second, left }) => {
-    const { anna, react, send, annas, boriss } = await setUp();
-    const franked = vi.spyOn(anna.e2ee, "frankEnvelope");
-    const [firstSend, secondSend] = [holdNextCall(send), holdNextCall(send)];
-    const end = (call: typeof firstSend, how: string) => (how === "taken" ? call.proceed() : call.fail(new Error(how)));
+  ])(
+    "changed during its send ($first, then $second) leaves $left on both sides",
+    async ({ first, second, left }) => {
+      const { anna, react, send, annas, boriss } = await setUp();
+      const franked = vi.spyOn(anna.e2ee, "frankEnvelope");
+      const firstSend = holdNextCall(send);
+      const end = (call: typeof firstSend, how: string) =>
+        how === "taken" ? call.proceed() : call.fail(new Error(how));
 
-    await react("👍");
-    waitOut();
-    await firstSend.called;
-    await react("🔥");
-    waitOut();
-    expect(franked).toHaveBeenCalledOnce();
+      await react("👍");
+      waitOut();
+      await firstSend.called;
+      await react("🔥");
+      waitOut();
+      expect(franked).toHaveBeenCalledOnce();
 
-    end(firstSend, first);
-    await secondSend.called;
-    expect(await annas()).toMatchObject({ emoji: ["🔥"] });
-    end(secondSend, second);
-    await until(async () => {
-      expect(await annas()).toMatchObject({ emoji: [left] });
-      expect(await boriss()).toEqual(await annas());
-    });
-  });
+      const secondSend = holdNextCall(send);
+      end(firstSend, first);
+      await secondSend.called;
+      expect(await annas()).toMatchObject({ emoji: ["🔥"] });
+      end(secondSend, second);
+      await until(async () => {
+        expect(await annas()).toMatchObject({ emoji: [left] });
+        expect(await boriss()).toEqual(await annas());
+      });
+    },
+  );
 
   it("stays, unsent, when the chat stops during the wait", async () => {
     const { anna, react, annas } = await setUp();

@@ -30,7 +30,9 @@ describe("sending a message", () => {
 
     const [{ msgId, serverId, sentAt, status } = {}] = await anna.rows();
     expect(status).toBe("sent");
-    expect(await boris.rows()).toMatchObject([{ msgId, serverId, sentAt, body: "hello", franking: { tag: "tag" } }]);
+    expect(await boris.rows()).toMatchObject([
+      { msgId, serverId, sentAt, body: "hello", franking: { tag: "tag" } },
+    ]);
     expect(anna.hooks.outgoingSent).toHaveBeenCalledWith(DIRECT);
   });
 
@@ -65,6 +67,7 @@ describe("sending a message", () => {
   it("repeats once for a device that it did not know, under the same commitment", async () => {
     const { world, anna } = await annaAndBoris();
     await anna.write("first");
+    vi.spyOn(anna.e2ee, "devicesOf").mockResolvedValueOnce([]); // She misses the news of the tablet.
     const tablet = await world.addDevice("boris", "boris-tablet");
     const { send } = anna.channel;
     send.mockClear().mockRejectedValueOnce(hubRefusal("E2EE_DEVICE_LIST_STALE"));
@@ -80,7 +83,8 @@ describe("sending a message", () => {
 });
 
 describe("a failure before the first row", () => {
-  const fullDisk = (device: Device) => vi.spyOn(device.writer, "appendOutgoing").mockRejectedValue(new Error("full"));
+  const fullDisk = (device: Device) =>
+    vi.spyOn(device.writer, "appendOutgoing").mockRejectedValue(new Error("full"));
 
   it.each<[string, (anna: Device) => unknown, string, string]>([
     ["a stopped chat", (anna) => anna.protocol.stop(), "hello", "чат не запущен"],
@@ -99,7 +103,9 @@ describe("a failure before the first row", () => {
   it("is not marked when the chat stops once the row exists", async () => {
     const { anna } = await annaAndBoris();
     const { appendOutgoing } = anna.writer;
-    vi.spyOn(anna.writer, "appendOutgoing").mockImplementation((row) => appendOutgoing(row).finally(anna.protocol.stop));
+    vi.spyOn(anna.writer, "appendOutgoing").mockImplementation((row) =>
+      appendOutgoing(row).finally(anna.protocol.stop),
+    );
     const error = await failureOf(anna.write("hello"));
     expect(error?.message).toBe("чат не запущен");
     expect(isNothingAppended(error)).toBe(false);
@@ -121,7 +127,11 @@ describe("a group message", () => {
     await expect(anna.write("lost", GROUP)).rejects.toThrow();
     await anna.write("one", GROUP);
     await anna.write("two", GROUP);
-    expect(boris.inbox.map(({ envelopeKind }) => envelopeKind)).toEqual(["olm_room_key", "megolm_message", "megolm_message"]);
+    expect(boris.inbox.map(({ envelopeKind }) => envelopeKind)).toEqual([
+      "olm_room_key",
+      "megolm_message",
+      "megolm_message",
+    ]);
     await boris.receive();
     expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);
   });
@@ -131,7 +141,9 @@ describe("a group message", () => {
     await anna.write("one", GROUP);
     boris.inbox.length = 0;
     const devices = [{ userId: "boris", deviceId: "boris-phone" }, { userId: "clara" }];
-    anna.channel.send.mockRejectedValueOnce(hubRefusal("E2EE_DEVICE_LIST_STALE", { userIds: ["boris"], devices }));
+    anna.channel.send.mockRejectedValueOnce(
+      hubRefusal("E2EE_DEVICE_LIST_STALE", { userIds: ["boris"], devices }),
+    );
     await anna.write("two", GROUP);
     await boris.receive();
     expect(await boris.bodies(GROUP)).toEqual(["two"]);
@@ -142,9 +154,13 @@ describe("a series", () => {
   it("stops at a failed part, and its retry takes the rest along in order", async () => {
     const { anna, boris } = await annaAndBoris();
     const { send } = anna.channel;
-    send.mockImplementationOnce(send.getMockImplementation()!).mockRejectedValueOnce(new HubDisconnectedError());
+    send
+      .mockImplementationOnce(send.getMockImplementation()!)
+      .mockRejectedValueOnce(new HubDisconnectedError());
     const replyTo = { msgId: "earlier", senderId: "boris" };
-    await expect(anna.protocol.sendTextMessage(DIRECT, "boris", { body: THREE_PARTS }, replyTo)).rejects.toThrow();
+    await expect(
+      anna.protocol.sendTextMessage(DIRECT, "boris", { body: THREE_PARTS }, replyTo),
+    ).rejects.toThrow();
     expect(await anna.statuses()).toEqual(["sent", "failed", "failed"]);
 
     await anna.protocol.retrySendMessage(DIRECT, (await anna.rows())[1]!.msgId);
@@ -188,7 +204,13 @@ describe("a series", () => {
 
   it("replaces a failed row that is too long for one message, but only once its parts are stored", async () => {
     const { anna } = await annaAndBoris();
-    await anna.writer.appendOutgoing({ msgId: "long", conversationId: DIRECT, senderId: "anna", body: THREE_PARTS, sentAt: 1 });
+    await anna.writer.appendOutgoing({
+      msgId: "long",
+      conversationId: DIRECT,
+      senderId: "anna",
+      body: THREE_PARTS,
+      sentAt: 1,
+    });
     vi.spyOn(anna.writer, "appendOutgoing").mockRejectedValueOnce(new Error("full"));
     await expect(anna.protocol.retrySendMessage(DIRECT, "long")).rejects.toThrow("full");
     expect(await anna.bodies()).toEqual([THREE_PARTS]);
@@ -210,7 +232,14 @@ it.each([
   expect(await anna.statuses()).toEqual(["sending", "sending"]);
 
   if (refusal) anna.channel.send.mockRejectedValue(refusal);
-  await failureOf(anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", encodeMediaEnvelope(DIRECT, "photo", photo())));
+  await failureOf(
+    anna.protocol.sendPreparedEnvelope(
+      DIRECT,
+      "boris",
+      "photo",
+      encodeMediaEnvelope(DIRECT, "photo", photo()),
+    ),
+  );
   await until(async () => expect(await anna.statuses()).toEqual([status, status]));
 });
 
@@ -221,7 +250,6 @@ describe("queued messages", () => {
     const anna = await world.addDevice("anna");
     for (const body of bodies) await anna.write(body);
     const boris = await world.addDevice("boris");
-    await anna.e2ee.devicesOf("boris", { force: true });
     return { anna, boris };
   }
 
@@ -279,7 +307,9 @@ describe("edits and deletions", () => {
 
     await anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
     expect(await anna.rows()).toMatchObject([{ body: "fixed", editedAt: Date.now() }]);
-    expect(anna.channel.send).toHaveBeenLastCalledWith(expect.objectContaining({ service: true, pushTo: [] }));
+    expect(anna.channel.send).toHaveBeenLastCalledWith(
+      expect.objectContaining({ service: true, pushTo: [] }),
+    );
   });
 
   it.each([
@@ -288,8 +318,19 @@ describe("edits and deletions", () => {
   ])("delete on the server %s", async (_, forwardedFrom, calls) => {
     const { anna } = await annaAndBoris();
     const media = photo({ thumb: { blobId: "poster", iv: "iv", sha256: "hash", size: 1 } });
-    const row = { msgId: "photo", conversationId: DIRECT, senderId: "anna", body: "", sentAt: 1, forwardedFrom };
-    await anna.protocol.sendDeleteMessage(DIRECT, "boris", await anna.writer.appendOutgoing({ ...row, kind: "media", media }));
+    const row = {
+      msgId: "photo",
+      conversationId: DIRECT,
+      senderId: "anna",
+      body: "",
+      sentAt: 1,
+      forwardedFrom,
+    };
+    await anna.protocol.sendDeleteMessage(
+      DIRECT,
+      "boris",
+      await anna.writer.appendOutgoing({ ...row, kind: "media", media }),
+    );
     expect(anna.hooks.deleteOwnMedia.mock.calls).toEqual(calls);
     expect(await anna.rows()).toMatchObject([{ deleted: true }]);
   });
