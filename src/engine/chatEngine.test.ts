@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { startTestBackend, type TestBackend } from "../../tests/support/backend";
 import { aDescriptor } from "../../tests/support/messages";
 import { startPhone, stopPhones } from "../../tests/support/phone";
@@ -7,6 +7,7 @@ import { encodeMediaEnvelope } from "../content/envelope/encode";
 import type { MediaDescriptor } from "../content/envelope/payloads";
 
 let backend: TestBackend;
+const stops: (() => void)[] = [];
 
 beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => undefined);
@@ -15,6 +16,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  for (const stop of stops.splice(0)) stop();
   stopPhones();
   await backend.stop();
   vi.restoreAllMocks();
@@ -40,7 +42,7 @@ async function startUser(name: string) {
   });
   const id = await signUp(phone, backend, name);
   await phone.syncE2eeStatus();
-  onTestFinished(phone.stopChat);
+  stops.push(phone.stopChat);
   return { ...phone, id, asInput: { type: "inputUser", userId: id } as const };
 }
 
@@ -68,16 +70,17 @@ it("started in the background, connects when the app is next active and takes wh
 
 it("watches on connect what was opened before, and after a stop neither shows typing nor sends", async () => {
   const { anna, boris, chat } = await setUp();
-  const typing = () => JSON.stringify(boris.useTypingStore.getState());
+  const typing = boris.useTypingStore.getState;
+  typing().setWatched(chat);
   boris.startChat();
   boris.conversationSubscription.acquire(chat, "thread");
   await soon(async () => {
     await anna.setTyping(chat, "typing");
-    expect(typing()).toContain(anna.id);
+    expect(typing().activity).toMatchObject({ userId: anna.id });
   });
 
   boris.stopChat();
-  expect(typing()).not.toContain(anna.id);
+  expect(typing().activity).toBeNull();
   expect(boris.conversationSubscription.current()).toBeUndefined();
   await expect(boris.sendTextMessage(chat, anna.id, { body: "late" })).rejects.toSatisfy(
     boris.isNothingAppended,

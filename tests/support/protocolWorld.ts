@@ -9,6 +9,7 @@ import type { ConversationDetails, ListedConversation, Participant } from "../..
 import type { TransportEnvelope } from "../../src/wire/hub";
 import { openTestDb } from "./chatDatabase";
 import { createKeyServer, type TestDevice } from "./keyServer";
+import { later } from "./scriptedPhone";
 
 // Chat protocols with real encryption, database, writer and store, around a hub that delivers nothing by
 // itself: a test decides what each device receives, and when. Anna and Boris have the conversation DIRECT;
@@ -52,26 +53,21 @@ export const hubRefusal = (error: string, details?: object) =>
 
 export const answerOf = <Data>(data: Data) => ({ status: 200, headers: {}, data });
 
-function signal() {
-  const ends = { resolve() {}, reject(_error: Error) {} };
-  const promise = new Promise<void>((resolve, reject) => Object.assign(ends, { resolve, reject }));
-  return { promise, ...ends };
-}
-
 /** The next call of the mock waits: `proceed` lets it run as usual, `fail` refuses it. */
 export function holdNextCall<Args extends unknown[], Result>(mock: {
   getMockImplementation(): ((...args: Args) => Promise<Result>) | undefined;
   mockImplementationOnce(run: (...args: Args) => Promise<Result>): unknown;
 }) {
   const usual = mock.getMockImplementation()!;
-  const called = signal();
-  const gate = signal();
+  const called = later();
+  const gate = later<Error | undefined>();
   mock.mockImplementationOnce(async (...args) => {
     called.resolve();
-    await gate.promise;
+    const refusal = await gate.promise;
+    if (refusal) throw refusal;
     return usual(...args);
   });
-  return { called: called.promise, proceed: gate.resolve, fail: gate.reject };
+  return { called: called.promise, proceed: () => gate.resolve(undefined), fail: gate.resolve };
 }
 
 export function createWorld() {

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../chatdata/model/message";
+import { type ChatMessage, isUndecryptablePlaceholder } from "../../chatdata/model/message";
 
 const FORWARDABLE_KINDS: ReadonlySet<ChatMessage["kind"]> = new Set([
   "text",
@@ -18,11 +18,6 @@ const WRITING_ACTIONS: ReadonlySet<string> = new Set([
   "unpinAll",
   "deleteForAll",
 ]);
-
-/** The row that stands, under its server id, for a message that could not be decrypted yet. */
-export function isUndecryptablePlaceholder({ deleted, kind, msgId, serverId }: ChatMessage): boolean {
-  return !deleted && kind === "text" && msgId === serverId;
-}
 
 export function canCopyText(message: ChatMessage): boolean {
   if (message.deleted || isUndecryptablePlaceholder(message)) return false;
