@@ -168,6 +168,17 @@ describe("a direct message that does not open", () => {
     expect(await boris.bodies()).toEqual(["hello"]);
   });
 
+  it("stays open when its request, which could not be closed, is given up", async () => {
+    const { anna, boris } = await withPlaceholder();
+    await letAsk(boris);
+    vi.spyOn(boris.db, "deleteUndecryptable").mockRejectedValue(new Error("full"));
+    await exchange(anna, boris);
+    vi.advanceTimersByTime(GIVE_UP_AFTER_MS);
+    await until(async () => expect(await boris.db.getKv("heal.stats")).toContain('"givenUp":1'));
+    await boris.writer.idle();
+    expect(await boris.bodies()).toEqual(["hello"]);
+  });
+
   it("is sent again only to the peer, and to one device once a minute", async () => {
     const { world, anna, boris, row } = await withPlaceholder();
     const clara = await world.addDevice("clara");

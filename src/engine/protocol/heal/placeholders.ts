@@ -1,5 +1,6 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import type { HealRequest, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import { isString, optional } from "../../../content/envelope/members";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
@@ -100,13 +101,15 @@ function rowsOf(db: ChatDb, { kind, conversationId, ownerId, senderKey, sessionI
     : db.getUndecryptable(conversationId, senderKey ?? "", sessionId ?? "");
 }
 
+/** Never over a message that has been opened: what was kept of it may have outlived that. */
 async function rewritePlaceholder(
   context: ProtocolContext,
   epoch: number,
   { conversationId, serverId }: UndecryptableRow,
   body: string,
 ): Promise<void> {
-  if (epoch !== context.epoch) return;
+  const message = await quietly(context.db().then((db) => db.getMessageByServerId(serverId)));
+  if (epoch !== context.epoch || !message || !isUndecryptablePlaceholder(message)) return;
   await quietly(
     context.writer.applyRetroDecrypt({ conversationId, serverId, msgId: serverId, kind: "text", body }),
   );
