@@ -1,0 +1,145 @@
+import { render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { beforeEach, expect, it, vi } from "vitest";
+import {
+  ACTIVE_CALL,
+  CALL,
+  INVITE,
+  resetShell,
+  setCalls,
+  setSession,
+  settle,
+  user,
+} from "../../tests/support/shellState";
+import { t } from "../foundation/i18n/translate";
+import { testPlatform } from "../platform/testing";
+import { useBootstrapStore } from "../session/account/bootstrapStore";
+import { useLanguageStore } from "../session/language/languageStore";
+import { App } from "./App";
+import { markBootstrapStarting } from "./startup/bootstrap/runner";
+import { bindShellPorts } from "./startup/ports/shellPorts";
+
+const { calls, note } = vi.hoisted(() => {
+  const calls: string[] = [];
+  return { calls, note: (name: string) => async () => void calls.push(name) };
+});
+
+vi.mock("../engine/chatEngine", () => ({ startChat: note("startChat"), stopChat: note("stopChat") }));
+vi.mock("../engine/updates/updatesService", () => ({
+  startUpdates() {
+    calls.push("startUpdates");
+    return () => void calls.push("stopUpdates");
+  },
+}));
+vi.mock("../session/push/pushRegistration", () => ({
+  upsertPushRegistration: note("upsertPushRegistration"),
+}));
+vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
+
+const WATCHED = [
+  "hydrateContacts",
+  "refreshServiceChat",
+  "startMediaQueue",
+  "stopMediaQueue",
+  "reconcileLiveSharing",
+  "maybeAutoBackup",
+  "applyInitialNotification",
+];
+
+beforeEach(async () => {
+  resetShell();
+  bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
+  useLanguageStore.getState().setChoice("ru");
+  await settle(() =>
+    render(<App callScreens={{ ActiveCall: () => "in a call", GroupActiveCall: () => "in a meeting" }} />),
+  );
+});
+
+async function callsOf(change: () => unknown): Promise<string[]> {
+  calls.length = 0;
+  await change();
+  await settle();
+  return [...calls];
+}
+
+const signIn = () => setSession({ user: user(), deviceRole: "primary" });
+
+function comeBack() {
+  testPlatform.appState.set("background");
+  testPlatform.appState.set("active");
+}
+
+it("starts a user's services in their order, and stops them all at sign-out", async () => {
+  expect((await callsOf(signIn)).slice(0, 7)).toEqual([
+    "hydrateContacts",
+    "refreshServiceChat",
+    "startUpdates",
+    "startChat",
+    "startMediaQueue",
+    "reconcileLiveSharing",
+    "applyInitialNotification",
+  ]);
+  expect(await callsOf(comeBack)).toEqual(["reconcileLiveSharing", "maybeAutoBackup"]);
+  expect(await callsOf(() => setSession({ user: null }))).toEqual([
+    "stopUpdates",
+    "stopMediaQueue",
+    "stopChat",
+  ]);
+  expect(await callsOf(comeBack)).toEqual([]);
+});
+
+it("keeps the connection through a profile edit, which only loads and registers again", async () => {
+  await signIn();
+  const afterEdit = await callsOf(() => setSession({ user: user({ displayName: "Anya" }) }));
+  expect(afterEdit.sort()).toEqual([
+    "hydrateContacts",
+    "maybeAutoBackup",
+    "refreshServiceChat",
+    "upsertPushRegistration",
+  ]);
+});
+
+it("gives a pending device updates and pushes only, until it is let in", async () => {
+  expect(await callsOf(() => setSession({ user: user(), deviceRole: "pending" }))).toEqual([
+    "hydrateContacts",
+    "startUpdates",
+    "applyInitialNotification",
+    "upsertPushRegistration",
+  ]);
+  const afterApproval = await callsOf(() => setSession({ deviceRole: "primary" }));
+  expect(afterApproval).toEqual(
+    expect.arrayContaining(["startChat", "reconcileLiveSharing", "maybeAutoBackup"]),
+  );
+  expect(afterApproval).not.toContain("startUpdates");
+});
+
+it("leaves the loads to a running bootstrap, and catches up as soon as that fails", async () => {
+  await settle(() => markBootstrapStarting("anna"));
+  const duringBootstrap = await callsOf(signIn);
+  expect(duringBootstrap).not.toContain("refreshServiceChat");
+  expect(duringBootstrap).not.toContain("reconcileLiveSharing");
+  expect(await callsOf(() => settle(() => useBootstrapStore.setState({ phase: "failed" })))).toEqual([
+    "reconcileLiveSharing",
+  ]);
+});
+
+it("registers for pushes even when the permission cannot be asked for", async () => {
+  bindShellPorts({ requestNotificationPermission: () => Promise.reject(new Error("no prompt")) });
+  expect(await callsOf(signIn)).toContain("upsertPushRegistration");
+});
+
+it.each([
+  [{ incomingGroupCall: INVITE }, /Подготовка приложения/],
+  [{ incomingCall: CALL }, /^Чаты$/],
+  [{ activeCall: ACTIVE_CALL }, /^Чатыin a call$/],
+  [{ activeCall: { id: "meeting", type: "groupCall" } }, /^Чатыin a meeting$/],
+])("during the bootstrap, with %j, shows %s", async (ringing, text) => {
+  await settle(() => markBootstrapStarting("anna"));
+  await setCalls(ringing);
+  expect(document.body.textContent).toMatch(text);
+});
+
+it("builds its screens anew in a new language", async () => {
+  await settle(() => useLanguageStore.getState().setChoice("en"));
+  screen.getByText("Chats");
+});

@@ -1,0 +1,312 @@
+import { screen } from "@testing-library/react";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { renderThemed } from "../../../tests/support/renderThemed";
+import { later } from "../../../tests/support/scriptedPhone";
+import {
+  ACTIVE_CALL,
+  CALL,
+  INVITE,
+  resetShell,
+  setCalls,
+  setSession,
+  settle,
+  user,
+} from "../../../tests/support/shellState";
+import { useChatStore } from "../../chatdata/chatData";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import type { Conversations } from "../../chatdata/store/chatState";
+import { lightColors } from "../../foundation/theme";
+import { create } from "../../platform/store";
+import { testPlatform } from "../../platform/testing";
+import { type AuthState, useAuthStore } from "../../session/account/authStore";
+import { useBootstrapStore } from "../../session/account/bootstrapStore";
+import { useAccountPinStore } from "../../session/pin/accountPinStore";
+import type { PrimarySwitch } from "../../wire/account";
+import { type PendingNavTarget, usePendingNavStore } from "../pendingNavigation";
+import { setMissingRoutes } from "../routes";
+import { bindShellPorts } from "../startup/ports/shellPorts";
+import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
+import { AppNavigator } from "./AppNavigator";
+import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
+
+// Where the user is taken does not depend on what the screens draw, so all but the navigators are placeholders.
+vi.mock("./tables/routeEntry", async (original) => {
+  const real = await original<typeof import("./tables/routeEntry")>();
+  const screenProps: typeof real.screenProps = (entry) =>
+    real.screenProps(
+      entry.screen !== real.MISSING && entry.screen.name.endsWith("Navigator")
+        ? entry
+        : { screen: real.MISSING, title: entry.title ?? "common.noName" },
+    );
+  return { ...real, screenProps };
+});
+
+beforeEach(resetShell);
+
+const where = () => currentRoute()?.name;
+const stack = () => navigationRef.getRootState()?.routes.map(({ name }) => name);
+const setPhase = (phase: "running" | "failed" | "ready") =>
+  settle(() => useBootstrapStore.setState({ phase }));
+const setTarget = (target: PendingNavTarget) => settle(() => usePendingNavStore.getState().setTarget(target));
+const setHydrated = (hydrated: boolean) => settle(() => useUserDirectoryStore.setState({ hydrated }));
+const press = (name: string) => settle(() => screen.getByRole("button", { name }).click());
+
+async function start(session: Partial<AuthState> = {}) {
+  useAuthStore.setState({ isInitialized: true, user: user(), deviceRole: "primary", ...session });
+  useUserDirectoryStore.setState({ hydrated: true });
+  await settle(() => renderThemed(<AppNavigator />));
+}
+
+describe("the stage", () => {
+  const needsPin = user({ pinRequired: true });
+
+  it.each<[string, Partial<AuthState>, string]>([
+    ["nobody", { user: null }, "Login"],
+    ["a user", {}, "Chats"],
+    ["a pending device", { user: needsPin, deviceRole: "pending" }, "PrimarySwitchQuarantine"],
+    ["a user who must set a PIN", { user: needsPin }, "PinSetupRequired"],
+    ["that user's linked device", { user: needsPin, deviceRole: "linked" }, "Chats"],
+  ])("of %s", async (_, session, route) => {
+    await start(session);
+    expect(where()).toBe(route);
+  });
+
+  it("shows nothing until the session is restored and the directory is read", async () => {
+    await start({ isInitialized: false });
+    expect(where()).toBeUndefined();
+    await setHydrated(false);
+    await setSession({ isInitialized: true });
+    expect(where()).toBeUndefined();
+    await setHydrated(true);
+    expect(where()).toBe("Chats");
+  });
+
+  it("drops a user's screens at sign-out", async () => {
+    await start();
+    await settle(() => openRoute("Devices"));
+    await setSession({ user: null });
+    expect(stack()).toEqual(["Auth"]);
+    await setSession({ user: user() });
+    expect(stack()).toEqual(["Main"]);
+  });
+
+  it("withholds the required PIN screen under the bootstrap's overlay", async () => {
+    await setPhase("failed");
+    await start({ user: needsPin });
+    expect(screen.queryByText("PIN Zuna")).toBeNull();
+    await setPhase("ready");
+    screen.getByText("PIN Zuna");
+  });
+
+  it.each([
+    [[], "LinkThisDevice"],
+    [["LinkThisDevice"], "Login"],
+  ])("of a tablet without %j begins at %s", async (missing, route) => {
+    testPlatform.device.set({ isTablet: true });
+    setMissingRoutes(missing);
+    await start({ user: null });
+    expect(where()).toBe(route);
+  });
+});
+
+describe("a missing screen", () => {
+  it("never opens by itself", async () => {
+    setMissingRoutes(["PinSetupRequired", "PinSetup", "RestoreBackup", "VendorPermissions", "IncomingCall"]);
+    bindShellPorts({ checkRestoreOffer: async () => true });
+    useChatStore.setState({ e2eeState: "this-device" });
+    useAccountPinStore.setState({ state: { type: "accountPinNone" } });
+    await start({ user: user({ pinRequired: true }) });
+    await setSession({ user: user() });
+    await setTarget({ kind: "missedWake", callerId: "boris" });
+    await setCalls({ incomingCall: CALL });
+    expect(stack()).toEqual(["Main"]);
+  });
+
+  it("has a way back, and on a pending device a way out", async () => {
+    const clearAuth = vi.fn(async () => {});
+    await start({ clearAuth });
+    await settle(() => openRoute("RestoreBackup"));
+    await press("Назад");
+    expect(stack()).toEqual(["Main"]);
+
+    await setSession({ deviceRole: "pending" });
+    await press("Выйти");
+    expect(clearAuth).toHaveBeenCalledOnce();
+  });
+});
+
+describe("a pending target", () => {
+  it.each<[PendingNavTarget, string[], object | undefined]>([
+    [
+      { kind: "chat", conversationId: "c", title: "" },
+      ["Main", "ChatThread"],
+      { conversationId: "c", title: "Boris" },
+    ],
+    [{ kind: "serviceChat" }, ["Main", "ServiceChat"], undefined],
+    [{ kind: "sharePicker" }, ["Main", "Devices", "SharePicker"], undefined],
+    [{ kind: "missedWake", callerId: "b" }, ["Main", "Devices", "VendorPermissions"], { missedFrom: "b" }],
+    [{ kind: "userByName", userName: "boris" }, ["Main", "Devices", "UserCard"], { userId: "b" }],
+  ])("%j leads to %j", async (target, routes, params) => {
+    bindShellPorts({
+      chatTitleFor: () => "Boris",
+      resolveProfileLink: async () => ({ kind: "found", userId: "b" }),
+    });
+    await start();
+    await settle(() => openRoute("Devices"));
+    await setTarget(target);
+    expect(stack()).toEqual(routes);
+    expect(currentRoute()?.params).toEqual(params);
+    expect(usePendingNavStore.getState().target).toBeUndefined();
+  });
+
+  it("opens a chat over the chat list, whichever tab was in front", async () => {
+    await start();
+    await settle(() => openTab("Chats"));
+    await press("Настройки");
+    await setTarget({ kind: "chat", conversationId: "c", title: "Boris" });
+    await settle(testPlatform.back);
+    expect(where()).toBe("Chats");
+  });
+
+  it("waits through a sign-in during which the navigator is rebuilt", async () => {
+    await start({ user: null });
+    await setHydrated(false);
+    await setTarget({ kind: "calls" });
+    await setSession({ user: user() });
+    await setHydrated(true);
+    expect(where()).toBe("Calls");
+  });
+
+  it.each([
+    ["notFound", "Пользователь не найден"],
+    ["failed", "Не удалось открыть профиль"],
+  ] as const)("says so when a profile link ends as %s", async (kind, title) => {
+    bindShellPorts({ resolveProfileLink: async () => ({ kind }) });
+    await start();
+    await setTarget({ kind: "userByName", userName: "boris" });
+    expect(testPlatform.alerts.shown).toMatchObject([{ title }]);
+    expect(stack()).toEqual(["Main"]);
+  });
+});
+
+describe("a ringing call", () => {
+  it("wins over a group's invite, gives way to it, and closes when the ringing ends", async () => {
+    await start();
+    await setCalls({ incomingCall: CALL, incomingGroupCall: INVITE });
+    expect(stack()).toEqual(["Main", "IncomingCall"]);
+    await setCalls({ incomingGroupCall: INVITE });
+    expect(stack()).toEqual(["Main", "IncomingGroupCall"]);
+    await setCalls({});
+    expect(stack()).toEqual(["Main"]);
+  });
+
+  it("is not shown during another call, and is dropped once it has expired", async () => {
+    const [clearIncomingCall, dismissGroupCallInvite] = [vi.fn(), vi.fn()];
+    bindShellPorts({ clearIncomingCall, dismissGroupCallInvite });
+    await start();
+    await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
+    expect(stack()).toEqual(["Main"]);
+
+    bindShellPorts({ isCallStillRinging: () => false, isGroupCallStillRinging: () => false });
+    await setCalls({ incomingCall: CALL });
+    await setCalls({ incomingGroupCall: INVITE });
+    expect(stack()).toEqual(["Main"]);
+    expect(clearIncomingCall).toHaveBeenCalledOnce();
+    expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");
+  });
+});
+
+it("greets a new account after the bootstrap, and forgets to before it does", async () => {
+  await markWelcomePending();
+  await setPhase("running");
+  await start();
+  expect(where()).toBe("Chats");
+  await setPhase("ready");
+  expect(where()).toBe("Welcome");
+  expect(await shouldShowWelcome()).toBe(false);
+});
+
+describe("the history of another device", () => {
+  beforeEach(() => useChatStore.setState({ e2eeState: "this-device" }));
+
+  it.each([
+    [true, "takeLinkTransfer", "Чаты с телефона на месте"],
+    [false, "takeTransferIfAny", "Теперь этот телефон основной"],
+  ])("is announced (linked: %s)", async (linked, port, title) => {
+    bindShellPorts({ [port]: async () => ({ messages: 42 }), checkRestoreOffer: async () => true });
+    await start({ linked });
+    expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
+    expect(where()).toBe("Chats");
+  });
+
+  it("gives way to the offer of a backup when it fails to arrive", async () => {
+    bindShellPorts({
+      takeTransferIfAny: () => Promise.reject(new Error("gone")),
+      checkRestoreOffer: async () => true,
+    });
+    await start();
+    expect(where()).toBe("RestoreBackup");
+  });
+
+  it("is not announced after a sign-out", async () => {
+    const history = later<{ messages: number }>();
+    bindShellPorts({ takeTransferIfAny: () => history.promise });
+    await start();
+    await setSession({ user: null });
+    await settle(() => history.resolve({ messages: 42 }));
+    expect(testPlatform.alerts.shown).toEqual([]);
+  });
+});
+
+it.each([
+  [false, "PinSetup"],
+  [true, "Chats"],
+])("offers a PIN once to an account without one (put off lately: %s)", async (postponed, route) => {
+  testPlatform.http.answer(() => ({ status: 200, data: { type: "accountPinNone" } }));
+  bindShellPorts({ pinOfferPostponed: async () => postponed });
+  await start();
+  await settle();
+  expect(where()).toBe(route);
+
+  await settle(testPlatform.back);
+  await setPhase("running");
+  await setPhase("ready");
+  expect(where()).toBe("Chats");
+});
+
+it("shows a request to change the primary phone once, and again after it was gone", async () => {
+  const primarySwitchStore = create<{ state: PrimarySwitch | null }>()(() => ({ state: null }));
+  const learn = (state: object) =>
+    settle(() => primarySwitchStore.setState({ state: state as PrimarySwitch }));
+  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
+  bindShellPorts({ primarySwitchStore });
+  await start();
+
+  await learn(request);
+  expect(where()).toBe("PrimarySwitchRequest");
+  await settle(testPlatform.back);
+  await learn({ ...request });
+  expect(where()).toBe("Chats");
+  await learn({ type: "primarySwitchNone" });
+  await learn(request);
+  expect(where()).toBe("PrimarySwitchRequest");
+});
+
+it("gives the system's bar the colour of what lies above it", async () => {
+  const setNavigationBarColor = vi.fn(async () => {});
+  testPlatform.native.set("SystemBars", { setNavigationBarColor });
+  await start();
+  expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.tabBar, false);
+  await settle(() => openRoute("Devices"));
+  expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.background, false);
+  await setCalls({ activeCall: { id: "meeting", type: "groupCall" } });
+  expect(setNavigationBarColor).toHaveBeenLastCalledWith("#1A2430", true);
+});
+
+it("counts on the tabs what waits there, but no messages of chats that are not listed yet", async () => {
+  const conversations = { a: { id: "a", unreadCount: 3 } } as unknown as Conversations;
+  useChatStore.setState({ conversations, pendingIncoming: { a: 2, unknown: 7 } });
+  bindShellPorts({ contactsStore: create(() => ({ incoming: ["boris"] })) });
+  await start();
+  expect(screen.getByTestId("tabBar").textContent).toBe("5Чаты1КонтактыЗвонкиНастройки");
+});

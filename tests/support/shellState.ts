@@ -1,0 +1,57 @@
+import { act } from "@testing-library/react";
+import { useChatStore } from "../../src/chatdata/chatData";
+import { useUserDirectoryStore } from "../../src/chatdata/directory/userDirectoryStore";
+import { create, type StoreApi } from "../../src/platform/store";
+import { testPlatform } from "../../src/platform/testing";
+import { type AuthState, useAuthStore } from "../../src/session/account/authStore";
+import { type AuthUser, authUserFromFull } from "../../src/session/account/authUser";
+import { useBootstrapStore } from "../../src/session/account/bootstrapStore";
+import { useAppConfigStore } from "../../src/session/config/appConfigStore";
+import { useUpdateStore } from "../../src/session/config/updateStore";
+import { useAccountPinStore } from "../../src/session/pin/accountPinStore";
+import { usePendingNavStore } from "../../src/shell/pendingNavigation";
+import { setMissingRoutes } from "../../src/shell/routes";
+import type { Calls } from "../../src/shell/startup/ports/calls";
+import { bindShellPorts, shellPorts } from "../../src/shell/startup/ports/shellPorts";
+import { fullUser } from "./scriptedPhone";
+
+const QUIET_PORTS = { ...shellPorts };
+const callStore = create<Calls>()(() => ({}));
+
+function resetStore<State>(store: StoreApi<State>): void {
+  store.setState(store.getInitialState(), true);
+}
+
+/** For `beforeEach`: a device without a network and without a user, on which every route has its screen. */
+export function resetShell(): void {
+  testPlatform.reset();
+  testPlatform.http.answer(() => new Promise(() => {}));
+  setMissingRoutes([]);
+  bindShellPorts({ ...QUIET_PORTS, callStore });
+  resetStore(callStore);
+  resetStore(useAuthStore);
+  resetStore(useAccountPinStore);
+  resetStore(useAppConfigStore);
+  resetStore(useBootstrapStore);
+  resetStore(useChatStore);
+  resetStore(usePendingNavStore);
+  resetStore(useUpdateStore);
+  resetStore(useUserDirectoryStore);
+}
+
+/** Makes a change, and waits until React and the promises that it set off have caught up. */
+export async function settle(change?: () => unknown): Promise<void> {
+  await act(async () => void (await change?.()));
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
+}
+
+export const user = (changes: Partial<AuthUser> = {}) => ({
+  ...authUserFromFull(fullUser("anna"), null),
+  ...changes,
+});
+export const setSession = (session: Partial<AuthState>) => settle(() => useAuthStore.setState(session));
+export const setCalls = (calls: Calls) => settle(() => callStore.setState(calls, true));
+
+export const CALL = { callId: "call", callerId: "boris", callerName: "Boris", video: false };
+export const INVITE = { callId: "meeting", conversationId: "team", inviterId: "boris", title: "Team" };
+export const ACTIVE_CALL = { id: "running", type: "call" };
