@@ -1,6 +1,12 @@
 import { parseJson } from "../../foundation/json";
 import { create } from "../../platform/store";
-import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import {
+  ensureAccountScope,
+  getAccountItem,
+  getActiveAccount,
+  removeAccountItem,
+  setAccountItem,
+} from "../../session/account/accountScope";
 import {
   type AvatarHint,
   type Directory,
@@ -30,9 +36,11 @@ export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => 
   let generation = 0;
   // A write before the hydration would replace the stored directory with the few users met so far.
   let writeHeld = false;
+  // A hydration before the sign-in has read nothing of the account that then signs in.
+  let hydratedFor: string | null = null;
 
   function persist() {
-    writeHeld = !get().hydrated;
+    writeHeld = !get().hydrated || hydratedFor !== getActiveAccount();
     if (writeHeld) return;
     setAccountItem(STORAGE_KEY, JSON.stringify(get().byId)).catch((error) =>
       console.warn("[userDirectory] справочник не сохранился:", error),
@@ -72,8 +80,10 @@ export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => 
 
     async hydrate() {
       const startedIn = generation;
+      const account = await ensureAccountScope();
       const stored = parseJson(await getAccountItem(STORAGE_KEY).catch(() => null));
       if (generation !== startedIn) return;
+      hydratedFor = account;
       set({ byId: mergeDirectories(isDirectory(stored) ? stored : {}, get().byId), hydrated: true });
       if (writeHeld) persist();
     },

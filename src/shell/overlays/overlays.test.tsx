@@ -31,7 +31,9 @@ it("the bootstrap's card tells how the required steps stand, and offers a way on
     },
   });
   renderThemed(<BootstrapScreen />);
-  expect(screen.getByRole("progressbar", { name: "Подготовка приложения" }).getAttribute("aria-valuenow")).toBe("75");
+  expect(
+    screen.getByRole("progressbar", { name: "Подготовка приложения" }).getAttribute("aria-valuenow"),
+  ).toBe("75");
   expect(screen.getByRole("dialog").textContent).toMatch(
     /Обновление данныхне удалосьНастройкиtimeoutКлючи шифрованияпропущеноЧатыАватары$/,
   );
