@@ -13,6 +13,7 @@ export { Image } from "./Image";
 export { Keyboard } from "./Keyboard";
 export { Linking } from "./Linking";
 export { Modal } from "./Modal";
+export { RefreshControl } from "./RefreshControl";
 export { Share } from "./Share";
 export { Text, TextInput } from "./Text";
 export { ToastAndroid } from "./ToastAndroid";

@@ -1,14 +1,12 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
-import { isMoodVisible, type MoodRef } from "../../chatdata/directory/mood";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useTheme } from "../../foundation/theme";
 import { Pressable, View } from "../../foundation/trackedToolkit";
-import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { MOOD_BADGE_MIN_SIZE, satelliteAtCorner } from "../moods/badgeLayout";
 import { MoodHeroOverlay } from "../moods/MoodHeroOverlay";
-import { useMoodClock } from "../moods/useMoodClock";
+import { useShownMood } from "../moods/useShownMood";
 import { Avatar, DEFAULT_AVATAR_SIZE } from "./Avatar";
 import { OnlineDot } from "./OnlineDot";
 
@@ -95,15 +93,4 @@ export function UserAvatar({
       {avatar}
     </Pressable>
   );
-}
-
-/** The mood while it lasts, unless moods are switched off or its picture has turned out to be missing. */
-function useShownMood(candidate: MoodRef | null | undefined) {
-  const mood = useAppConfigStore(({ config }) => config.features.moodPhotos) ? candidate : null;
-  const time = useMoodClock(!!mood);
-  const [hiddenId, setHiddenId] = useState<string>();
-  return {
-    mood: isMoodVisible(mood, time) && mood?.id !== hiddenId ? mood : null,
-    hideMood: () => setHiddenId(mood?.id),
-  };
 }

@@ -1,3 +1,4 @@
+import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
 import type { MainRoutes, StageRoutes } from "../../routes";
 import { WelcomeScreen } from "../../welcome/WelcomeScreen";
 import { AuthNavigator } from "../AuthNavigator";
@@ -35,7 +36,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   GroupInfo: { screen: MISSING, frame: "header", title: "chats.groupInfo" },
   JoinGroup: { screen: MISSING, frame: "header", title: "chats.joinByLink" },
   SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
-  UserCard: { screen: MISSING, frame: "header", title: "userCard.title" },
+  UserCard: { screen: UserCardScreen, frame: "header", title: "userCard.title" },
   BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
   SettingsAppearance: { screen: MISSING, frame: "header", title: "settings.appearance.title" },
   SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },

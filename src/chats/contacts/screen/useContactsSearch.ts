@@ -1,0 +1,43 @@
+import { useCallback, useState } from "react";
+import { useFocusEffect } from "../../../platform/navigation";
+import { useTabBarStore } from "../../../uikit/tabBarStore";
+
+/** A list that merely twitches under a finger does not count as scrolled. */
+const SCROLLED_OFFSET = 8;
+const TAB_BAR_REASON = "contactsSearch";
+
+export type ContactsSearch = ReturnType<typeof useContactsSearch>;
+
+/** The search bar comes when the list is scrolled, stays while it is in use, and takes the tab bar's place. */
+export function useContactsSearch(hasCards: boolean) {
+  const [query, setQuery] = useState("");
+  const [scrolled, setScrolled] = useState(false);
+  const [focused, setFocused] = useState(false);
+  const searching = hasCards && (scrolled || focused || query !== "");
+
+  // The list and the field have gone without a last scroll or blur.
+  if (!hasCards && (scrolled || focused)) {
+    setScrolled(false);
+    setFocused(false);
+  }
+
+  useFocusEffect(
+    useCallback(() => {
+      const { setHidden } = useTabBarStore.getState();
+      setHidden(TAB_BAR_REASON, searching);
+      return () => setHidden(TAB_BAR_REASON, false);
+    }, [searching]),
+  );
+
+  return {
+    searching,
+    filter: query.trim().toLocaleLowerCase(),
+    field: {
+      value: query,
+      onChangeText: setQuery,
+      onFocus: () => setFocused(true),
+      onBlur: () => setFocused(false),
+    },
+    noteOffset: (y: number) => setScrolled(y > SCROLLED_OFFSET),
+  };
+}

@@ -1,0 +1,57 @@
+import { useEffect, useState } from "react";
+import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import type { MoodRef } from "../../chatdata/directory/mood";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { usersApi } from "../../chatdata/directory/usersApi";
+import type { UserCard } from "../../wire/records";
+
+export interface Profile {
+  userId: string;
+  name: string;
+  userName?: string;
+  avatarId: string | null;
+  about?: string;
+  isDeleted: boolean;
+  mood?: MoodRef | null;
+}
+
+async function fetchCard(userId: string): Promise<UserCard | undefined> {
+  try {
+    return (await usersApi.getUsers([userId]))[0];
+  } catch (error) {
+    console.warn("[userCard] не удалось загрузить карточку", error);
+    return undefined;
+  }
+}
+
+/** The directory's entry at once, then the server's card. Undefined while there is neither, and one may still come. */
+export function useProfile(userId: string): Profile | undefined {
+  const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
+  const [answer, setAnswer] = useState<{ userId: string; card?: UserCard }>();
+
+  useEffect(() => {
+    let isWanted = true;
+    void fetchCard(userId).then((card) => {
+      if (!isWanted) return;
+      useUserDirectoryStore.getState().rememberUsers([card]);
+      setAnswer({ userId, card });
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [userId]);
+
+  const isAnswered = answer?.userId === userId;
+  if (!isAnswered && !entry) return undefined;
+  const card = isAnswered ? answer.card : undefined;
+  const known = card ?? entry;
+  return {
+    userId,
+    name: known?.displayName ?? "",
+    userName: known?.userName,
+    avatarId: known?.avatarId ?? null,
+    about: card?.about,
+    isDeleted: known?.isDeleted ?? false,
+    mood: entry?.mood,
+  };
+}
