@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { KeepRound, useTheme } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
 import { GRAY_PALETTE, STAGE_PALETTE } from "./drawing/palettes";
-import { RingArt } from "./ring/RingArt";
+import { RingArt, RingStrike } from "./ring/RingArt";
 import { clampStage, type StreakView } from "./streakView";
 
 export interface StreakRingProps {
@@ -32,20 +32,23 @@ export function StreakRing({
   if (!active || view.kind === "none") return <View style={box}>{children}</View>;
 
   const isAlive = view.kind === "alive";
+  const canvas = {
+    size,
+    colors: isAlive ? STAGE_PALETTE[clampStage(view.stage)] : GRAY_PALETTE,
+    backdrop: backdrop ?? colors.background,
+  };
   return (
     <View style={box}>
       <RingArt
+        {...canvas}
         length={view.length}
         next={view.next}
-        size={size}
-        colors={isAlive ? STAGE_PALETTE[clampStage(view.stage)] : GRAY_PALETTE}
         dim={colors.border}
-        backdrop={backdrop ?? colors.background}
-        strike={strike && view.kind === "broken"}
         animate={animate && isAlive}
       />
       {/* The corners of a square avatar would cover most of the ring. */}
       <KeepRound>{children}</KeepRound>
+      {strike && view.kind === "broken" && <RingStrike {...canvas} />}
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { memo, useMemo } from "react";
+import { memo, type ReactNode, useMemo } from "react";
 import { View } from "../../../foundation/trackedToolkit";
 import { Path, Svg } from "../../../platform/svg";
 import { ROUND_LINE } from "../canvas/neonShapes";
@@ -19,15 +19,17 @@ const REACHED_LAYERS = [
   { strokeWidth: 1.8, opacity: 1 },
 ];
 
-interface RingArtProps {
-  length: number;
-  next: number | null;
+interface CanvasProps {
   /** The side of what the ring runs around. */
   size: number;
   colors: Palette;
-  dim: string;
   backdrop: string;
-  strike: boolean;
+}
+
+interface RingArtProps extends CanvasProps {
+  length: number;
+  next: number | null;
+  dim: string;
   animate: boolean;
 }
 
@@ -38,46 +40,56 @@ export const RingArt = memo(function RingArt({
   colors,
   dim,
   backdrop,
-  strike,
   animate,
 }: RingArtProps) {
   const geometry = ringGeometry(length, next);
   const { open, closed, ticks, glint } = geometry;
-  const { definition, paint } = useGradient("ring", colors, [10, 0], [90, 0]);
+  const { definition, paint } = useRingGradient(colors);
+  return (
+    <RingCanvas size={size} testID="streak-ring">
+      {definition}
+      {open !== "" && <Path {...ROUND_LINE} d={open} stroke={dim} strokeWidth={1.4} />}
+      {closed !== "" &&
+        REACHED_LAYERS.map((layer) => (
+          <Path key={layer.strokeWidth} {...ROUND_LINE} {...layer} d={closed} stroke={paint} />
+        ))}
+      {ticks !== "" && <Path d={ticks} fill="none" stroke={backdrop} strokeWidth={0.6} />}
+      {animate && glint !== "" && <Glint geometry={geometry} />}
+    </RingCanvas>
+  );
+});
+
+/** A drawing of its own, to be laid over the avatar: under it, with the ring, it could not be seen. */
+export function RingStrike({ size, colors, backdrop }: CanvasProps) {
+  const { definition, paint } = useRingGradient(colors);
+  return (
+    <RingCanvas size={size} testID="streak-ring-strike">
+      {definition}
+      <Path {...ROUND_LINE} d={RING_STRIKE} stroke={backdrop} strokeWidth={6} />
+      <Path {...ROUND_LINE} d={RING_STRIKE} stroke={paint} strokeWidth={2} />
+    </RingCanvas>
+  );
+}
+
+function useRingGradient(colors: Palette) {
+  return useGradient("ring", colors, [10, 0], [90, 0]);
+}
+
+function RingCanvas({ size, testID, children }: { size: number; testID: string; children: ReactNode }) {
   const side = (100 * (size / 2 + CLEARANCE_POINTS)) / RING_RADIUS;
   const offset = -(side - size) / 2;
-
   return (
     <View
-      testID="streak-ring"
+      testID={testID}
       aria-hidden
       style={{ position: "absolute", left: offset, top: offset, pointerEvents: "none" }}
     >
       <Svg width={side} height={side} viewBox="0 0 100 100">
-        {definition}
-        {open !== "" && <Path {...ROUND_LINE} d={open} stroke={dim} strokeWidth={1.4} />}
-        {closed !== "" &&
-          REACHED_LAYERS.map((layer) => (
-            <Path key={layer.strokeWidth} {...ROUND_LINE} {...layer} d={closed} stroke={paint} />
-          ))}
-        {ticks !== "" && <Path d={ticks} fill="none" stroke={backdrop} strokeWidth={0.6} />}
-        {animate && glint !== "" && <Glint geometry={geometry} />}
-        {strike && (
-          <>
-            <Path
-              {...ROUND_LINE}
-              d={RING_STRIKE}
-              stroke={backdrop}
-              strokeWidth={6}
-              testID="streak-ring-strike"
-            />
-            <Path {...ROUND_LINE} d={RING_STRIKE} stroke={paint} strokeWidth={2} />
-          </>
-        )}
+        {children}
       </Svg>
     </View>
   );
-});
+}
 
 function Glint({ geometry: { glint, spanDeg } }: { geometry: RingGeometry }) {
   const clock = useMotionClock();

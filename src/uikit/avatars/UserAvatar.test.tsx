@@ -1,0 +1,96 @@
+import { act, render, renderHook, screen } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { usePresenceStore } from "../../chatdata/directory/presenceStore";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { ThemeProvider } from "../../foundation/theme";
+import { testPlatform as t } from "../../platform/testing";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { useAvatarProvidersStore } from "./providersStore";
+import { UserAvatar, type UserAvatarProps } from "./UserAvatar";
+import { useAvatarSource } from "./useAvatarSource";
+
+const moodFor = (seconds: number, id = "p_mood") => ({
+  id,
+  hasVideo: false,
+  until: new Date(Date.now() + seconds * 1000).toISOString(),
+});
+const learn = (card: object) =>
+  act(() => useUserDirectoryStore.getState().rememberUsers([{ id: "anna", ...card }]));
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const hasSatellite = () => screen.queryByLabelText("Настроение") !== null;
+
+function switchMoods(moodPhotos: boolean) {
+  useAppConfigStore.setState(({ config }) => ({
+    config: { ...config, features: { ...config.features, moodPhotos } },
+  }));
+}
+
+function show(props: Partial<UserAvatarProps> = {}) {
+  render(<UserAvatar userId="anna" name="Anna" showMood showOnline {...props} />, { wrapper: ThemeProvider });
+}
+
+beforeEach(async () => {
+  await t.reset();
+  t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+  useAvatarProvidersStore.setState({ providers: { p: "https://files.test" } });
+  useUserDirectoryStore.setState({ byId: {} });
+  usePresenceStore.setState({ isOnline: () => true });
+  switchMoods(true);
+  vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+describe("an avatar's address", () => {
+  it("is the cached file, then the network, then none, and anew for another size", () => {
+    const { result, rerender } = renderHook((size) => useAvatarSource("anna", "p_x", size), {
+      initialProps: 64,
+    });
+    expect(result.current.uri).toMatch(/^file:.*anna_p_x_small\.jpg$/);
+    act(result.current.onError);
+    expect(result.current.uri).toBe("https://files.test/anna/x_sm.jpg");
+    act(result.current.onError);
+    expect(result.current.uri).toBeNull();
+    rerender(65);
+    expect(result.current.uri).toMatch(/^file:.*anna_p_x_full\.jpg$/);
+  });
+});
+
+describe("a user's avatar", () => {
+  it.each([
+    ["a dot and a mood", {}, {}, true, [true, true]],
+    ["neither for a deleted user", { isDeleted: true }, {}, true, [false, false]],
+    ["neither unless asked", {}, { showMood: false, showOnline: false }, true, [false, false]],
+    ["no mood when it is too small", {}, { size: 35 }, true, [true, false]],
+    ["no mood while the server has them off", {}, {}, false, [true, false]],
+  ])("has %s", (_, card, props, moodsOn, expected) => {
+    switchMoods(moodsOn);
+    learn({ mood: moodFor(600), ...card });
+    show(props);
+    expect([screen.queryByLabelText("в сети") !== null, hasSatellite()]).toEqual(expected);
+  });
+
+  it("prefers being told that there is no picture, and tells the directory", () => {
+    learn({ avatarId: "p_old" });
+    show({ avatarId: null });
+    expect(screen.queryByText("A")).not.toBeNull();
+    expect(useUserDirectoryStore.getState().byId.anna?.avatarId).toBeNull();
+  });
+
+  it("loses its mood within a minute of its end", async () => {
+    learn({ mood: moodFor(90) });
+    show();
+    await pass(60_000);
+    expect(hasSatellite()).toBe(true);
+    await pass(60_000);
+    expect(hasSatellite()).toBe(false);
+  });
+
+  it("hides a mood without a picture until the next mood", async () => {
+    learn({ mood: moodFor(600, "unknown_mood") });
+    show();
+    await pass(100);
+    expect(hasSatellite()).toBe(false);
+    learn({ mood: moodFor(600) });
+    expect(hasSatellite()).toBe(true);
+  });
+});
