@@ -74,3 +74,31 @@ test("a swipe across a hero opens its mood in the largest centred circle", async
   await page.screenshot({ path: info.outputPath("mood.png") });
   await expect(window).toHaveCount(0);
 });
+
+test("a mood's video is fetched, fades in and plays to its end", async ({ page }) => {
+  const gallery = await openGallery(page);
+  const clip = await page.evaluate(async () => {
+    const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 160, height: 120 } });
+    const recorder = new MediaRecorder(camera, { mimeType: "video/mp4" });
+    const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
+    recorder.onstart = () => setTimeout(() => recorder.stop(), 1500);
+    recorder.start();
+    return [...new Uint8Array(await (await recorded).data.arrayBuffer())];
+  });
+  await page.route("**/mood.mp4", (route) => route.fulfill({ body: Buffer.from(clip) }));
+  await gallery.evaluate((art) => art.showAvatars(true));
+
+  await page.getByTestId("hero").getByRole("button").tap();
+  const opacityAtEnd = await page
+    .locator("video")
+    .evaluate(
+      (video) =>
+        new Promise<string>((resolve) =>
+          video.addEventListener("ended", () =>
+            resolve(video.closest<HTMLElement>("[style*=opacity]")!.style.opacity),
+          ),
+        ),
+    );
+  expect(Number(opacityAtEnd)).toBeGreaterThan(0.5);
+  await expect(page.getByTestId("mood-window")).toHaveCount(0);
+});

@@ -1,8 +1,8 @@
-import { act, render, renderHook, screen } from "@testing-library/react";
+import { act, renderHook, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { renderThemed } from "../../../tests/support/renderThemed";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
-import { ThemeProvider } from "../../foundation/theme";
 import { testPlatform as t } from "../../platform/testing";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useAvatarProvidersStore } from "./providersStore";
@@ -25,8 +25,9 @@ function switchMoods(moodPhotos: boolean) {
   }));
 }
 
-function show(props: Partial<UserAvatarProps> = {}) {
-  render(<UserAvatar userId="anna" name="Anna" showMood showOnline {...props} />, { wrapper: ThemeProvider });
+async function show(props: Partial<UserAvatarProps> = {}) {
+  renderThemed(<UserAvatar userId="anna" name="Anna" showMood showOnline {...props} />);
+  await pass(0);
 }
 
 beforeEach(async () => {
@@ -62,23 +63,23 @@ describe("a user's avatar", () => {
     ["neither unless asked", {}, { showMood: false, showOnline: false }, true, [false, false]],
     ["no mood when it is too small", {}, { size: 35 }, true, [true, false]],
     ["no mood while the server has them off", {}, {}, false, [true, false]],
-  ])("has %s", (_, card, props, moodsOn, expected) => {
+  ])("has %s", async (_, card, props, moodsOn, expected) => {
     switchMoods(moodsOn);
     learn({ mood: moodFor(600), ...card });
-    show(props);
+    await show(props);
     expect([screen.queryByLabelText("в сети") !== null, hasSatellite()]).toEqual(expected);
   });
 
-  it("prefers being told that there is no picture, and tells the directory", () => {
+  it("prefers being told that there is no picture, and tells the directory", async () => {
     learn({ avatarId: "p_old" });
-    show({ avatarId: null });
+    await show({ avatarId: null });
     expect(screen.queryByText("A")).not.toBeNull();
     expect(useUserDirectoryStore.getState().byId.anna?.avatarId).toBeNull();
   });
 
   it("loses its mood within a minute of its end", async () => {
     learn({ mood: moodFor(90) });
-    show();
+    await show();
     await pass(60_000);
     expect(hasSatellite()).toBe(true);
     await pass(60_000);
@@ -87,10 +88,10 @@ describe("a user's avatar", () => {
 
   it("hides a mood without a picture until the next mood", async () => {
     learn({ mood: moodFor(600, "unknown_mood") });
-    show();
-    await pass(100);
+    await show();
     expect(hasSatellite()).toBe(false);
     learn({ mood: moodFor(600) });
+    await pass(0);
     expect(hasSatellite()).toBe(true);
   });
 });

@@ -1,6 +1,7 @@
-import { act, fireEvent, render, screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ThemeProvider } from "../../foundation/theme";
+import { renderThemed } from "../../../tests/support/renderThemed";
+import { timeAnimations } from "../../../tests/support/timedAnimations";
 import { testPlatform as t } from "../../platform/testing";
 import { useAvatarProvidersStore } from "../avatars/providersStore";
 import { useDevicePerformanceStore } from "../device/devicePerformance";
@@ -31,12 +32,13 @@ beforeEach(async () => {
   useAvatarProvidersStore.setState({ providers: { p: "https://files.test" } });
   useDevicePerformanceStore.setState({ reduceMotion: false });
   vi.useFakeTimers();
+  timeAnimations();
 });
 afterEach(() => void vi.useRealTimers());
 
 describe("the mood overlay", () => {
   function show(hasVideo: boolean, compact = true) {
-    render(
+    renderThemed(
       <MoodHeroOverlay
         userId="u"
         name="Anna"
@@ -47,7 +49,6 @@ describe("the mood overlay", () => {
       >
         {null}
       </MoodHeroOverlay>,
-      { wrapper: ThemeProvider },
     );
   }
 
@@ -83,21 +84,23 @@ describe("the mood overlay", () => {
     tap("Закрыть");
     await expectToCloseAfter(350);
     tap();
+    await pass(10);
     expect(isOpen()).toBe(true);
   });
 
-  it("places a hero's satellite once the hero is measured", () => {
+  it("places a hero's satellite once the hero is measured", async () => {
     show(false, false);
     expect(screen.queryByRole("button")).toBeNull();
     t.layout("mood-hero", { x: 0, y: 0, width: 300, height: 400 });
     expect(screen.getByRole("button").style.top).toBe("378px");
+    await pass(10);
   });
 });
 
 describe("the mood's video", () => {
   function show() {
     const onPlaybackEnd = vi.fn();
-    render(<MoodHeroMedia userId="u" mood={MOOD} size={100} onPlaybackEnd={onPlaybackEnd} />);
+    renderThemed(<MoodHeroMedia userId="u" mood={MOOD} size={100} onPlaybackEnd={onPlaybackEnd} />);
     return onPlaybackEnd;
   }
 

@@ -17,17 +17,15 @@ export function StageBump({ play, scale = 1.35, children }: StageBumpProps) {
   useEffect(() => {
     if (!play) return;
     let isCurrent = true;
-    const pop = Animated.sequence([
-      animateTo(factor, scale, HALF_BUMP_MS),
-      animateTo(factor, 1, HALF_BUMP_MS),
-    ]);
+    const settle = () => animateTo(factor, 1, HALF_BUMP_MS).start();
+    const pop = () => animateTo(factor, scale, HALF_BUMP_MS).start(({ finished }) => finished && settle());
     AccessibilityInfo.isReduceMotionEnabled().then(
-      (isReduced) => isCurrent && !isReduced && pop.start(),
+      (isReduced) => isCurrent && !isReduced && pop(),
       (error: unknown) => console.warn("[theme] reading the reduce-motion setting failed:", error),
     );
     return () => {
       isCurrent = false;
-      pop.stop();
+      // Also stops whichever half is under way.
       factor.setValue(1);
     };
   }, [play, scale, factor]);

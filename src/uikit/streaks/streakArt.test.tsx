@@ -1,7 +1,7 @@
-import { act, render, screen } from "@testing-library/react";
-import type { ReactNode } from "react";
+import { act, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ThemeProvider } from "../../foundation/theme";
+import { renderThemed } from "../../../tests/support/renderThemed";
+import { timeAnimations } from "../../../tests/support/timedAnimations";
 import { AccessibilityInfo, Text } from "../../foundation/trackedToolkit";
 import { Glyph } from "./canvas/Glyph";
 import { MotionClockProvider } from "./motion/motionClock";
@@ -21,7 +21,6 @@ const VIEW: StreakView = {
   restoreUntil: null,
 };
 
-const show = (art: ReactNode) => render(art, { wrapper: ThemeProvider });
 const count = (testID: string) => screen.queryAllByTestId(testID).length;
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
@@ -38,7 +37,7 @@ describe("streak art", () => {
     ["ring", "alive", 0],
     ["comet", "alive", 0],
   ] as const)("puts %s, %s, after a name %d times", (style, kind, indicators) => {
-    show(<StreakIndicator style={style} kind={kind} stage={0} />);
+    renderThemed(<StreakIndicator style={style} kind={kind} stage={0} />);
     expect(count("streak-indicator")).toBe(indicators);
   });
 
@@ -52,7 +51,7 @@ describe("streak art", () => {
     ["pet_cat_f", "gray", { avatar: 0, ring: 0, strike: 0, moving: 1 }],
     ["pet_cat_f", "broken", { avatar: 0, ring: 0, strike: 0, moving: 0 }],
   ] as const)("previews %s, %s", (style, kind, expected) => {
-    show(
+    renderThemed(
       <StreakPreview style={style} view={{ ...VIEW, kind }} size={56} animate>
         <Text testID="avatar" />
       </StreakPreview>,
@@ -66,7 +65,7 @@ describe("streak art", () => {
   });
 
   it("lays a ring's strike over the avatar", () => {
-    show(
+    renderThemed(
       <StreakPreview view={{ ...VIEW, kind: "broken" }} size={56}>
         <Text testID="avatar" />
       </StreakPreview>,
@@ -76,7 +75,7 @@ describe("streak art", () => {
   });
 
   it("paints each glyph with a gradient of its own, and a small one with fewer glows", () => {
-    const { container } = show(
+    const { container } = renderThemed(
       [27, 28].map((size) => <Glyph key={size} style="crystal" stage={1} state="alive" size={size} />),
     );
     const strokes = [...container.querySelectorAll("linearGradient")].map(
@@ -95,7 +94,7 @@ describe("streak art", () => {
     );
     const turns = () =>
       screen.getAllByTestId("streak-motion").map((group) => group.getAttribute("transform"));
-    const { rerender } = show(picker(true, false));
+    const { rerender } = renderThemed(picker(true, false));
     const [atStart] = turns();
     await pass(1000);
     const [later] = turns();
@@ -113,8 +112,9 @@ describe("the stage bump", () => {
     ["keeps still for those who asked for less motion", true, true, 1],
     ["is called off while the setting is being read", false, false, 1],
   ])("%s", async (_, isReduced, stillPlays, peak) => {
+    timeAnimations();
     vi.spyOn(AccessibilityInfo, "isReduceMotionEnabled").mockResolvedValue(isReduced);
-    const { container, rerender } = show(<StageBump play />);
+    const { container, rerender } = renderThemed(<StageBump play />);
     rerender(<StageBump play={stillPlays} />);
     const scale = () => Number(container.querySelector("div")!.style.transform.match(/[\d.]+/));
 

@@ -52,7 +52,7 @@ export function showStreaks(moving: boolean): void {
 }
 
 /** The pictures are asked for under `/pictures/`, which the test has to answer. */
-export function showAvatars(): void {
+export function showAvatars(heroHasVideo = false): void {
   const { config } = useAppConfigStore.getState();
   useAppConfigStore.setState({ config: { ...config, features: { ...config.features, moodPhotos: true } } });
   useAvatarProvidersStore.setState({ providers: { p: `${location.origin}/pictures` } });
@@ -82,7 +82,7 @@ export function showAvatars(): void {
         <MoodHeroOverlay
           userId="cute"
           name="cute"
-          mood={moodOf("cute")}
+          mood={{ ...moodOf("cute"), hasVideo: heroHasVideo }}
           avatarSize={120}
           anchor={() => ({ left: 16, top: 328 })}
         >
