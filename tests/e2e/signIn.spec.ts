@@ -153,3 +153,27 @@ test("finishes a sign-in in the browser on a phone without Google's services", a
   await button(page, "Continue").click();
   await closeWelcome(page);
 });
+
+test("changes language and theme before signing in, and keeps both", async ({ page }) => {
+  await page.goto("/");
+  await button(page, "Theme: System").tap();
+  await button(page, "Language").tap();
+  await button(page, "Русский").tap();
+  await expect(field(page, "Логин")).toBeVisible();
+
+  await page.reload();
+  await expect(button(page, "Тема: Светлая")).toBeVisible();
+});
+
+test("opens a legal document from the keyboard without ticking its box", async ({ page }) => {
+  await page.goto("/");
+  await expect(field(page, "Login")).toBeVisible();
+  await page.evaluate(`testPlatform.build.set("TERMS_URL", "https://zuna.test/{lang}/terms")`);
+  await page.context().route("https://zuna.test/**", (route) => route.fulfill({ body: "Terms" }));
+  await page.getByRole("tab", { name: "Sign up" }).tap();
+
+  const opened = page.context().waitForEvent("page");
+  await page.getByRole("link", { name: "Terms of Use" }).press("Enter");
+  await expect(await opened).toHaveURL("https://zuna.test/en/terms");
+  await expect(page.getByRole("checkbox", { name: /^I accept/ })).not.toBeChecked();
+});

@@ -1,5 +1,5 @@
-import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
-import type { TextInputProps, TextProps } from "react-native";
+import { type ComponentRef, createContext, forwardRef, type KeyboardEvent, useContext, useMemo } from "react";
+import type { TextInputProps, TextProps, TextStyle } from "react-native";
 import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
 import { withAria } from "./aria";
@@ -10,6 +10,20 @@ import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
 const EnclosingText = createContext<FontScaling | undefined>(undefined);
 
 const selectFontScale = (settings: WindowSettings) => settings.fontScale;
+
+/** Lines of about one length. The toolkit's types do not know the property. */
+const BALANCED = { textWrapStyle: "balance" } as TextStyle;
+
+/** Enter follows a link that has the focus, and does not press the row or the checkbox that it stands in. */
+function linkKeys({ accessibilityRole, onPress }: TextProps) {
+  if (accessibilityRole !== "link" || !onPress) return undefined;
+  return {
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      if (event.key === "Enter" || event.key === " ") event.stopPropagation();
+      if (event.key === "Enter") event.currentTarget.click();
+    },
+  };
+}
 
 // Both are made by `forwardRef` for the sake of its `render`, which the theme wraps.
 
@@ -22,10 +36,16 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
     [allowFontScaling, maxFontSizeMultiplier],
   );
   const factor = fontFactor(useWindowSettings(selectFontScale), scaling);
+  const style = scaleFont(props.style, factor, enclosing !== undefined);
   const Host = props.adjustsFontSizeToFit ? FittedText : WebText;
   return (
     <EnclosingText value={scaling}>
-      <Host {...withAria(props)} ref={ref} style={scaleFont(props.style, factor, enclosing !== undefined)} />
+      <Host
+        {...withAria(props)}
+        {...linkKeys(props)}
+        ref={ref}
+        style={props.textBreakStrategy === "balanced" ? [BALANCED, style] : style}
+      />
     </EnclosingText>
   );
 });

@@ -87,7 +87,11 @@ export function TextField({
           </Appear>
         ) : null}
       </View>
-      {hint && !error ? <Text style={styles.note}>{hint}</Text> : null}
+      {hint && !error ? (
+        <Text textBreakStrategy="balanced" style={styles.note}>
+          {hint}
+        </Text>
+      ) : null}
     </View>
   );
 }
@@ -107,7 +111,8 @@ const useStyles = makeStyles(({ colors }) => ({
     alignItems: "center",
     paddingHorizontal: spacing.lg,
     borderWidth: 1.5,
-    borderColor: "transparent",
+    // In the light looks the fill alone hardly stands off the page.
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surfaceMuted,
   },

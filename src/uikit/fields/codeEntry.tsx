@@ -72,7 +72,7 @@ const useStyles = makeStyles(({ colors }) => ({
   input: { position: "absolute", width: 1, height: 1, opacity: 0 },
   box: {
     borderWidth: 2,
-    borderColor: "transparent",
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surfaceMuted,
     alignItems: "center",

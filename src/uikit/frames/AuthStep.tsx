@@ -34,7 +34,11 @@ export function AuthStep({
     <KeyboardFrame style={styles.frame}>
       <ScreenHeader title={title} connecting={false} right={cancel} />
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.content, styles[align]]}>
-        {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
+        {subtitle ? (
+          <Text textBreakStrategy="balanced" style={styles.subtitle}>
+            {subtitle}
+          </Text>
+        ) : null}
         {children}
       </ScrollView>
     </KeyboardFrame>

@@ -28,8 +28,8 @@ interface ConnectingTitleProps {
 
 const CROSS_FADE_MS = 220;
 const INLINE_HEIGHT = 34;
-/** A long title gets smaller before it gets cut, but not smaller than the text under it. */
-const MIN_TITLE_SCALE = 0.6;
+/** A long title gets smaller before it gets cut, but not smaller than ordinary text. */
+const MIN_TITLE_SIZE = fontSize.md;
 const PROMPTS = { zuna: "", console: "> " };
 
 /** A title that slides up and gives way to "Connecting" while there is no connection. */
@@ -45,6 +45,7 @@ export function ConnectingTitle({
   const prompt = useVariant(PROMPTS);
   const isScreen = variant === "screen";
   const boxHeight = useScaledLineHeight(isScreen ? hero.lineHeight : height);
+  const minTitleScale = MIN_TITLE_SIZE / useScaledLineHeight(hero.fontSize);
   const { progress, present } = useOnOffTransition(connecting, CROSS_FADE_MS);
 
   const type = isScreen ? [styles.screenType, hero] : styles.inlineType;
@@ -67,7 +68,7 @@ export function ConnectingTitle({
             accessibilityRole="header"
             numberOfLines={1}
             adjustsFontSizeToFit={isScreen}
-            minimumFontScale={MIN_TITLE_SCALE}
+            minimumFontScale={minTitleScale}
             style={[type, { color: colors.ink }]}
           >
             {isScreen && prompt ? (

@@ -1,5 +1,12 @@
 import type { ReactNode } from "react";
-import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import {
+  fontSize,
+  lineHeight,
+  makeStyles,
+  spacing,
+  useScaledLineHeight,
+  useTheme,
+} from "../../foundation/theme";
 import { Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { IconCheck } from "../icons/actions";
 
@@ -12,9 +19,13 @@ interface CheckboxProps {
   accessibilityLabel?: string;
 }
 
+const BOX_SIZE = 20;
+
 export function Checkbox({ checked, onToggle, invalid, children, accessibilityLabel }: CheckboxProps) {
   const { colors } = useTheme();
   const styles = useStyles();
+  // Level with the first line of the label, however large its type.
+  const marginTop = (useScaledLineHeight(lineHeight.md) - BOX_SIZE) / 2;
   return (
     <Pressable
       accessibilityRole="checkbox"
@@ -24,7 +35,7 @@ export function Checkbox({ checked, onToggle, invalid, children, accessibilityLa
       onPress={onToggle}
       style={styles.row}
     >
-      <View style={[styles.box, invalid && styles.invalid, checked && styles.checked]}>
+      <View style={[styles.box, { marginTop }, invalid && styles.invalid, checked && styles.checked]}>
         {checked && <IconCheck color={colors.onAccent} size={14} />}
       </View>
       <View style={styles.label}>
@@ -37,9 +48,8 @@ export function Checkbox({ checked, onToggle, invalid, children, accessibilityLa
 const useStyles = makeStyles(({ colors }) => ({
   row: { flexDirection: "row", alignItems: "flex-start", gap: spacing.md },
   box: {
-    width: 20,
-    height: 20,
-    marginTop: 1,
+    width: BOX_SIZE,
+    height: BOX_SIZE,
     borderWidth: 1.5,
     borderRadius: 5,
     borderColor: colors.muted,

@@ -3,30 +3,25 @@ import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { InlineNotice, OtpSlots, PrimaryButton } from "../../../uikit/UiKit";
 import { TextButton } from "./TextButton";
+import type { MailedCode } from "./useMailedCode";
 
 interface CodeFormProps {
-  code: string;
-  onChange(code: string): void;
-  length: number;
+  entry: MailedCode;
   /** Whether the server managed to send the e-mail. */
   delivered: boolean;
   submitTitle: string;
-  loading: boolean;
-  /** Runs when the last digit arrives, from the button, and from the return key even if digits are missing. */
-  onSubmit(code: string): unknown;
-  resendInSeconds: number;
   onResend(): unknown;
 }
 
-/** Where a code that came by e-mail is typed, sent and asked for again. */
-export function CodeForm(props: CodeFormProps) {
-  const { code, onChange, length, delivered, submitTitle, loading, onSubmit, onResend } = props;
-  const seconds = props.resendInSeconds;
-  const submit = () => onSubmit(code);
+/** Where a code that came by e-mail is typed, sent and asked for again. The last digit sends it. */
+export function CodeForm({ entry, delivered, submitTitle, onResend }: CodeFormProps) {
+  const { code, setCode, length, loading } = entry;
+  const { seconds } = entry.countdown;
+  const submit = () => entry.submit(code);
   return (
     <>
       {!delivered && <InlineNotice text={t("auth.emailNotDelivered")} />}
-      <OtpSlots value={code} length={length} onChange={onChange} onComplete={onSubmit} onSubmit={submit} />
+      <OtpSlots value={code} length={length} onChange={setCode} onComplete={entry.submit} onSubmit={submit} />
       <View style={styles.actions}>
         <PrimaryButton
           title={submitTitle}

@@ -6,7 +6,9 @@ export type NoteTone = "muted" | "brand" | "cta" | "danger";
 /** A small centred line that explains a form or tells how it stands. */
 export function Note({ tone = "muted", style, ...text }: TextProps & { tone?: NoteTone }) {
   const { colors } = useTheme();
-  return <Text {...text} style={[styles.note, { color: colors[tone] }, style]} />;
+  return (
+    <Text textBreakStrategy="balanced" {...text} style={[styles.note, { color: colors[tone] }, style]} />
+  );
 }
 
 const styles = StyleSheet.create({

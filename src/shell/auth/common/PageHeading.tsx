@@ -21,10 +21,18 @@ export function PageHeading({ title, text, danger = false }: PageHeadingProps) {
   const size = useByScreen(HERO_TITLE);
   return (
     <View accessibilityLiveRegion="polite" style={styles.heading}>
-      <Text accessibilityRole="header" style={[styles.title, size, danger && styles.danger]}>
+      <Text
+        accessibilityRole="header"
+        textBreakStrategy="balanced"
+        style={[styles.title, size, danger && styles.danger]}
+      >
         {title}
       </Text>
-      {text ? <Text style={styles.text}>{text}</Text> : null}
+      {text ? (
+        <Text textBreakStrategy="balanced" style={styles.text}>
+          {text}
+        </Text>
+      ) : null}
     </View>
   );
 }

@@ -17,7 +17,7 @@ export function BlockedScreen() {
   const styles = useStyles();
   return (
     <Page centred>
-      <Text aria-hidden style={styles.sign}>
+      <Text aria-hidden allowFontScaling={false} style={styles.sign}>
         🚫
       </Text>
       <PageHeading title="Аккаунт заблокирован" danger />

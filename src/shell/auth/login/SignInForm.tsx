@@ -36,6 +36,6 @@ const styles = StyleSheet.create({
     alignSelf: "flex-end",
     marginTop: -spacing.lg,
     marginRight: spacing.xs,
-    marginBottom: spacing.sm,
+    marginBottom: spacing.xs,
   },
 });

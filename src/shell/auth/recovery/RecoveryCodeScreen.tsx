@@ -1,14 +1,13 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { authApi } from "../../../session/signIn/authApi";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryNextStep } from "../../../session/signIn/recoveryRules";
-import { useCountdown } from "../../../uikit/timers/useCountdown";
 import { AuthStep, InlineNotice } from "../../../uikit/UiKit";
 import { useAuthNavigation } from "../../routes";
-import { useBusyFlag, whileBusy } from "../common/busyFlag";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
+import { useMailedCode } from "../common/useMailedCode";
 import { alertRecoveryFailure, leaveRecovery } from "./recoveryAlerts";
 
 export function RecoveryCodeScreen() {
@@ -17,17 +16,21 @@ export function RecoveryCodeScreen() {
 }
 
 function RecoveryCodeStep({ draft }: { draft: RecoveryDraft }) {
-  const { authHash, emailShown, length, delivered } = draft;
+  const { authHash, emailShown, length, timeout, delivered } = draft;
   const navigation = useAuthNavigation();
   const { codeVerified, refreshed } = useRecoveryDraftStore();
-  const countdown = useCountdown(draft.timeout);
-  const { loading, setLoading } = useBusyFlag();
-  const [code, setCode] = useState("");
+  const entry = useMailedCode({
+    length,
+    timeout,
+    verify,
+    onFailure: (error) => alertRecoveryFailure(error, t("auth.codeInvalid"), "code", navigation),
+  });
+  const { setCode } = entry;
 
   // A later step may find that the accepted code has died, and come back for a new one.
   useEffect(() => {
     if (!draft.code) setCode("");
-  }, [draft.code]);
+  }, [draft.code, setCode]);
 
   async function verify(typed: string): Promise<void> {
     const { data: pinState } = await authApi.checkRecoveryPassword(authHash, typed);
@@ -37,23 +40,11 @@ function RecoveryCodeStep({ draft }: { draft: RecoveryDraft }) {
     navigation.navigate(recoveryNextStep(pinState, draft.newPassword !== null));
   }
 
-  async function submit(typed: string): Promise<void> {
-    if (loading || typed.length !== length) return;
-    await whileBusy(
-      setLoading,
-      () => verify(typed),
-      (error) => {
-        setCode("");
-        alertRecoveryFailure(error, t("auth.codeInvalid"), "code", navigation);
-      },
-    );
-  }
-
   async function resend(): Promise<void> {
     try {
       const { data } = await authApi.resendCode(authHash);
       refreshed(data.timeout, data.delivered);
-      countdown.restart(data.timeout);
+      entry.countdown.restart(data.timeout);
       setCode("");
     } catch (error) {
       alertRecoveryFailure(error, t("auth.sendCodeFailed"), "code", navigation);
@@ -74,14 +65,9 @@ function RecoveryCodeStep({ draft }: { draft: RecoveryDraft }) {
     >
       {draft.lockedByProtection && <InlineNotice text={t("auth.recovery.locked")} />}
       <CodeForm
-        code={code}
-        onChange={setCode}
-        length={length}
+        entry={entry}
         delivered={delivered}
         submitTitle={t("auth.recovery.continue")}
-        loading={loading}
-        onSubmit={submit}
-        resendInSeconds={countdown.seconds}
         onResend={resend}
       />
     </AuthStep>

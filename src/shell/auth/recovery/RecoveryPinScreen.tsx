@@ -83,6 +83,7 @@ function confirmReset(onConfirm: () => unknown): void {
 }
 
 const styles = StyleSheet.create({
-  lines: { gap: spacing.sm, paddingVertical: spacing.md },
+  // Room for one line is kept, so that the cells do not jump when a PIN is refused.
+  lines: { minHeight: 52, gap: spacing.sm, paddingVertical: spacing.lg },
   actions: { gap: spacing.sm },
 });

@@ -1,19 +1,17 @@
-import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
-import { useCountdown } from "../../../uikit/timers/useCountdown";
 import { AuthStep } from "../../../uikit/UiKit";
 import type { Authorization } from "../../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
 import { useAuthNavigation } from "../../routes";
 import { markWelcomePending } from "../../welcome/welcomeFlag";
-import { useBusyFlag, whileBusy } from "../common/busyFlag";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
 import { alertFailure, alertResendFailure } from "../common/failures";
+import { useMailedCode } from "../common/useMailedCode";
 import { consentOnWire } from "../legal/consent";
 import { type SignUpDraft, useSignUpDraftStore } from "./signUpDraft";
 import { maskEmail } from "./signUpRules";
@@ -28,28 +26,19 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
   const { refreshed, clear } = useSignUpDraftStore();
   const cooldownSec = useAppConfigStore((state) => state.config.otpResendCooldownSec);
   const { authHash, email, delivered, length = EMAIL_CODE_LENGTH, timeout = cooldownSec } = draft;
-  const countdown = useCountdown(timeout);
-  const { loading, setLoading } = useBusyFlag();
-  const [code, setCode] = useState("");
-
-  async function handleSubmit(typed: string): Promise<void> {
-    if (loading || typed.length !== length) return;
-    await whileBusy(
-      setLoading,
-      async () => enterNewAccount(await createAccount(draft, typed), draft),
-      (error) => {
-        setCode("");
-        alertFailure(error, t("auth.codeInvalid"));
-      },
-    );
-  }
+  const entry = useMailedCode({
+    length,
+    timeout,
+    verify: async (code) => enterNewAccount(await createAccount(draft, code), draft),
+    onFailure: (error) => alertFailure(error, t("auth.codeInvalid")),
+  });
 
   async function handleResend(): Promise<void> {
     try {
       const { data } = await authApi.resendCode(authHash);
       refreshed(data.timeout, data.delivered);
-      countdown.restart(data.timeout);
-      setCode("");
+      entry.countdown.restart(data.timeout);
+      entry.setCode("");
     } catch (error) {
       alertResendFailure(error);
     }
@@ -69,14 +58,9 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
       onCancel={handleCancel}
     >
       <CodeForm
-        code={code}
-        onChange={setCode}
-        length={length}
+        entry={entry}
         delivered={delivered}
         submitTitle={t("auth.createAccount")}
-        loading={loading}
-        onSubmit={handleSubmit}
-        resendInSeconds={countdown.seconds}
         onResend={handleResend}
       />
     </AuthStep>
