@@ -1,4 +1,4 @@
-import { type ComponentRef, createContext, forwardRef, type KeyboardEvent, useContext, useMemo } from "react";
+import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
 import type { TextInputProps, TextProps, TextStyle } from "react-native";
 import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
@@ -15,12 +15,13 @@ const selectFontScale = (settings: WindowSettings) => settings.fontScale;
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
 
 /** Enter follows a link that has the focus, and does not press the row or the checkbox that it stands in. */
-function linkKeys({ accessibilityRole, onPress }: TextProps) {
+function linkKeys({ accessibilityRole, onPress }: TextProps): TextProps | undefined {
   if (accessibilityRole !== "link" || !onPress) return undefined;
   return {
-    onKeyDown(event: KeyboardEvent<HTMLElement>) {
-      if (event.key === "Enter" || event.key === " ") event.stopPropagation();
-      if (event.key === "Enter") event.currentTarget.click();
+    onKeyDown(event) {
+      const { key } = event.nativeEvent;
+      if (key === "Enter" || key === " ") event.stopPropagation();
+      if (key === "Enter" && event.currentTarget instanceof HTMLElement) event.currentTarget.click();
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { fontSize, fontWeight, lineHeight, makeStyles, spacing } from "../../foundation/theme";
-import { Pressable, ScrollView, Text } from "../../foundation/trackedToolkit";
+import { Pressable, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { FORM_COLUMN } from "./formColumn";
 import { KeyboardFrame } from "./KeyboardFrame";
 import { ScreenHeader } from "./ScreenHeader";
 
@@ -32,7 +33,9 @@ export function AuthStep({
 
   return (
     <KeyboardFrame style={styles.frame}>
-      <ScreenHeader title={title} connecting={false} right={cancel} />
+      <View style={FORM_COLUMN}>
+        <ScreenHeader title={title} connecting={false} right={cancel} />
+      </View>
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={[styles.content, styles[align]]}>
         {subtitle ? (
           <Text textBreakStrategy="balanced" style={styles.subtitle}>
@@ -49,7 +52,7 @@ const useStyles = makeStyles(({ colors }) => ({
   frame: { backgroundColor: colors.background },
   cancel: { minHeight: 44, justifyContent: "center" },
   cancelLabel: { color: colors.brand, fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
-  content: { flexGrow: 1, paddingHorizontal: spacing.xl, paddingBottom: spacing.xxl },
+  content: { ...FORM_COLUMN, flexGrow: 1, paddingHorizontal: spacing.xl, paddingBottom: spacing.xxl },
   center: { justifyContent: "center" },
   top: { paddingTop: spacing.xl },
   subtitle: {

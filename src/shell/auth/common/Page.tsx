@@ -1,11 +1,9 @@
 import type { ReactNode } from "react";
 import { makeStyles, spacing } from "../../../foundation/theme";
-import { ScrollView, View } from "../../../foundation/trackedToolkit";
+import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { FORM_COLUMN } from "../../../uikit/frames/formColumn";
 import { KeyboardFrame } from "../../../uikit/frames/KeyboardFrame";
-
-/** On a tablet a form stays about as wide as on a large phone. */
-const MAX_COLUMN_WIDTH = 420;
 
 /** A page without a header: one scrolling column that keeps clear of the keyboard and the system bars. */
 export function Page({ centred = false, children }: { centred?: boolean; children: ReactNode }) {
@@ -22,7 +20,7 @@ export function Page({ centred = false, children }: { centred?: boolean; childre
           centred && styles.centred,
         ]}
       >
-        <View style={styles.column}>{children}</View>
+        {children}
       </ScrollView>
     </KeyboardFrame>
   );
@@ -30,7 +28,6 @@ export function Page({ centred = false, children }: { centred?: boolean; childre
 
 const useStyles = makeStyles(({ colors }) => ({
   frame: { backgroundColor: colors.background },
-  content: { flexGrow: 1, alignItems: "center", paddingHorizontal: spacing.xl },
+  content: { ...FORM_COLUMN, flexGrow: 1, paddingHorizontal: spacing.xl },
   centred: { justifyContent: "center", paddingTop: spacing.xl },
-  column: { width: "100%", maxWidth: MAX_COLUMN_WIDTH },
 }));
