@@ -1,0 +1,25 @@
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { MessageStatus } from "../../chatdata/model/message";
+
+export interface StatusGlyph {
+  /** Begins with a space, so that it can follow a time. */
+  glyph: string;
+  read: boolean;
+  ticks?: 1 | 2;
+}
+
+/** The delivery mark of an own message; a received one has none. */
+export function statusGlyph(
+  { status, sentAt }: { status?: MessageStatus; sentAt: number },
+  conversation?: Pick<ConversationMeta, "peerDeliveredUpTo" | "peerReadUpTo">,
+): StatusGlyph | undefined {
+  if (status === "sending") return { glyph: " 🕓", read: false };
+  if (status === "failed") return { glyph: " !", read: false };
+  if (status === "queued") return { glyph: " ⏳", read: false };
+  if (status !== "sent") return undefined;
+
+  const isReachedBy = (mark: number | undefined) => mark !== undefined && mark !== 0 && sentAt <= mark;
+  if (isReachedBy(conversation?.peerReadUpTo)) return { glyph: " ✓✓", read: true, ticks: 2 };
+  if (isReachedBy(conversation?.peerDeliveredUpTo)) return { glyph: " ✓✓", read: false, ticks: 2 };
+  return { glyph: " ✓", read: false, ticks: 1 };
+}
