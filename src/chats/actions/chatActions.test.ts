@@ -1,0 +1,187 @@
+import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { createGroupActions } from "./groupActions";
+
+const BORIS = { userId: "boris", name: "Борис" };
+const VERA = { userId: "vera", name: "Вера" };
+
+/** Anna's phone, with the direct chat "chat" and the group "group", both with Boris. */
+async function setUp() {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  onTestFinished(() => warn.mockRestore());
+  const phone = await scriptedPhone({
+    load: async () => ({
+      ...(await import("../../chatdata/chatData")),
+      ...(await import("../../engine/chatApi")),
+      ...(await import("./chatActions")),
+      ...(await import("./chatCommands")),
+      ...(await import("./directChats")),
+    }),
+  });
+  await phone.signIn();
+  const chats = phone.useChatStore.getState;
+  await chats().hydrate();
+  await chats().ensureDirectConversation("chat", "boris");
+  await chats().upsertGroupConversation({
+    id: "group",
+    title: "Дача",
+    members: [{ userId: "boris", displayName: "Борис", role: "member" }],
+  });
+  async function lines(conversationId: string) {
+    await chats().hydrateConversation(conversationId);
+    return chats().messages[conversationId]?.map(({ body }) => body);
+  }
+  return { ...phone, chats, lines, alerts: phone.testPlatform.alerts };
+}
+
+describe("the settings of a chat", () => {
+  it("are stored as the server answered them, not as they were asked for", async () => {
+    const { server, chats, setChatMute, setChatPinned } = await setUp();
+    const [granted, past] = ["2090-01-01T00:00:00Z", "2020-01-01T00:00:00Z"];
+    server.on("chat.updateNotifySettings", ok({ muteUntil: granted }), ok({ muteUntil: past }), ok({}));
+    server.on("chat.toggleConversationPin", ok({ pinnedAt: past }), ok({}));
+
+    await Promise.all([setChatMute("chat", "forever"), setChatPinned("chat", true)]);
+    expect(chats().conversations.chat).toMatchObject({
+      muteUntil: Date.parse(granted),
+      pinnedAt: Date.parse(past),
+    });
+
+    await Promise.all([setChatMute("chat", "forever"), setChatPinned("chat", false)]);
+    expect(chats().conversations.chat?.muteUntil).toBeUndefined();
+    expect(chats().conversations.chat?.pinnedAt).toBeUndefined();
+
+    await setChatMute("chat", null);
+    const forever = { muteUntil: "2100-01-01T00:00:00.000Z" };
+    expect(server.calls("chat.updateNotifySettings").map(({ data }) => data)).toMatchObject([
+      forever,
+      forever,
+      { muteUntil: null },
+    ]);
+  });
+
+  it("stay as they were when the server refuses, and the user is told", async () => {
+    const { server, chats, alerts, setChatStreakHidden } = await setUp();
+    server.on("chat.toggleStreakHidden", refusal(400, "UNHEARD_OF"));
+    await setChatStreakHidden("chat", true);
+    expect(chats().conversations.chat?.streakHidden).toBeUndefined();
+    expect(alerts.shown).toMatchObject([{ title: "Ошибка", message: "Не удалось изменить показ серии" }]);
+  });
+});
+
+describe("deleting a chat", () => {
+  it.each([
+    ["chat", false, ["Удалить у меня"], false],
+    ["chat", true, ["Удалить у меня", "Удалить у обоих"], true],
+    ["group", false, ["Удалить"], true],
+  ])("%s, allowed for both: %s, offers %j", async (id, chatDeleteForBoth, buttons, revoke) => {
+    const { server, chats, alerts, useLimitsStore, confirmDeleteChat } = await setUp();
+    useLimitsStore.setState({ limits: { chatDeleteForBoth } });
+    const deleted = new Promise<void>((resolve) => confirmDeleteChat(id, resolve));
+    expect(alerts.shown[0]?.buttons.map(({ text }) => text)).toEqual(["Отмена", ...buttons]);
+
+    alerts.press(buttons.at(-1) ?? "");
+    await deleted;
+
+    expect(server.calls("chat.deleteConversation")).toMatchObject([{ data: { conversationId: id, revoke } }]);
+    expect(chats().conversations[id]).toBeUndefined();
+  });
+
+  it("keeps it when the server refuses", async () => {
+    const { server, chats, alerts, confirmDeleteChat } = await setUp();
+    server.on("chat.deleteConversation", refusal(400, "UNHEARD_OF"));
+    const onDeleted = vi.fn();
+    confirmDeleteChat("chat", onDeleted);
+    alerts.press("Удалить у меня");
+
+    await vi.waitFor(() => expect(alerts.shown).toMatchObject([{ message: "Не удалось удалить чат" }]));
+    expect(chats().conversations.chat).toBeDefined();
+    expect(onDeleted).not.toHaveBeenCalled();
+  });
+});
+
+it("restores a streak after the payment, and tells of it once", async () => {
+  const { server, chats, lines, chatActions } = await setUp();
+  const streak = { style: "fire", length: 7, best: 7 };
+  const restored = ok({ type: "streakRestored", streak });
+  server.on(
+    "chat.restoreStreak",
+    ok({ type: "streakRestorePaymentRequired" }),
+    restored,
+    restored,
+    ok({ type: "new" }),
+  );
+  const restore = () => chatActions.restoreStreak("chat", "random");
+
+  expect(await restore()).toEqual({ kind: "paymentRequired" });
+  expect([await restore(), await restore()]).toEqual([{ kind: "restored" }, { kind: "restored" }]);
+  expect(chats().conversations.chat?.streak).toEqual(streak);
+  expect(await lines("chat")).toEqual(["Вы восстановили серию"]);
+  await expect(restore()).rejects.toMatchObject({ name: "UpdateRequiredError" });
+});
+
+it("opens a direct chat as a draft until it has been created, which happens once", async () => {
+  const { server, openDirectChat, resolveDirectConversation } = await setUp();
+  server.on("chat.resolveDirect", ok({ conversationId: "new" }));
+  const navigation = { navigate: vi.fn() };
+
+  openDirectChat(navigation, "vera", "Вера", { startSearch: true });
+  expect([await resolveDirectConversation("vera"), await resolveDirectConversation("vera")]).toEqual([
+    "new",
+    "new",
+  ]);
+  openDirectChat(navigation, "vera", "Вера", { startSearch: true });
+
+  expect(server.calls("chat.resolveDirect")).toHaveLength(1);
+  expect(navigation.navigate.mock.calls).toEqual([
+    ["ChatThread", { conversationId: "draft:vera", title: "Вера" }],
+    ["ChatThread", { conversationId: "new", title: "Вера", startSearch: true }],
+  ]);
+});
+
+describe("changing a group while its session cannot be reset and it cannot be read", () => {
+  async function setUpGroup() {
+    const phone = await setUp();
+    const groups = createGroupActions({
+      api: phone.chatApi,
+      memory: phone.chats,
+      resetGroupSession: () => Promise.reject(new Error("no reset")),
+      hydrate: () => Promise.reject(new Error("offline")),
+      me: () => ({ userId: "anna", name: "Анна" }),
+    });
+    return { ...phone, groups, members: () => phone.chats().conversations.group?.members };
+  }
+
+  it("creates it all the same", async () => {
+    const { server, groups } = await setUpGroup();
+    server.on("chat.createGroup", ok({ conversationId: "new" }));
+    expect(await groups.create("random", "  Поход ", ["boris"])).toBe("new");
+    expect(server.calls("chat.createGroup")).toMatchObject([{ data: { title: "Поход" } }]);
+  });
+
+  it("adds several members with one call and a line for each", async () => {
+    const { server, groups, members, lines } = await setUpGroup();
+    await groups.addMembers("group", []);
+    await groups.addMembers("group", [VERA, { userId: "gleb", name: "Глеб" }]);
+    expect(server.calls("chat.addParticipants")).toHaveLength(1);
+    expect(await lines("group")).toEqual(["Анна добавил(а) Вера", "Анна добавил(а) Глеб"]);
+
+    await groups.setMemberRole("group", VERA, "admin");
+    expect(members()?.map(({ role }) => role)).toEqual(["member", "admin", "member"]);
+  });
+
+  it("removes a member, but does not keep quiet about the key that they still have", async () => {
+    const { groups, members } = await setUpGroup();
+    await expect(groups.removeMember("group", BORIS)).rejects.toThrow("no reset");
+    expect(members()).toEqual([]);
+  });
+
+  it("leaves it", async () => {
+    const { server, groups, chats } = await setUpGroup();
+    await groups.leave("group");
+    expect(server.calls("chat.deleteParticipants")).toMatchObject([
+      { data: { userIds: [{ userId: "anna" }] } },
+    ]);
+    expect(chats().conversations.group).toBeUndefined();
+  });
+});

@@ -1,0 +1,92 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../../tests/support/renderScreen";
+import { fullUser } from "../../../../tests/support/scriptedPhone";
+import { usePresenceStore } from "../../../chatdata/directory/presenceStore";
+import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
+import { useTabBarStore } from "../../../uikit/tabBarStore";
+import { bindChatsPorts, chatsPorts } from "../../ports";
+import { type ContactsState, useContactsStore } from "../contactsStore";
+import { ContactsScreen } from "./ContactsScreen";
+
+const entries = (...ids: string[]) => ids.map((userId) => ({ userId, date: "" }));
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+const handles = () => screen.queryAllByText(/@\w+$/).map((line) => line.textContent?.replace(/.*@/, ""));
+const quietPorts = { ...chatsPorts, startOutgoingCall: undefined };
+
+function show(state: Partial<ContactsState>) {
+  useContactsStore.setState({
+    ...useContactsStore.getInitialState(),
+    hydrated: true,
+    everLoaded: true,
+    ...state,
+  });
+  return renderScreen(ContactsScreen, { routes: { ChatThread: null } });
+}
+
+beforeEach(() => {
+  useUserDirectoryStore.getState().rememberUsers(["boris", "vera", "gleb"].map((id) => fullUser(id).user));
+  usePresenceStore.setState({ refresh: vi.fn() });
+});
+
+afterEach(() => bindChatsPorts(quietPorts));
+
+describe("the contacts screen", () => {
+  it.each([
+    ["before the snapshot is read", { hydrated: false }, true],
+    ["during the very first read", { everLoaded: false, refreshing: true }, true],
+    ["while known lists are read again", { refreshing: true }, false],
+  ])("is a spinner %s: %s", (_, state, isSpinner) => {
+    show(state);
+    expect(screen.queryByText("Пока нет контактов") === null).toBe(isSpinner);
+  });
+
+  it("pins the first request, and returns to the contacts when the last one has gone", () => {
+    show({ contacts: entries("boris"), incoming: entries("vera", "gleb") });
+    expect(handles()).toEqual(["vera", "boris"]);
+    expect(usePresenceStore.getState().refresh).toHaveBeenCalledExactlyOnceWith(["boris"]);
+
+    press("Ещё 1 ›");
+    expect(handles()).toEqual(["vera", "gleb"]);
+
+    act(() => useContactsStore.setState({ incoming: [] }));
+    expect(handles()).toEqual(["boris"]);
+    expect(screen.queryByText("Все")).toBeNull();
+  });
+
+  it("trades the banners and the tab bar for a search when it is scrolled, until the user leaves", async () => {
+    show({ contacts: entries("boris", "gleb"), incoming: entries("vera") });
+    fireEvent.scroll(screen.getByTestId("contactList"), { target: { scrollTop: 9 } });
+    const field = await screen.findByRole("textbox");
+    expect(handles()).toEqual(["boris", "gleb"]);
+    expect(useTabBarStore.getState().hiddenBy).toEqual(["contactsSearch"]);
+
+    fireEvent.change(field, { target: { value: "nobody" } });
+    screen.getByText("Ничего не найдено");
+    fireEvent.change(field, { target: { value: " @GL" } });
+    expect(handles()).toEqual(["gleb"]);
+
+    press(/@gleb/);
+    expect(useTabBarStore.getState().hiddenBy).toEqual([]);
+  });
+
+  it("names and calls a contact as the phone book does, and reads the lists after any upload", async () => {
+    const book = { "79001112233": "Папа" };
+    const syncPhoneBook = vi.fn(async () => "failed");
+    const [startOutgoingCall, refresh] = [vi.fn(), vi.fn()];
+    const phoneBook = {
+      ...chatsPorts.phoneBook,
+      bookByPhone: () => book,
+      shouldSync: () => true,
+      syncPhoneBook,
+    };
+    bindChatsPorts({ phoneBook, startOutgoingCall });
+    show({ contacts: [{ userId: "boris", date: "", phoneNumber: "+79001112233" }], refresh });
+
+    press("Видеозвонок Папа");
+
+    expect(startOutgoingCall).toHaveBeenCalledExactlyOnceWith("boris", "Папа", true);
+    expect(syncPhoneBook).toHaveBeenCalledExactlyOnceWith({ interactive: false });
+    await vi.waitFor(() => expect(refresh).toHaveBeenCalledOnce());
+  });
+});
