@@ -33,7 +33,7 @@ test("two people find each other, stay contacts over a restart, and part", async
   await invite(page, boris);
   await button(page, "Sent 1").click();
   await expect(page.getByText("Pending")).toBeVisible();
-  await expect(borisPhone.getByRole("tab", { name: "Contacts" })).toContainText("1");
+  await expect(button(borisPhone, "Contacts")).toContainText("1");
 
   await acceptInvitation(borisPhone, anna);
   await expect(page.getByText("Pending")).toBeHidden();

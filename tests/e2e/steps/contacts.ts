@@ -6,7 +6,7 @@ const LONG_PRESS_MS = 800;
 
 /** From anywhere on the main tabs. */
 export async function openContacts(page: Page): Promise<void> {
-  await page.getByRole("tab", { name: "Contacts" }).click();
+  await button(page, "Contacts").click();
 }
 
 /** The row of a contact, or of a sent request on its tab. A press on a contact's opens the chat. */
