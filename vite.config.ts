@@ -1,6 +1,7 @@
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
+import { emojiData } from "./tools/emojiData.ts";
 
 /** Packages that run in the browser: bundled once, ahead, for the dev server and for tests. Keep in step with package.json. */
 export const packages = [
@@ -60,7 +61,7 @@ const olmWithoutNode = {
 };
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), toolkit, olmWithoutNode],
+  plugins: [react(), toolkit, olmWithoutNode, emojiData],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,

@@ -8,6 +8,8 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindUpdatesPorts } from "../../engine/updates/ports";
 import { bindSessionPorts } from "../../session/ports";
+import { useShareDraftStore } from "../../thread/composer/shareDraftStore";
+import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
@@ -22,6 +24,7 @@ export function wireSubsystems(): void {
   wireSignIn();
   wireSignOut();
   wireContacts();
+  wireThread();
 }
 
 function wireSignIn(): void {
@@ -41,6 +44,7 @@ function wireSignOut(): void {
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
+    clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
 
     deleteDbFor,
     removeAccountMedia,
@@ -59,4 +63,14 @@ function wireContacts(): void {
     chatTitleFor,
   });
   bindUpdatesPorts({ contacts: { refresh, markBlockedStale } });
+}
+
+function wireThread(): void {
+  const { apply, invalidateAll } = usePinnedMessagesStore.getState();
+  bindUpdatesPorts({ pins: { apply, invalidateAll } });
+  bindShellPorts({
+    heldShareDraft: () => useShareDraftStore.getState().draft,
+    setShareDraft: (draft) => useShareDraftStore.getState().set(draft),
+    clearShareDraft: () => useShareDraftStore.getState().clear(),
+  });
 }

@@ -3,10 +3,10 @@ import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Alert, Linking } from "../../../foundation/trackedToolkit";
 import { ShareIntent } from "../../../platform/shareIntent";
+import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
 import { usePendingNavStore } from "../../pendingNavigation";
 import { bestEffort, stopAll } from "../bestEffort";
 import type { Stop } from "../ports/defaults";
-import type { SharedAttachment } from "../ports/media";
 import { shellPorts as ports } from "../ports/shellPorts";
 import { copySharedItem, type SharedItem } from "./sharedItems";
 
@@ -55,8 +55,8 @@ function withinLimit(items: readonly SharedItem[]): SharedItem[] {
   return kept;
 }
 
-async function copyItems(items: readonly SharedItem[]): Promise<SharedAttachment[]> {
-  const copies: SharedAttachment[] = [];
+async function copyItems(items: readonly SharedItem[]): Promise<PendingAttachment[]> {
+  const copies: PendingAttachment[] = [];
   for (const item of items) {
     const copy = await copySharedItem(item);
     if (copy) copies.push(copy);

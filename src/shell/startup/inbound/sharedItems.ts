@@ -2,7 +2,7 @@ import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { now } from "../../../platform/clock";
 import { keepLocalCopy } from "../../../platform/documents";
-import type { SharedAttachment } from "../ports/media";
+import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
 import { shellPorts as ports } from "../ports/shellPorts";
 
 export interface SharedItem {
@@ -12,7 +12,7 @@ export interface SharedItem {
   fileName?: string;
 }
 
-export function mediaKindForShareMime(mime: string): SharedAttachment["mediaKind"] {
+export function mediaKindForShareMime(mime: string): PendingAttachment["mediaKind"] {
   // Compressed as a photo, it would stop moving.
   if (mime === "image/gif") return "file";
   if (mime.startsWith("image/")) return "photo";
@@ -21,7 +21,7 @@ export function mediaKindForShareMime(mime: string): SharedAttachment["mediaKind
 }
 
 /** Copies another app's file into the cache. A failure is logged and gives undefined. */
-export async function copySharedItem(item: SharedItem): Promise<SharedAttachment | undefined> {
+export async function copySharedItem(item: SharedItem): Promise<PendingAttachment | undefined> {
   const { uri, mime, size, fileName } = item;
   const startedAt = now();
   try {

@@ -1,18 +1,5 @@
+import type { ShareDraft } from "../../../thread/composer/shareDraftStore";
 import { nothing, nothingLater } from "./defaults";
-
-export interface SharedAttachment {
-  mediaKind: "photo" | "video" | "audio" | "file";
-  /** The app's own copy. */
-  srcPath: string;
-  mime: string;
-  fileName?: string;
-}
-
-export interface ShareDraft {
-  text?: string;
-  /** The files are still being copied while the user picks a chat. */
-  attachments: Promise<SharedAttachment[]>;
-}
 
 /** Media on their way out, and what other apps share into this one. */
 export interface MediaPorts {

@@ -1,0 +1,29 @@
+import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { activeCalmDown, CalmDownKind, calmDownText } from "../../../foundation/errors/calmDown";
+import { t } from "../../../foundation/i18n/translate";
+import { now as currentTime } from "../../../platform/clock";
+import type { CalmDown, IsoTime } from "../../../wire/records";
+
+/** A moderator's reason why the user may not write. */
+export type ComposerBlock = { kind: "closedGroup" } | { kind: "messageSendRestricted"; until: IsoTime };
+
+type Closable = Pick<ConversationMeta, "closed"> | null | undefined;
+
+export function isClosedGroup(conversation: Closable): boolean {
+  return conversation?.closed === true;
+}
+
+export function composerBlock(
+  conversation: Closable,
+  calmDowns: readonly CalmDown[] | null | undefined,
+  now = currentTime(),
+): ComposerBlock | null {
+  if (isClosedGroup(conversation)) return { kind: "closedGroup" };
+  const calmDown = activeCalmDown(calmDowns, CalmDownKind.MessageSend, now);
+  return calmDown ? { kind: "messageSendRestricted", until: calmDown.until } : null;
+}
+
+export function composerBlockText(block: ComposerBlock): string {
+  if (block.kind === "closedGroup") return t("chats.closedGroupBar");
+  return calmDownText(CalmDownKind.MessageSend, block.until) ?? "";
+}

@@ -1,0 +1,11 @@
+import type { MediaPick } from "../../chatdata/model/outgoingMedia";
+import type { MediaKind } from "../../content/envelope/payloads";
+
+/** A file that waits above the input until it is sent or removed. */
+export interface PendingAttachment extends Omit<MediaPick, "waveform" | "tempSource"> {
+  mediaKind: MediaKind;
+  /** Without "file://". */
+  srcPath: string;
+  /** The photo editor's document, and the prepared picture that it was made on. */
+  edit?: { sourcePath: string };
+}
