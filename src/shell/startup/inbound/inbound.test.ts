@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
+import type { ShareDraft } from "../../../thread/composer/shareDraftStore";
 import { usePendingNavStore } from "../../pendingNavigation";
-import type { ShareDraft } from "../ports/media";
 import { bindShellPorts } from "../ports/shellPorts";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";

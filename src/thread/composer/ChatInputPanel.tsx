@@ -1,0 +1,149 @@
+import { useImperativeHandle, useRef } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { Keyboard, View } from "../../foundation/trackedToolkit";
+import type { StyledTextInputHandle } from "../../platform/styledTextInput";
+import { IconKeyboard, IconReturn, IconSmile, IconTextFormat } from "../../uikit/UiKit";
+import { deleteBackward, insertAtSelection } from "../emoji/emojiText";
+import { PANEL_CONTENT_HEIGHT, ThreadBottomPanel } from "../frame/ThreadBottomPanel";
+import { AttachButton, ComposerInput, type Slot } from "./ComposerInput";
+import type { ChatInputPanelProps } from "./composerProps";
+import { useDraft } from "./draft/useDraft";
+import { useMentions } from "./draft/useMentions";
+import { useTyping } from "./draft/useTyping";
+import { FormatMenu } from "./format/FormatMenu";
+import { useFormatting } from "./format/useFormatting";
+import { SendMicButton } from "./send/SendMicButton";
+import { MentionList } from "./shelves/MentionList";
+import { EditBanner, ReplyBanner } from "./shelves/targetBanners";
+import { RecordingBar } from "./voice/RecordingBar";
+import { useVoiceRecording } from "./voice/useVoiceRecording";
+
+/** Where a message is written. The owner holds the draft and does the sending. */
+export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
+  const { editTarget, replyTarget, onAttach, onStickerPanelChange } = props;
+  const styles = useStyles();
+  const input = useRef<StyledTextInputHandle>(null);
+  const draft = useDraft(props.draft, props.onDraftChange, input);
+  const typing = useTyping(draft);
+  const mentions = useMentions(draft, props.mentionCandidates);
+  const voice = useVoiceRecording(props);
+  const formatting = useFormatting(draft, input, voice.progress !== undefined);
+
+  useImperativeHandle(ref, () => ({
+    insertText(insert) {
+      const { text, selection } = draft.latest();
+      draft.edit(insertAtSelection(text, selection, insert));
+    },
+    deleteBackward() {
+      const { text, selection } = draft.latest();
+      draft.edit(deleteBackward(text, selection));
+    },
+  }));
+
+  function showPanel(open: boolean): void {
+    if (open) Keyboard.dismiss();
+    onStickerPanelChange?.(open);
+    if (!open) input.current?.focus();
+  }
+
+  function chooseSlot(): Slot | undefined {
+    if (props.stickerPanelOpen && onStickerPanelChange) {
+      return { Icon: IconKeyboard, label: t("chats.stickers.keyboard"), onPress: () => showPanel(false) };
+    }
+    if (formatting.isOffered) {
+      const label = t(formatting.isMenuOpen ? "chats.format.close" : "chats.format.open");
+      return { Icon: IconTextFormat, label, isActive: formatting.isMenuOpen, onPress: formatting.toggleMenu };
+    }
+    if (typing.isTyping) return { Icon: IconReturn, onPress: typing.breakLine };
+    if (!onStickerPanelChange) return undefined;
+    return { Icon: IconSmile, label: t("chats.emoji.open"), onPress: () => showPanel(true) };
+  }
+
+  const isSuggesting = mentions.suggestions.length > 0 && !voice.progress;
+  return (
+    <View>
+      {props.banner}
+      {editTarget && <EditBanner message={editTarget} onCancel={props.onCancelEdit} />}
+      {!editTarget && replyTarget && (
+        <ReplyBanner
+          message={replyTarget}
+          authorName={props.replyAuthorName}
+          onCancel={props.onCancelReply}
+        />
+      )}
+      {isSuggesting && (
+        <MentionList
+          candidates={mentions.suggestions}
+          expanded={mentions.isListExpanded}
+          onDrag={mentions.expandList}
+          onPick={mentions.pick}
+        />
+      )}
+      {!isSuggesting && formatting.isMenuOpen && <FormatMenu onPick={formatting.apply} />}
+
+      <ThreadBottomPanel keyboardOpen={props.keyboardOpen} style={styles.panel}>
+        {voice.progress ? (
+          <RecordingBar {...voice.progress} onCancel={voice.cancel} onSend={voice.send} />
+        ) : (
+          <>
+            {onAttach && !editTarget && <AttachButton onPress={onAttach} />}
+            <ComposerInput
+              ref={input}
+              text={draft.text}
+              slot={chooseSlot()}
+              onChangeText={typing.onChangeText}
+              onSelectionChange={draft.select}
+            />
+            <MainButton
+              isEmpty={draft.text.trim() === "" && !props.hasAttachments}
+              isEditing={editTarget !== null}
+              sending={props.sending}
+              onSend={() => props.onSend(mentions.expandedDraft())}
+              onMic={voice.isAvailable ? voice.start : undefined}
+            />
+          </>
+        )}
+      </ThreadBottomPanel>
+    </View>
+  );
+}
+
+interface MainButtonProps {
+  isEmpty: boolean;
+  isEditing: boolean;
+  sending: boolean;
+  onSend(): void;
+  /** Without it an empty composer shows a pale send button in place of the microphone. */
+  onMic?(): unknown;
+}
+
+function MainButton({ isEmpty, isEditing, sending, onSend, onMic }: MainButtonProps) {
+  const { colors } = useTheme();
+  const styles = useStyles();
+  const mode = isEmpty && !isEditing && onMic ? "mic" : "send";
+  return (
+    <SendMicButton
+      mode={mode}
+      sendLabel={t(isEditing ? "chats.saveEdit" : "chats.send")}
+      micLabel={t("chats.voice.record")}
+      sendDisabled={isEmpty || sending}
+      micDisabled={sending}
+      onSend={onSend}
+      onMic={() => onMic?.()}
+      iconColor={colors.onAccent}
+      style={[styles.mainButton, isEmpty && mode === "send" && styles.pale]}
+    />
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  panel: { alignItems: "flex-end", gap: spacing.sm },
+  mainButton: {
+    width: PANEL_CONTENT_HEIGHT,
+    height: PANEL_CONTENT_HEIGHT,
+    borderRadius: PANEL_CONTENT_HEIGHT / 2,
+    backgroundColor: colors.brand,
+  },
+  pale: { opacity: 0.4 },
+}));

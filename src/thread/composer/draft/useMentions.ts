@@ -1,0 +1,59 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { ensureUsers } from "../../../chatdata/directory/userLookup";
+import {
+  collapseMentionMarkup,
+  type DraftMention,
+  expandDraftMentions,
+} from "../../../rendering/mentions/draftMentions";
+import {
+  activeMentionQuery,
+  filterMentionCandidates,
+  insertMention,
+  type MentionCandidate,
+} from "../../../rendering/mentions/mentionCandidates";
+import type { Draft } from "./useDraft";
+
+/** In the draft a mention is only "@" and a label; whom each label means is remembered here. */
+export function useMentions(draft: Draft, candidates: readonly MentionCandidate[] | null) {
+  const placed = useRef<DraftMention[]>([]);
+
+  // Mentions arrive as links with a message to edit, a draft given back, or a paste.
+  const collapseLinks = useEffectEvent((text: string) => {
+    if (text === "") placed.current = [];
+    const collapsed = collapseMentionMarkup(text, draft.latest().selection.start);
+    if (!collapsed) return;
+    placed.current.push(...collapsed.mentions);
+    draft.editAndMoveCaret(collapsed);
+  });
+  useLayoutEffect(() => collapseLinks(draft.text), [draft.text]);
+
+  const active = candidates?.length ? activeMentionQuery(draft.text, draft.selection.start) : null;
+  const query = active?.query;
+  const suggestions = useMemo(
+    () => (candidates && query !== undefined ? filterMentionCandidates(candidates, query) : []),
+    [candidates, query],
+  );
+
+  const isQuerying = active !== null;
+  useEffect(() => {
+    if (isQuerying && candidates) ensureUsers(candidates.map(({ userId }) => userId));
+  }, [isQuerying, candidates]);
+
+  const [isListExpanded, setListExpanded] = useState(false);
+  if (isListExpanded && !isQuerying) setListExpanded(false);
+
+  function pick(candidate: MentionCandidate): void {
+    if (!active) return;
+    const inserted = insertMention(draft.text, active, candidate);
+    placed.current.push(inserted.mention);
+    draft.editAndMoveCaret(inserted);
+  }
+
+  return {
+    suggestions,
+    isListExpanded,
+    expandList: () => setListExpanded(true),
+    pick,
+    expandedDraft: () => expandDraftMentions(draft.latest().text, placed.current),
+  };
+}

@@ -1,0 +1,48 @@
+import { fontSize, makeStyles } from "../../../foundation/theme";
+import { FlatList, Text, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
+import type { MentionCandidate } from "../../../rendering/mentions/mentionCandidates";
+import { UserAvatar } from "../../../uikit/UiKit";
+import { SHELF_ROW_HEIGHT, Shelf, ShelfRow } from "./Shelf";
+
+interface MentionListProps {
+  candidates: readonly MentionCandidate[];
+  expanded: boolean;
+  onDrag(): void;
+  onPick(candidate: MentionCandidate): void;
+}
+
+const COMPACT_HEIGHT = 4 * SHELF_ROW_HEIGHT;
+const EXPANDED_SHARE_OF_WINDOW = 0.7;
+
+export function MentionList({ candidates, expanded, onDrag, onPick }: MentionListProps) {
+  const styles = useStyles();
+  const { height } = useWindowDimensions();
+  return (
+    <Shelf>
+      <FlatList
+        data={candidates}
+        keyExtractor={({ userId }) => userId}
+        keyboardShouldPersistTaps="always"
+        // A browser tells of no drag, only of the scrolling that it causes.
+        onScroll={onDrag}
+        style={{ maxHeight: expanded ? height * EXPANDED_SHARE_OF_WINDOW : COMPACT_HEIGHT }}
+        renderItem={({ item }) => (
+          <ShelfRow onPress={() => onPick(item)}>
+            <View aria-hidden>
+              <UserAvatar userId={item.userId} name={item.name} size={32} />
+            </View>
+            <Text numberOfLines={1} style={styles.name}>
+              {item.userName && <Text style={styles.userName}>@{item.userName} </Text>}
+              {item.name}
+            </Text>
+          </ShelfRow>
+        )}
+      />
+    </Shelf>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  name: { flex: 1, color: colors.ink, fontSize: fontSize.md },
+  userName: { color: colors.brand },
+}));

@@ -1,0 +1,40 @@
+import type { ReactNode } from "react";
+import { makeStyles, spacing } from "../../../foundation/theme";
+import { Pressable, StyleSheet, type ViewProps } from "../../../foundation/trackedToolkit";
+import { Appear } from "../../../uikit/motion/Appear";
+
+export const SHELF_ROW_HEIGHT = 44;
+
+/** Something that comes and goes above the input: a banner, a list, a menu. */
+export function Shelf({ style, ...props }: ViewProps) {
+  return <Appear fadesOut {...props} style={[useStyles().shelf, style]} />;
+}
+
+export function ShelfRow({ onPress, children }: { onPress(): void; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      {children}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  shelf: {
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.md,
+    height: SHELF_ROW_HEIGHT,
+    paddingHorizontal: spacing.lg,
+  },
+  pressed: { backgroundColor: colors.surfaceMuted },
+}));

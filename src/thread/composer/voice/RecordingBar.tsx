@@ -1,0 +1,45 @@
+import { formatMediaDuration } from "../../../foundation/format/durations";
+import { t } from "../../../foundation/i18n/translate";
+import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
+import { Text, View } from "../../../foundation/trackedToolkit";
+import { IconButton, IconClose, IconSend } from "../../../uikit/UiKit";
+import { PANEL_CONTENT_HEIGHT } from "../../frame/ThreadBottomPanel";
+import type { RecordingProgress } from "./useVoiceRecording";
+
+interface RecordingBarProps extends RecordingProgress {
+  onCancel(): unknown;
+  onSend(): unknown;
+}
+
+/** How long before the limit the time that is left begins to show. */
+const COUNTDOWN_MS = 60_000;
+
+export function RecordingBar({ elapsedMs, limitMs, limitReached, onCancel, onSend }: RecordingBarProps) {
+  const { colors } = useTheme();
+  const styles = useStyles();
+  const leftMs = Math.max(0, limitMs - elapsedMs);
+  const countdown = leftMs <= COUNTDOWN_MS ? `\u2212${formatMediaDuration(leftMs)}` : null;
+  return (
+    <View style={styles.bar}>
+      <View style={styles.dot} />
+      <Text style={[styles.time, limitReached && styles.alarming]}>{formatMediaDuration(elapsedMs)}</Text>
+      <Text numberOfLines={1} style={[styles.note, limitReached && styles.alarming]}>
+        {limitReached ? t("chats.voice.limitReached") : countdown}
+      </Text>
+      <IconButton accessibilityLabel={t("chats.voice.cancel")} onPress={onCancel}>
+        <IconClose color={colors.muted} size={22} />
+      </IconButton>
+      <IconButton round tone="brand" accessibilityLabel={t("chats.voice.send")} onPress={onSend}>
+        <IconSend color={colors.onAccent} size={22} />
+      </IconButton>
+    </View>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  bar: { flex: 1, flexDirection: "row", alignItems: "center", gap: spacing.sm, height: PANEL_CONTENT_HEIGHT },
+  dot: { width: 10, height: 10, marginLeft: spacing.sm, borderRadius: 5, backgroundColor: colors.danger },
+  time: { color: colors.ink, fontSize: fontSize.md, fontVariant: ["tabular-nums"] },
+  note: { flex: 1, color: colors.muted, fontSize: fontSize.sm, fontVariant: ["tabular-nums"] },
+  alarming: { color: colors.danger },
+}));
