@@ -1,56 +1,45 @@
-import type { Page } from "@playwright/test";
-import { expect, openHarness, test } from "./fixture";
-
-type Harness = typeof import("./harness/app.harness");
-
-test.use({ locale: "ru-RU" });
-
-async function signUp(page: Page, userName: string) {
-  const app = await openHarness<Harness>(page, "app");
-  await app.evaluate((app, userName) => app.signUp(userName), userName);
-  await page.getByRole("button", { name: "Отлично, поехали!" }).click();
-  await expect(page.getByRole("button", { name: "Контакты" })).toBeVisible();
-  return app;
-}
+import { expect, test } from "./fixture";
+import { button, field, newPerson, signUp } from "./steps/account";
 
 test("the first page shows", async ({ page }) => {
   await page.goto("/");
-  await expect(page.getByText(/Вход|Войти/).first()).toBeVisible();
+  await expect(field(page, "Login")).toBeEditable();
 });
 
-test("a new account is greeted once, and a restart goes straight to its tabs", async ({ page }) => {
-  await signUp(page, "greeted");
+test("a restart goes straight to the tabs, and does not greet again", async ({ page, backend }) => {
+  await signUp(page, backend, newPerson("Anna"));
 
-  await page.goto("/");
-  await page.getByRole("button", { name: "Звонки", exact: true }).click();
-  await expect(page.getByRole("button", { name: "Звонки", exact: true })).toHaveAttribute(
-    "aria-selected",
-    "true",
-  );
-  await expect(page.getByText("Добро пожаловать в Zuna")).toHaveCount(0);
+  await page.reload();
+  await button(page, "Calls").click();
+  await expect(button(page, "Calls")).toHaveAttribute("aria-selected", "true");
+  await expect(page.getByText("Welcome to Zuna")).toHaveCount(0);
 });
 
 test("a page that slides in does not widen the layout, and the browser's back button closes it", async ({
   page,
 }) => {
-  const app = await signUp(page, "sliding");
+  await page.goto("/");
+  await field(page, "Login").click();
 
-  const frames = await app.evaluate(async (app) => {
+  const frames = await page.getByText(/^Can.t sign in/).evaluate(async (link: HTMLElement) => {
     const seen = [];
-    app.openRoute("Devices");
-    for (const start = performance.now(); performance.now() - start < 1000; ) {
+    link.click();
+    for (const start = performance.now(); performance.now() - start < 1500; ) {
       await new Promise(requestAnimationFrame);
       seen.push({
         layout: `${innerWidth}x${innerHeight}, ${document.documentElement.scrollWidth} wide at ${visualViewport?.scale}`,
-        backButtonAt: document.querySelector('[aria-label="Назад"]')?.getBoundingClientRect().x ?? 0,
+        sticksOut: [...document.querySelectorAll("input")].some(
+          (input) => input.getBoundingClientRect().right > 390,
+        ),
       });
     }
     return seen;
   });
-  expect(Math.max(...frames.map((frame) => frame.backButtonAt))).toBeGreaterThan(100);
+  // The new page's field comes from beyond the edge, although it has the focus already.
+  expect(frames.map((frame) => frame.sticksOut)).toContain(true);
   expect([...new Set(frames.map((frame) => frame.layout))]).toEqual(["390x844, 390 wide at 1"]);
 
+  await expect(field(page, "Login")).toHaveCount(0);
   await page.evaluate(() => history.back());
-  await expect(page.getByText("Активные устройства")).toHaveCount(0);
-  await expect(page.getByRole("button", { name: "Контакты" })).toBeVisible();
+  await expect(field(page, "Login")).toBeEditable();
 });

@@ -34,7 +34,7 @@ vi.mock("./tables/routeEntry", async (original) => {
   const real = await original<typeof import("./tables/routeEntry")>();
   const screenProps: typeof real.screenProps = (entry) =>
     real.screenProps(
-      entry.screen !== real.MISSING && entry.screen.name.endsWith("Navigator")
+      entry.screen !== real.MISSING && entry.screen.name?.endsWith("Navigator")
         ? entry
         : { screen: real.MISSING, title: entry.title ?? "common.noName" },
     );

@@ -14,6 +14,8 @@ interface TabProps {
 const ICON_SIZE = 22;
 const PRESSED_SCALE = 0.95;
 const MAX_BADGE_COUNT = 99;
+/** Any larger, the longest label touches the edges of its quarter of a narrow phone. */
+const MAX_LABEL_SCALE = 1.15;
 
 const LOOKS = {
   zuna: { fillsSelected: true, label: undefined },
@@ -41,7 +43,11 @@ export function Tab({ name, options, isSelected, onPress, onLongPress }: TabProp
         {options.tabBarIcon?.({ focused: isSelected, color, size: ICON_SIZE })}
         <TabBadge value={options.tabBarBadge} />
       </View>
-      <Text numberOfLines={1} style={[styles.label, look.label, { color }]}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={MAX_LABEL_SCALE}
+        style={[styles.label, look.label, { color }]}
+      >
         {title}
       </Text>
     </PressableScale>
