@@ -18,6 +18,7 @@ export const packages = [
   "@react-navigation/bottom-tabs",
   "@legendapp/list/react-native",
   "zustand",
+  "zustand/shallow",
   "qrcode-generator",
 ];
 

@@ -1,2 +1,3 @@
 export type { StoreApi, UseBoundStore } from "zustand";
 export { create, useStore } from "zustand";
+export { shallow, useShallow } from "zustand/shallow";

@@ -5,6 +5,7 @@ import { useWindowSettings, type WindowSettings } from "../internal/windowSettin
 import { withAria } from "./aria";
 import { FittedText } from "./FittedText";
 import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
+import { LongPressText } from "./longPress";
 
 /** How the enclosing text scales; its spans do the same unless they say otherwise. */
 const EnclosingText = createContext<FontScaling | undefined>(undefined);
@@ -38,7 +39,7 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
   );
   const factor = fontFactor(useWindowSettings(selectFontScale), scaling);
   const style = scaleFont(props.style, factor, enclosing !== undefined);
-  const Host = props.adjustsFontSizeToFit ? FittedText : WebText;
+  const Host = props.adjustsFontSizeToFit ? FittedText : props.onLongPress ? LongPressText : WebText;
   return (
     <EnclosingText value={scaling}>
       <Host

@@ -11,6 +11,7 @@ import {
   View as WebView,
 } from "react-native-web";
 import { withAria } from "./aria";
+import { contextMenuAsLongPress } from "./longPress";
 import { withPressLocation, withTouchArea } from "./touchArea";
 
 type Host = ComponentRef<typeof WebView>;
@@ -22,7 +23,12 @@ export const View = forwardRef<Host, ViewProps>(function View(props, ref) {
 export const Pressable = forwardRef<Host, PressableProps>(function Pressable(props, ref) {
   const { children, hitSlop, onPress } = props;
   return (
-    <WebPressable {...withAria(props)} onPress={withPressLocation(onPress ?? undefined)} ref={ref}>
+    <WebPressable
+      {...contextMenuAsLongPress(props.disabled ? undefined : props.onLongPress)}
+      {...withAria(props)}
+      onPress={withPressLocation(onPress ?? undefined)}
+      ref={ref}
+    >
       {typeof children === "function"
         ? (state: PressableStateCallbackType) => withTouchArea(hitSlop, children(state))
         : withTouchArea(hitSlop, children)}

@@ -1,5 +1,7 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
+import type { ContactNames } from "../../chats/contacts/displayNames";
+import type { Person } from "../../rendering/chrome/row";
 import type { AuthorName } from "./useAuthorName";
 
 /** Where the gestures on a row lead. The record may be a new one at every render. */
@@ -30,4 +32,13 @@ export interface ThreadRows {
   /** The `addrKey`s of the selected messages, only in selection mode. */
   selectedKeys?: ReadonlySet<string>;
   actions: RowActions;
+}
+
+/** What all rows of a thread share. A new one draws every row again. */
+export interface RowSetting extends Pick<ThreadRows, "authorName" | "readOnly" | "searchTerms"> {
+  self: Person;
+  inGroup: boolean;
+  bookNames: ContactNames;
+  actions: { readonly current: RowActions };
+  reveal(messages: readonly ChatMessage[]): void;
 }

@@ -1,0 +1,74 @@
+import { type ComponentProps, type SyntheticEvent, useEffect, useRef } from "react";
+import type { GestureResponderEvent } from "react-native";
+import { Text as WebText } from "react-native-web";
+import { setTimer } from "../clock";
+
+// Both as in react-native-web's `Pressable`, so that a link feels like the bubble around it.
+const LONG_PRESS_MS = 500;
+const SLOP_POINTS = 10;
+
+type OnPress = ((event: GestureResponderEvent) => unknown) | null | undefined;
+
+/** A mouse event has what handlers read of a press: `pageX`, `pageY` and the target. */
+const asPress = (event: unknown) => event as GestureResponderEvent;
+
+/** What a finger does by resting, a mouse does with its other button and a keyboard with its menu key. */
+export function contextMenuAsLongPress(onLongPress: OnPress) {
+  if (!onLongPress) return undefined;
+  return {
+    onContextMenu(event: SyntheticEvent) {
+      // A resting finger asks for the menu too; its control has refused that, and times the press itself.
+      if (event.isDefaultPrevented()) return;
+      event.preventDefault();
+      event.stopPropagation();
+      onLongPress(asPress(event));
+    },
+  };
+}
+
+type PressableTextProps = ComponentProps<typeof WebText> & { onPress?: OnPress; onLongPress?: OnPress };
+
+/** A text with `onLongPress`, which react-native-web ignores. */
+export function LongPressText({ onPress, onLongPress, ...props }: PressableTextProps) {
+  const press = useRef<{ x: number; y: number; cancel(): void }>(undefined);
+  const wasLong = useRef(false);
+
+  function release() {
+    press.current?.cancel();
+    press.current = undefined;
+  }
+  useEffect(() => () => press.current?.cancel(), []);
+
+  const handlers = {
+    onStartShouldSetResponder: () => true,
+    onResponderGrant(event: GestureResponderEvent) {
+      wasLong.current = false;
+      const cancel = setTimer(() => {
+        wasLong.current = true;
+        onLongPress?.(event);
+      }, LONG_PRESS_MS);
+      press.current = { x: event.nativeEvent.pageX, y: event.nativeEvent.pageY, cancel };
+    },
+    onResponderMove({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+      const start = press.current;
+      if (start && Math.hypot(pageX - start.x, pageY - start.y) > SLOP_POINTS) release();
+    },
+    onResponderRelease: release,
+    onResponderTerminate: release,
+    onContextMenu(event: SyntheticEvent) {
+      event.preventDefault();
+      event.stopPropagation();
+      // A finger's menu request and the timer race each other; a mouse's comes without a press.
+      const answered =
+        wasLong.current && "pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "touch";
+      release();
+      wasLong.current = true;
+      if (!answered) onLongPress?.(asPress(event));
+    },
+    onPress(event: GestureResponderEvent) {
+      if (!wasLong.current) onPress?.(event);
+      wasLong.current = false;
+    },
+  };
+  return <WebText {...props} {...handlers} />;
+}

@@ -1,0 +1,142 @@
+import { useState } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { fontSize, fontWeight, makeStyles, useVariant } from "../../foundation/theme";
+import { Text, View } from "../../foundation/trackedToolkit";
+import { bubbleRowStyles } from "../chrome/BubbleRow";
+import { MESSAGE_LOOKS } from "../chrome/looks";
+import { BUBBLE_GUTTER, bubbleAvatarOwner, gapAbove } from "../chrome/row";
+import type { ChipPlacement } from "../reactions/chipLook";
+import { ReactionChips } from "../reactions/ReactionChips";
+import { type BubbleKind, bubbleKindOf, contentKindOf, isBubbleless } from "./bubbleKind";
+import type { KindBubbleProps, MessageBubbleProps } from "./bubbleProps";
+import { KIND_BUBBLES } from "./kindBubbles";
+import { BubbleHeader } from "./parts/BubbleHeader";
+import { TimeInRowProvider } from "./parts/BubbleMeta";
+import { MessageFailedActions } from "./parts/MessageFailedActions";
+
+/** One message or album as the reader sees it: the bubble of its kind, in the row of the current look. */
+export function MessageBubble({ firstOfRun = true, lastOfRun = true, ...given }: MessageBubbleProps) {
+  const props = { ...given, firstOfRun, lastOfRun };
+  const { message, mine, sender, onRetrySend, onCancelSend } = props;
+  const styles = useStyles();
+  const { Row, senderAtBubble } = useVariant(MESSAGE_LOOKS);
+  const [bubbleWidth, setBubbleWidth] = useState(0);
+
+  const content = contentKindOf(message);
+  const kind = bubbleKindOf(content, props);
+  const gutter = senderAtBubble && bubbleAvatarOwner(props) ? BUBBLE_GUTTER : 0;
+  const failed = message.status === "failed";
+  const hasTray = mine && failed && !message.deleted && !!onRetrySend && !!onCancelSend;
+  const chipsBelow = isBubbleless(content);
+  const chipsPlacement = mine && !KIND_BUBBLES[kind].neutral ? "bubbleMine" : "bubbleTheirs";
+
+  const bubble = (
+    <BubbleColumn
+      kind={kind}
+      bubble={{ ...props, chips: chipsBelow ? undefined : chipsOf(props, chipsPlacement) }}
+      onWidth={hasTray ? setBubbleWidth : undefined}
+    />
+  );
+
+  return (
+    <>
+      {!mine && message.suspicious && !message.deleted && (
+        <Text
+          style={[
+            styles.warning,
+            { marginTop: gapAbove(firstOfRun) },
+            senderAtBubble && sender && styles.pastAvatar,
+          ]}
+        >
+          {`⚠ ${t("bubble.suspicious")}`}
+        </Text>
+      )}
+      <Row {...props} statusGlyph={failed ? undefined : props.statusGlyph} bubble={bubble} failed={hasTray} />
+      {hasTray && (
+        <View
+          style={[bubbleRowStyles.row, bubbleRowStyles.rowMine, styles.underRow, { paddingRight: gutter }]}
+        >
+          <MessageFailedActions
+            width={bubbleWidth}
+            onRetry={() => onRetrySend(message)}
+            onCancel={() => onCancelSend(message)}
+          />
+        </View>
+      )}
+      {chipsBelow && !hasTray && chipsOf(props, "standalone", gutter)}
+    </>
+  );
+}
+
+interface BubbleColumnProps {
+  kind: BubbleKind;
+  bubble: KindBubbleProps;
+  onWidth?(width: number): void;
+}
+
+/** The bubble with whatever stands above it, held to its share of the row. */
+function BubbleColumn({ kind, bubble, onWidth }: BubbleColumnProps) {
+  const styles = useStyles();
+  const look = useVariant(MESSAGE_LOOKS);
+  const { Bubble, header: headerPlace, width } = KIND_BUBBLES[kind];
+  const inside = headerPlace === "inside";
+  const showsOrigin = inside || headerPlace === "above";
+  const header = headerPlace !== "none" && (
+    <BubbleHeader
+      sender={look.senderAtBubble && bubble.firstOfRun ? bubble.sender : undefined}
+      forward={showsOrigin ? bubble.forwardPreview : undefined}
+      reply={showsOrigin ? bubble.replyPreview : undefined}
+      mine={inside && bubble.mine}
+      onMentionPress={bubble.onMentionPress}
+    />
+  );
+  const fillsColumn = inside || headerPlace === "none";
+  const capped = width === "capped" && (look.framed || !inside);
+
+  return (
+    <TimeInRowProvider value={!look.timeInFooter}>
+      <View
+        // A view starts to report its layout only when it mounts with the callback.
+        key={onWidth ? "measured" : "plain"}
+        onLayout={onWidth && (({ nativeEvent }) => onWidth(nativeEvent.layout.width))}
+        style={[
+          styles.column,
+          capped && styles.capped,
+          fillsColumn
+            ? styles.filled
+            : { alignItems: bubble.mine && look.framed ? "flex-end" : "flex-start" },
+        ]}
+      >
+        {!inside && header}
+        <Bubble {...bubble} header={inside && header} />
+      </View>
+    </TimeInRowProvider>
+  );
+}
+
+function chipsOf(props: MessageBubbleProps, placement: ChipPlacement, indent = 0) {
+  const { message, mine, reactions } = props;
+  if (!reactions?.length || message.deleted) return undefined;
+  return (
+    <ReactionChips
+      chips={reactions}
+      placement={placement}
+      alignEnd={placement === "standalone" && mine}
+      indent={indent}
+      collapse
+      nameOf={props.reactorName}
+      onPress={props.onReactionPress}
+      onLongPress={props.onReactionLongPress}
+      onMore={props.onReactionMore}
+    />
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  column: { flexShrink: 1, maxWidth: "100%" },
+  capped: { maxWidth: "80%" },
+  filled: { minWidth: "20%" },
+  underRow: { zIndex: -1 },
+  warning: { fontSize: fontSize.xs, fontWeight: fontWeight.semibold, color: colors.danger },
+  pastAvatar: { marginLeft: BUBBLE_GUTTER },
+}));

@@ -1,0 +1,37 @@
+import type { ComponentType } from "react";
+import type { BubbleKind } from "./bubbleKind";
+import type { KindBubbleProps } from "./bubbleProps";
+import { JumboEmoji } from "./JumboEmoji";
+import { ReportVeilBubble, Tombstone } from "./notes";
+import { PreviewBubble, PreviewCard } from "./PreviewBubble";
+import { TextBubble } from "./TextBubble";
+
+export interface KindBubble {
+  Bubble: ComponentType<KindBubbleProps>;
+  /** Where the sender's name, the forward label and the reply quote go. */
+  header: "inside" | "above" | "nameAbove" | "none";
+  /** "capped" takes at most 80 % of the row; "own" knows its width by itself. */
+  width: "capped" | "own";
+  /** Drawn on a neutral card, whoever sent it. */
+  neutral?: true;
+}
+
+/** The one place that says which component draws which kind of message. */
+export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
+  text: { Bubble: TextBubble, header: "inside", width: "capped" },
+  emoji: { Bubble: JumboEmoji, header: "above", width: "capped" },
+  tombstone: { Bubble: Tombstone, header: "none", width: "capped" },
+  veil: { Bubble: ReportVeilBubble, header: "nameAbove", width: "capped" },
+  album: { Bubble: PreviewBubble, header: "nameAbove", width: "capped" },
+  photo: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  video: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  file: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  audio: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  voice: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  contact: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  videoNote: { Bubble: PreviewBubble, header: "above", width: "own" },
+  sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
+  location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  group_call: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+};

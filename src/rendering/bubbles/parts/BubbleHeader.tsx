@@ -1,0 +1,35 @@
+import { fontSize, fontWeight, useTheme } from "../../../foundation/theme";
+import { StyleSheet, Text } from "../../../foundation/trackedToolkit";
+import type { Person } from "../../chrome/row";
+import { peerColor } from "../../chrome/tone";
+import { ForwardLabel, type ForwardPreview } from "./ForwardLabel";
+import { type ReplyPreview, ReplyQuote } from "./ReplyQuote";
+
+interface BubbleHeaderProps {
+  sender?: Person;
+  forward?: ForwardPreview;
+  reply?: ReplyPreview;
+  /** Stands inside an own bubble. */
+  mine?: boolean;
+  onMentionPress?(userId: string): void;
+}
+
+/** What comes before a message's content: who sent it, who first wrote it, what it answers. */
+export function BubbleHeader({ sender, forward, reply, mine, onMentionPress }: BubbleHeaderProps) {
+  const { colors } = useTheme();
+  return (
+    <>
+      {sender && (
+        <Text numberOfLines={1} style={[styles.name, { color: peerColor(colors, sender.id) }]}>
+          {sender.name}
+        </Text>
+      )}
+      {forward && <ForwardLabel {...forward} mine={mine} onPressAuthor={onMentionPress} />}
+      {reply && <ReplyQuote {...reply} mine={mine} />}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { marginBottom: 2, fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
+});

@@ -1,0 +1,67 @@
+import type { ReactNode } from "react";
+import { makeStyles, radius, spacing, useVariant } from "../../../foundation/theme";
+import { Pressable, StyleSheet } from "../../../foundation/trackedToolkit";
+import { MESSAGE_LOOKS } from "../../chrome/looks";
+import { bubbleCorners, type RunPlace } from "../../chrome/row";
+import { bubbleTone } from "../../chrome/tone";
+
+// None of these has the role of a button: links, quotes and chips inside them are buttons themselves.
+
+interface FrameProps {
+  onLongPress?(): void;
+  children: ReactNode;
+}
+
+interface BubbleFrameProps extends FrameProps {
+  place: RunPlace;
+  /** In the colours of own messages. */
+  tinted: boolean;
+}
+
+/** The speech bubble, in the look that has them. */
+export function BubbleFrame({ place, tinted, onLongPress, children }: BubbleFrameProps) {
+  const styles = useStyles();
+  const { framed } = useVariant(MESSAGE_LOOKS);
+  const frame = framed && [
+    styles.box,
+    styles.bubble,
+    tinted && styles.tinted,
+    bubbleCorners(place, radius.lg),
+  ];
+  return (
+    <Pressable onLongPress={onLongPress} style={[styles.bare, frame]}>
+      {children}
+    </Pressable>
+  );
+}
+
+/** A neutral box for a note that stands in a message's place, the same in both looks. */
+export function Plaque({ onLongPress, children }: FrameProps) {
+  const styles = useStyles();
+  return (
+    <Pressable onLongPress={onLongPress} style={[styles.bare, styles.box, styles.plaque]}>
+      {children}
+    </Pressable>
+  );
+}
+
+export function Frameless({ onLongPress, children }: FrameProps) {
+  return (
+    <Pressable onLongPress={onLongPress} style={useStyles().bare}>
+      {children}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  bare: { maxWidth: "100%", cursor: "auto", userSelect: "none" },
+  box: {
+    paddingHorizontal: spacing.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: bubbleTone(colors, false).border,
+    backgroundColor: bubbleTone(colors, false).bg,
+  },
+  bubble: { paddingTop: spacing.sm, paddingBottom: spacing.xs },
+  tinted: { borderColor: bubbleTone(colors, true).border, backgroundColor: bubbleTone(colors, true).bg },
+  plaque: { paddingVertical: spacing.sm, borderRadius: radius.lg },
+}));

@@ -1,0 +1,82 @@
+import { type ThreadItem, UNREAD_DIVIDER_KEY } from "../../chatdata/thread/threadItems";
+import { threadIndexOf, threadItemKey } from "../../chatdata/thread/threadLookup";
+import { setTimer } from "../../platform/clock";
+import type { ScrollToMessageOptions } from "./messageListProps";
+
+/** Lets an animated scroll end before the caller goes on. */
+const SETTLE_MS = 450;
+const RETRY_MS = 120;
+const MAX_RETRIES = 3;
+
+export interface ScrollerHost {
+  /** Newest first. */
+  items(): readonly ThreadItem[];
+  scrollToRow(key: string, viewPosition: number, isRetry: boolean): Promise<void>;
+
+  hasArrived(key: string): boolean;
+  /** Runs before the caller goes on. */
+  onSettled(): void;
+}
+
+interface ScrollRequest extends ScrollToMessageOptions {
+  senderId: string;
+  msgId: string;
+  attempts: number;
+  settle(): void;
+}
+
+/** Scrolls to one message at a time. Whatever happens, and whatever the list answers, every call resolves. */
+export function createMessageScroller(host: ScrollerHost) {
+  let pending: ScrollRequest | undefined;
+  let cancelTimer: (() => void) | undefined;
+
+  function release() {
+    cancelTimer?.();
+    pending?.settle();
+    pending = undefined;
+  }
+
+  function finish(request: ScrollRequest) {
+    if (request !== pending) return;
+    release();
+    host.onSettled();
+  }
+
+  async function attempt(request: ScrollRequest) {
+    const key = targetKey(host.items(), request);
+    if (key === undefined) return finish(request);
+    const isRetry = request.attempts++ > 0;
+    // Rows far away have only estimated heights, so the first scroll may fall short.
+    cancelTimer = setTimer(
+      () =>
+        request.attempts > MAX_RETRIES || host.hasArrived(key) ? finish(request) : void attempt(request),
+      isRetry ? RETRY_MS : SETTLE_MS,
+    );
+    try {
+      await host.scrollToRow(key, request.viewPosition ?? 0.5, isRetry);
+    } catch (error) {
+      console.warn("[chat] scrollToMessage не удался:", error);
+      finish(request);
+    }
+  }
+
+  function scrollToMessage(senderId: string, msgId: string, options?: ScrollToMessageOptions): Promise<void> {
+    if (threadIndexOf(host.items(), senderId, msgId) < 0) return Promise.resolve();
+    release();
+    return new Promise((settle) => {
+      pending = { ...options, senderId, msgId, attempts: 0, settle };
+      void attempt(pending);
+    });
+  }
+
+  return { scrollToMessage, isBusy: () => pending !== undefined, release };
+}
+
+function targetKey(items: readonly ThreadItem[], request: ScrollRequest): string | undefined {
+  const index = threadIndexOf(items, request.senderId, request.msgId);
+  const item = items[index];
+  if (!item) return undefined;
+  return request.withUnreadDivider && items[index + 1]?.type === "unread"
+    ? UNREAD_DIVIDER_KEY
+    : threadItemKey(item);
+}

@@ -1,0 +1,116 @@
+import type { LegendListState } from "@legendapp/list/react-native";
+import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
+import type { ThreadItem } from "../../chatdata/thread/threadItems";
+import { useLatest } from "../../foundation/useLatest";
+import { onFrame } from "../../platform/clock";
+import { isRowOnScreen, type ListRef } from "./listGeometry";
+import type { MessageListProps } from "./messageListProps";
+import { createMessageScroller } from "./messageScroller";
+import { createVisibleRows } from "./visibleRows";
+
+// All three in heights of the list.
+/** This close to an end, the next page is asked for. */
+export const LOAD_DISTANCE = 0.3;
+const SCROLLED_AWAY_DISTANCE = 0.5;
+/** A longer way is jumped: gliding would draw every row on it. */
+const MAX_GLIDE_DISTANCE = 3;
+
+/** Everything that follows from where the list stands, and everything that moves it. */
+export function useListScrolling(list: ListRef, items: readonly ThreadItem[], props: MessageListProps) {
+  const [scrolledAway, setScrolledAway] = useState(false);
+  const latest = useLatest({ ...props, items });
+
+  const [visibleRows] = useState(() =>
+    createVisibleRows({
+      rowsOnScreen: () => (list.current ? rowsOnScreen(list.current.getState()) : []),
+      onVisibleChange: (visible) => latest.current.onVisibleChange?.(visible),
+      onAnchorChange: (sentAt) => latest.current.onAnchorChange?.(sentAt),
+    }),
+  );
+  const [scroller] = useState(() =>
+    createMessageScroller({
+      items: () => latest.current.items,
+      scrollToRow: (key, viewPosition, isRetry) => scrollToRow(list, key, viewPosition, isRetry),
+      hasArrived(key) {
+        const state = list.current?.getState();
+        const index = state?.indexByKey(key);
+        return !!state && index !== undefined && isRowOnScreen(state, index);
+      },
+      // The owner forgets what is visible when a jump starts, and a jump may end where it began.
+      onSettled: () => visibleRows.look({ reportUnchanged: true }),
+    }),
+  );
+
+  useImperativeHandle(props.ref, () => ({ scrollToMessage: scroller.scrollToMessage }), [scroller]);
+  useEffect(() => scroller.release, [scroller]);
+  useEffect(() => visibleRows.stop, [visibleRows]);
+
+  function noteMove() {
+    visibleRows.look();
+    const state = list.current?.getState();
+    setScrolledAway(!!state && !state.isFollowingEnd && heightsFromEnd(state) >= SCROLLED_AWAY_DISTANCE);
+  }
+
+  function noteScroll() {
+    noteMove();
+    const state = list.current?.getState();
+    const nearsEnd = !!state && heightsFromEnd(state) <= LOAD_DISTANCE;
+    if (props.detached && nearsEnd && !scroller.isBusy()) props.onStartReached?.();
+  }
+
+  function scrollToLatest() {
+    scroller.release();
+    const state = list.current?.getState();
+    void list.current?.scrollToEnd({ animated: !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE });
+  }
+
+  useOnNextFrame(items, noteMove);
+  useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
+
+  return { scrolledAway, noteMove, noteScroll, scrollToLatest, yieldToReader: scroller.release };
+}
+
+/** Runs when the value has changed and the list has laid out what came with it. Not for the first value. */
+function useOnNextFrame(value: unknown, action: () => void): void {
+  const seen = useRef(value);
+  const run = useEffectEvent(action);
+  useEffect(() => {
+    if (Object.is(value, seen.current)) return;
+    const cancel = onFrame(() => {
+      cancel();
+      seen.current = value;
+      run();
+    });
+    return cancel;
+  }, [value]);
+}
+
+async function scrollToRow(
+  list: ListRef,
+  key: string,
+  viewPosition: number,
+  isRetry: boolean,
+): Promise<void> {
+  const state = list.current?.getState();
+  const top = state?.positionByKey(key);
+  const isNear =
+    !!state && top !== undefined && Math.abs(top - state.scroll) <= MAX_GLIDE_DISTANCE * state.scrollLength;
+  await list.current?.scrollToKey({
+    key,
+    viewPosition: 1 - viewPosition,
+    animated: isNear && !isRetry,
+  });
+}
+
+function rowsOnScreen(state: LegendListState): ThreadItem[] {
+  const rows: readonly ThreadItem[] = state.data;
+  const { start, end } = state;
+  return rows
+    .slice(start, end + 1)
+    .filter((_, offset) => isRowOnScreen(state, start + offset))
+    .reverse();
+}
+
+function heightsFromEnd({ distanceFromEnd, scrollLength }: LegendListState): number {
+  return distanceFromEnd / Math.max(1, scrollLength);
+}
