@@ -10,8 +10,11 @@ interface TestFixtures {
   problems: string[];
 }
 
-/** The browser itself notes every refused call and lost connection; the app is built to live with both. */
-const isNetworkNote = (text: string) => /^(Failed to load resource|WebSocket connection)/.test(text);
+/** The browser and the hub's library note every refused call and lost connection; the app lives with both. */
+const isNetworkNote = (text: string) =>
+  /^(Failed to load resource|WebSocket connection|\[hub\] SignalR: Failed to (complete negotiation|start))/.test(
+    text,
+  );
 
 function collectProblems(context: BrowserContext, problems: string[]): void {
   context.on("weberror", (error) => problems.push(error.error().stack ?? error.error().message));
