@@ -41,3 +41,10 @@ export function isForwardable(message: ChatMessage): boolean {
 export function isAllowedInThread(action: string, readOnly: boolean): boolean {
   return !readOnly || !WRITING_ACTIONS.has(action);
 }
+
+export function canReportMessage(message: ChatMessage, myUserId: string): boolean {
+  const { senderId, deleted, kind, status } = message;
+  if (senderId === myUserId || deleted || kind === "system" || isUndecryptablePlaceholder(message))
+    return false;
+  return status !== "sending" && status !== "queued";
+}

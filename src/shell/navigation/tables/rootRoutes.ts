@@ -1,4 +1,5 @@
 import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
+import { ChatThreadScreen } from "../../../thread/ChatThreadScreen";
 import type { MainRoutes, StageRoutes } from "../../routes";
 import { WelcomeScreen } from "../../welcome/WelcomeScreen";
 import { AuthNavigator } from "../AuthNavigator";
@@ -24,7 +25,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
   Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
-  ChatThread: { screen: MISSING, frame: "bare", title: "screens.chatThread" },
+  ChatThread: { screen: ChatThreadScreen, frame: "bare", title: "screens.chatThread" },
   ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
   LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },

@@ -1,3 +1,4 @@
+import { stripFileScheme } from "../../../chatdata/files/fileScheme";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { now } from "../../../platform/clock";
@@ -31,7 +32,7 @@ export async function copySharedItem(item: SharedItem): Promise<PendingAttachmen
     });
     if (copy.status === "error") throw new Error(copy.copyError);
     diagLog("share", `скопировано ${mime} ${size ?? "?"} за ${now() - startedAt} мс`);
-    const srcPath = copy.localUri.replace(/^file:\/\//, "");
+    const srcPath = stripFileScheme(copy.localUri);
     return { mediaKind: mediaKindForShareMime(mime), srcPath, mime, fileName };
   } catch (error) {
     console.warn("[share] копирование вложения не удалось:", error);

@@ -1,0 +1,25 @@
+/** Between the card and the finger, and between the card and the screen's edge. */
+export const ACTION_MENU_GAP = 12;
+
+interface MenuRoom {
+  anchorY: number;
+  menuHeight: number;
+  screenHeight: number;
+  topInset: number;
+  bottomInset: number;
+}
+
+/** Under the finger if the menu fits there, else above it. Of one that fits nowhere, the top stays in sight. */
+export function actionMenuTop({
+  anchorY,
+  menuHeight,
+  screenHeight,
+  topInset,
+  bottomInset,
+}: MenuRoom): number {
+  const least = topInset + ACTION_MENU_GAP;
+  const most = screenHeight - bottomInset - ACTION_MENU_GAP - menuHeight;
+  const below = anchorY + ACTION_MENU_GAP;
+  const wanted = below <= most ? below : anchorY - ACTION_MENU_GAP - menuHeight;
+  return Math.max(least, Math.min(wanted, most));
+}

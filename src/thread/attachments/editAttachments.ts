@@ -1,0 +1,38 @@
+import type { PendingAttachment } from "../composer/pendingAttachment";
+import type { PhotoEditResult } from "./mediaPort";
+import type { MediaOutbox } from "./sendMedia";
+
+// An edited photo owns two temporary files: its export, and the source that the editor prepared.
+// The file that the user picked is never ours to delete.
+
+export function removeAttachment({ draft, queue }: MediaOutbox, index: number): void {
+  const { attachments } = draft.getState();
+  for (const path of tempFilesOf(attachments[index])) queue.removeTemp(path);
+  draft.setState({ attachments: attachments.toSpliced(index, 1) });
+}
+
+export function applyPhotoEdit(
+  { draft, queue }: MediaOutbox,
+  photo: PendingAttachment,
+  result: PhotoEditResult,
+): void {
+  const { attachments } = draft.getState();
+  const edited = withEdit(photo, result);
+  const [dropped, kept] = attachments.includes(photo) ? [photo, edited] : [edited, undefined];
+  for (const path of tempFilesOf(dropped)) {
+    if (!tempFilesOf(kept).includes(path)) queue.removeTemp(path);
+  }
+  draft.setState({ attachments: attachments.map((item) => (item === photo ? edited : item)) });
+}
+
+function withEdit(photo: PendingAttachment, result: PhotoEditResult): PendingAttachment {
+  if (result.kind === "reverted") {
+    return { ...photo, srcPath: result.originalPath, width: undefined, height: undefined, edit: undefined };
+  }
+  const { path, width, height, edit } = result;
+  return { ...photo, srcPath: path, width, height, edit };
+}
+
+function tempFilesOf(attachment: PendingAttachment | undefined): string[] {
+  return attachment?.edit ? [attachment.srcPath, attachment.edit.sourcePath] : [];
+}

@@ -1,0 +1,80 @@
+import { stripFileScheme } from "../../chatdata/files/fileScheme";
+import { t } from "../../foundation/i18n/translate";
+import type { PendingAttachment } from "../composer/pendingAttachment";
+import { alertError } from "../sending/outbox";
+import type { MediaSources, PickedAsset, PickResult } from "./mediaPort";
+import { sentMime } from "./sendMedia";
+import { decideVideoTranscode, type VideoTranscodeChoice } from "./videoQuality";
+
+// Each of these tells the user of its failure, and then answers as if they had cancelled.
+
+type Asset = PickedAsset & { uri: string };
+
+const ANY_NUMBER = 0;
+
+export async function pickFromGallery(sources: MediaSources): Promise<PendingAttachment[]> {
+  const result = await sources.pickMedia({ mediaType: "mixed", selectionLimit: ANY_NUMBER });
+  return preparePickedAssets(sources, assetsOf(result, t("profile.galleryOpenFailed")));
+}
+
+export async function pickFromCamera(
+  sources: MediaSources,
+  kind: "photo" | "video",
+): Promise<PendingAttachment[]> {
+  if (!(await sources.requestCameraPermission())) {
+    alertError(t("chats.attach.cameraPermissionDenied"));
+    return [];
+  }
+  const result = await (kind === "photo" ? sources.takePhoto() : sources.takeVideo());
+  return preparePickedAssets(sources, assetsOf(result, t("chats.attach.cameraOpenFailed")).slice(0, 1));
+}
+
+export async function pickFile(sources: MediaSources): Promise<PendingAttachment | undefined> {
+  try {
+    return await sources.pickFileForSend();
+  } catch (error) {
+    console.warn("[chat] выбор файла не удался:", error);
+    alertError(t("chats.attach.fileOpenFailed"));
+    return undefined;
+  }
+}
+
+export async function mayRecordVideoNote(sources: MediaSources, inCall: boolean): Promise<boolean> {
+  const allowed = !inCall && (await sources.requestVideoNotePermissions());
+  if (!allowed) alertError(t(inCall ? "videoNote.busyInCall" : "videoNote.permissionDenied"));
+  return allowed;
+}
+
+function assetsOf({ didCancel, errorCode, errorMessage, assets = [] }: PickResult, failure: string): Asset[] {
+  if (didCancel) return [];
+  if (!errorCode) return assets.filter((asset): asset is Asset => Boolean(asset.uri));
+  alertError(errorMessage ?? failure);
+  return [];
+}
+
+/** All videos of one pick share one decision on their quality. Cancelling it keeps the photos. */
+async function preparePickedAssets(sources: MediaSources, assets: Asset[]): Promise<PendingAttachment[]> {
+  const choice = await decideVideoTranscode(sources, assets.filter(isVideo).map(videoSourceOf));
+  return assets.flatMap((asset) => (isVideo(asset) ? asVideo(asset, choice) : [asPhoto(asset)]));
+}
+
+function isVideo({ type }: Asset): boolean {
+  return type?.startsWith("video/") ?? false;
+}
+
+function videoSourceOf({ uri, duration }: Asset) {
+  return { srcPath: stripFileScheme(uri), durationMs: duration && Math.round(duration * 1000) };
+}
+
+function asPhoto({ uri, fileName }: Asset): PendingAttachment {
+  return { mediaKind: "photo", srcPath: stripFileScheme(uri), mime: "image/jpeg", fileName };
+}
+
+function asVideo(asset: Asset, videoTranscode: VideoTranscodeChoice): PendingAttachment[] {
+  if (videoTranscode === "cancel") return [];
+  const { type = "video/mp4", fileName, width, height } = asset;
+  const mime = sentMime({ mediaKind: "video", mime: type, videoTranscode });
+  // Compression decides the size anew.
+  const size = videoTranscode === "original" && { width, height };
+  return [{ mediaKind: "video", ...videoSourceOf(asset), mime, fileName, videoTranscode, ...size }];
+}

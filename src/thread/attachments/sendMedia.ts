@@ -1,0 +1,105 @@
+import { captionToRichText, type RichTextValue, splitForSend } from "../../content/richText";
+import { sendCaptionContinuation } from "../../engine/chatEngine";
+import type { PendingAttachment } from "../composer/pendingAttachment";
+import { alertCodedError, ensureThreadConversation, type Outbox, replyRefFor } from "../sending/outbox";
+import type { MediaBatchItem, MediaQueue, VideoNoteRecording } from "./mediaPort";
+
+export interface MediaOutbox extends Outbox {
+  queue: MediaQueue;
+}
+
+const warnNotQueued = (error: unknown) =>
+  console.warn("[chat] постановка в очередь отправки не удалась:", error);
+
+/** Whether the items were queued. If not, the caption and the reply target are the draft's again. */
+export async function sendMediaItems(
+  { draft, meta, queue }: MediaOutbox,
+  items: readonly MediaBatchItem[],
+  { takeDraft }: { takeDraft: boolean },
+): Promise<boolean> {
+  const conversationId = items.length > 0 && (await ensureThreadConversation(meta));
+  if (!conversationId) return false;
+
+  const { text, replyTarget, giveBack } = draft.getState();
+  const captionText = takeDraft ? text.trim() : "";
+  const parts = splitCaption(captionText);
+  if (!parts) return false;
+  draft.setState({ text: takeDraft ? "" : text, replyTarget: undefined });
+
+  const [caption, ...rest] = parts;
+  const options = { caption, replyTo: replyRefFor(replyTarget), captionContinues: rest.length > 0 };
+  try {
+    const anchor = await queue.enqueueMediaBatch(conversationId, items, options);
+    if (anchor && options.captionContinues) {
+      await sendCaptionContinuation(conversationId, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
+    }
+    return true;
+  } catch (error) {
+    warnNotQueued(error);
+    giveBack({ text: captionText, replyTarget });
+    return false;
+  }
+}
+
+/** Undefined for a caption that is too long, of which the user has been told. */
+function splitCaption(text: string): RichTextValue[] | undefined {
+  const caption = captionToRichText(text);
+  try {
+    return caption.body ? splitForSend(caption) : [];
+  } catch (error) {
+    alertCodedError(error);
+    return undefined;
+  }
+}
+
+export async function sendPendingAttachments(outbox: MediaOutbox): Promise<void> {
+  const { draft, queue } = outbox;
+  const { attachments, giveBack } = draft.getState();
+  // At once, so that a second press finds nothing to send.
+  draft.setState({ attachments: [] });
+  const queued = await sendMediaItems(outbox, attachments.map(toBatchItem), { takeDraft: true });
+  if (!queued) return giveBack({ attachments });
+  for (const { edit } of attachments) if (edit) queue.removeTemp(edit.sourcePath);
+}
+
+function toBatchItem(attachment: PendingAttachment): MediaBatchItem {
+  const { mediaKind, srcPath, fileName, width, height, durationMs, videoTranscode = "compress" } = attachment;
+  const pick = {
+    mime: sentMime(attachment),
+    fileName,
+    width,
+    height,
+    durationMs,
+    videoTranscode: mediaKind === "video" ? videoTranscode : undefined,
+    tempSource: attachment.edit && (true as const),
+  };
+  return { mediaKind, srcPath, pick };
+}
+
+/** Photos and videos are encoded anew, unless a video is to go as it is. */
+export function sentMime(source: Pick<PendingAttachment, "mediaKind" | "mime" | "videoTranscode">): string {
+  if (source.mediaKind === "photo") return "image/jpeg";
+  return source.mediaKind === "video" && source.videoTranscode !== "original" ? "video/mp4" : source.mime;
+}
+
+export async function sendVoice(
+  outbox: MediaOutbox,
+  srcPath: string,
+  durationMs: number,
+  waveform?: number[],
+) {
+  const pick = { mime: "audio/mp4", durationMs, waveform };
+  await sendMediaItems(outbox, [{ mediaKind: "voice", srcPath, pick }], { takeDraft: false });
+}
+
+export async function sendVideoNote(outbox: MediaOutbox, { path, side, durationMs }: VideoNoteRecording) {
+  const pick = { mime: "video/mp4", width: side, height: side, durationMs, tempSource: true } as const;
+  await sendMediaItems(outbox, [{ mediaKind: "videoNote", srcPath: path, pick }], { takeDraft: false });
+}
+
+export async function sendFile(
+  outbox: MediaOutbox,
+  { mediaKind, srcPath, mime, fileName }: PendingAttachment,
+) {
+  await sendMediaItems(outbox, [{ mediaKind, srcPath, pick: { mime, fileName } }], { takeDraft: true });
+}

@@ -1,0 +1,6 @@
+import { useMainNavigation } from "../../shell/routes";
+
+export function useOpenUser(): (userId: string) => void {
+  const navigation = useMainNavigation();
+  return (userId) => navigation.navigate("UserCard", { userId });
+}

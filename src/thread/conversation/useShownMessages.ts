@@ -1,0 +1,34 @@
+import { useEffect, useMemo } from "react";
+import { useChatStore, useReactionsStore } from "../../chatdata/chatData";
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { type ChatMessage, isUndecryptablePlaceholder } from "../../chatdata/model/message";
+import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
+
+const NO_MESSAGES: readonly ChatMessage[] = [];
+
+/** The loaded window, oldest first, without the placeholders whose key may still arrive. */
+export function useShownMessages(conversationId: string): readonly ChatMessage[] {
+  const window = useChatStore((state) => state.messages[conversationId] ?? NO_MESSAGES);
+  const held = usePlaceholderGraceStore((state) => state.messages);
+  useLoadedReactions(conversationId);
+  useEffect(() => () => reattachWindow(conversationId), [conversationId]);
+
+  return useMemo(() => {
+    const shown = window.filter((message) => !(isUndecryptablePlaceholder(message) && held[message.msgId]));
+    return shown.length === window.length ? window : shown;
+  }, [window, held]);
+}
+
+/** Clearing the history unloads the reactions, so they may have to be loaded more than once. */
+function useLoadedReactions(conversationId: string): void {
+  const loaded = useReactionsStore((state) => conversationId in state.byConv);
+  useEffect(() => {
+    if (!loaded && !draftPeerOf(conversationId)) void useReactionsStore.getState().load(conversationId);
+  }, [conversationId, loaded]);
+}
+
+/** So that the next visit starts at the newest messages, wherever this one has jumped to. */
+function reattachWindow(conversationId: string): void {
+  const { hasNewer, jumpToLatest } = useChatStore.getState();
+  if (hasNewer[conversationId]) void jumpToLatest(conversationId);
+}

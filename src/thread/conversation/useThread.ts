@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import { type PeerRelation, usePeerRelation } from "../../chats/actions/relation/usePeerRelation";
+import { useAuthStore } from "../../session/account/authStore";
+import { useRouteParams } from "../../shell/routes";
+import { type ComposerBlock, composerBlock } from "../composer/bars/composerBlock";
+import { createOverlayStore, type OverlayStore } from "../frame/overlayStore";
+import { type AuthorName, useAuthorName } from "../rows/useAuthorName";
+import { createDraftStore, type DraftStore } from "../sending/draftStore";
+import { type DirectComposerState, directComposerState, isReadOnlyThread } from "./directComposerState";
+
+/** What every piece of the screen knows of the conversation, and the two stores that they share. */
+export interface Thread {
+  meta: ConversationMeta;
+  /** As the screen's opener named the chat. */
+  title: string;
+  /** Follows the renaming of a group. */
+  shownTitle: string;
+  isGroup: boolean;
+  /** A direct chat that does not exist yet. */
+  isDraft: boolean;
+  peerDeleted: boolean;
+  relation: PeerRelation;
+  composerState: DirectComposerState;
+  block: ComposerBlock | null;
+  /** Nothing may be sent, whatever the reason. */
+  readOnly: boolean;
+  authorName: AuthorName;
+  draft: DraftStore;
+  overlays: OverlayStore;
+}
+
+export function useThread(meta: ConversationMeta): Thread {
+  const { title } = useRouteParams<"ChatThread">();
+  const isGroup = meta.type === "group";
+  const isDraft = draftPeerOf(meta.id) !== null;
+  const peer = meta.type === "direct" && !isDraft ? meta.peerUserId : undefined;
+  const gated = Boolean(peer && meta.readOnly);
+  const peerDeleted = useUserDirectoryStore((state) =>
+    Boolean(selectDirectoryEntry(state.byId, peer)?.isDeleted),
+  );
+  const relation = usePeerRelation(peer ?? "", gated && !peerDeleted);
+  const calmDowns = useAuthStore((state) => state.user?.calmDowns);
+  const authorName = useAuthorName(meta.id, title);
+  const [draft] = useState(createDraftStore);
+  const [overlays] = useState(createOverlayStore);
+
+  const composerState = directComposerState(gated, relation.state.relation, peerDeleted);
+  const block = composerBlock(meta, calmDowns);
+  return {
+    meta,
+    title,
+    shownTitle: (isGroup && meta.title) || title,
+    isGroup,
+    isDraft,
+    peerDeleted,
+    relation,
+    composerState,
+    block,
+    readOnly: isReadOnlyThread(composerState) || block !== null,
+    authorName,
+    draft,
+    overlays,
+  };
+}

@@ -1,0 +1,88 @@
+import type { StickerRef } from "../../content/envelope/payloads";
+import { t } from "../../foundation/i18n/translate";
+import { fontSize, fontWeight, makeStyles, radius, spacing } from "../../foundation/theme";
+import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { useSafeAreaInsets } from "../../platform/safeArea";
+import { create } from "../../platform/store";
+import { EmojiPanel } from "../emoji/EmojiPanel";
+import { threadPorts } from "../ports";
+import { BackspaceKey } from "./BackspaceKey";
+
+interface ExpressionPanelProps {
+  height: number;
+  stickersEnabled: boolean;
+  onPickEmoji(emoji: string): void;
+  onBackspace(): void;
+  onPickSticker(sticker: StickerRef): void;
+}
+
+type Mode = "emoji" | "stickers";
+
+/** The panel opens in the mode that was chosen last, in whichever chat. */
+const useChosenMode = create<Mode>()(() => "emoji");
+
+/** Takes the keyboard's place under the composer. */
+export function ExpressionPanel({
+  height,
+  stickersEnabled,
+  onPickEmoji,
+  onBackspace,
+  onPickSticker,
+}: ExpressionPanelProps) {
+  const styles = useStyles();
+  const StickerPanel = stickersEnabled ? threadPorts.StickerPanel : undefined;
+  const showsStickers = useChosenMode() === "stickers" && StickerPanel !== undefined;
+  return (
+    <View
+      testID="expression-panel"
+      style={[styles.panel, { height, paddingBottom: useSafeAreaInsets().bottom }]}
+    >
+      {showsStickers ? <StickerPanel onPick={onPickSticker} /> : <EmojiPanel onPick={onPickEmoji} />}
+      <View style={styles.switcher}>
+        <View style={styles.side} />
+        <View role="tablist" style={styles.modes}>
+          <ModeTab mode="emoji" selected={!showsStickers} />
+          {StickerPanel && <ModeTab mode="stickers" selected={showsStickers} />}
+        </View>
+        <View style={styles.side}>{!showsStickers && <BackspaceKey onBackspace={onBackspace} />}</View>
+      </View>
+    </View>
+  );
+}
+
+function ModeTab({ mode, selected }: { mode: Mode; selected: boolean }) {
+  const styles = useStyles();
+  return (
+    <Pressable
+      role="tab"
+      aria-selected={selected}
+      hitSlop={0}
+      onPress={() => useChosenMode.setState(mode)}
+      style={[styles.tab, selected && styles.selectedTab]}
+    >
+      <Text style={[styles.label, selected && styles.selectedLabel]}>{t(`chats.${mode}.tab`)}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  panel: {
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+    backgroundColor: colors.surface,
+  },
+  switcher: {
+    flexDirection: "row",
+    alignItems: "center",
+    minHeight: 44,
+    paddingHorizontal: spacing.sm,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+  },
+  side: { width: 44, alignItems: "center" },
+  modes: { flex: 1, flexDirection: "row", justifyContent: "center", gap: spacing.sm },
+  tab: { paddingVertical: 6, paddingHorizontal: spacing.md, borderRadius: radius.pill },
+  selectedTab: { backgroundColor: colors.surfaceMuted },
+  label: { color: colors.muted, fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
+  selectedLabel: { color: colors.ink },
+}));

@@ -1,0 +1,24 @@
+import type { ThreadItem } from "../../chatdata/thread/threadItems";
+import { isMessageItem, itemMessages } from "../../chatdata/thread/threadLookup";
+
+export interface ReadGate {
+  focused: boolean;
+  appActive: boolean;
+  /** A full-screen layer lies over the list. */
+  covered: boolean;
+  /** Rows that fly past on the way to a message are not read. */
+  jumping: boolean;
+}
+
+export function readGateOpen({ focused, appActive, covered, jumping }: ReadGate): boolean {
+  return focused && appActive && !covered && !jumping;
+}
+
+/** The time up to which the user has seen other people's messages. It never goes back. */
+export function readBoundaryOf(visibleItems: readonly ThreadItem[], previous: number): number {
+  return visibleItems
+    .filter(isMessageItem)
+    .flatMap(itemMessages)
+    .filter(({ status, kind }) => status === "received" && kind !== "system")
+    .reduce((boundary, { sentAt }) => Math.max(boundary, sentAt), previous);
+}

@@ -1,0 +1,72 @@
+import type { ThreadItem } from "../../chatdata/thread/threadItems";
+import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
+import { AppState } from "../../foundation/trackedToolkit";
+import { threadPorts } from "../ports";
+import { readBoundaryOf, readGateOpen } from "./readRules";
+
+export type ReadTracker = ReturnType<typeof createReadTracker>;
+
+/** Decides what the user has read in one conversation. What it has seen means nothing for another. */
+export function createReadTracker(conversationId: string) {
+  const gate = { focused: false, covered: false, jumping: false };
+  let visibleItems: readonly ThreadItem[] = [];
+  let readBoundary = 0;
+
+  function markVisibleRead(): void {
+    if (!readGateOpen({ ...gate, appActive: AppState.currentState === "active" })) return;
+    threadPorts.noteChatSeen(conversationId);
+    const boundary = readBoundaryOf(visibleItems, readBoundary);
+    if (boundary === readBoundary) return;
+    readBoundary = boundary;
+    advanceReadUpTo(conversationId, boundary);
+  }
+
+  function chooseAutoplay(): void {
+    threadPorts.media?.videoNotes.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
+  }
+
+  function lookAgain(): void {
+    chooseAutoplay();
+    markVisibleRead();
+  }
+
+  return {
+    markVisibleRead,
+    isJumping: () => gate.jumping,
+
+    setVisible(items: readonly ThreadItem[]): void {
+      visibleItems = items;
+      lookAgain();
+    },
+
+    setCovered(covered: boolean): void {
+      gate.covered = covered;
+      if (covered) threadPorts.media?.videoNotes.stopSound();
+      lookAgain();
+    },
+
+    focus(): void {
+      gate.focused = true;
+      lookAgain();
+      retryReadReceipt(conversationId);
+    },
+
+    blur(): void {
+      gate.focused = false;
+      threadPorts.noteChatUnseen();
+      chooseAutoplay();
+      threadPorts.media?.videoNotes.stopSound();
+    },
+
+    /** The rows that the jump leaves behind must not count when it ends. */
+    beginJump(): void {
+      gate.jumping = true;
+      visibleItems = [];
+    },
+
+    endJump(): void {
+      gate.jumping = false;
+      markVisibleRead();
+    },
+  };
+}

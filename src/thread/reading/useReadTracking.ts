@@ -1,0 +1,28 @@
+import { useCallback, useEffect, useMemo } from "react";
+import { AppState } from "../../foundation/trackedToolkit";
+import { useFocusEffect } from "../../platform/navigation";
+import { threadPorts } from "../ports";
+import { createReadTracker, type ReadTracker } from "./readTracker";
+
+/** Tells the conversation's tracker when the user can see the list. Every conversation gets a new one. */
+export function useReadTracking(conversationId: string, covered: boolean): ReadTracker {
+  const tracker = useMemo(() => createReadTracker(conversationId), [conversationId]);
+
+  useEffect(() => tracker.setCovered(covered), [tracker, covered]);
+
+  useFocusEffect(
+    useCallback(() => {
+      tracker.focus();
+      return tracker.blur;
+    }, [tracker]),
+  );
+
+  useEffect(() => {
+    const subscription = AppState.addEventListener("change", (state) =>
+      state === "active" ? tracker.markVisibleRead() : threadPorts.noteChatUnseen(),
+    );
+    return () => subscription.remove();
+  }, [tracker]);
+
+  return tracker;
+}

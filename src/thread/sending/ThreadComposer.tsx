@@ -1,0 +1,120 @@
+import { useCallback, useRef } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { fontSize, makeStyles, spacing } from "../../foundation/theme";
+import { Text, useWindowDimensions } from "../../foundation/trackedToolkit";
+import { useStore } from "../../platform/store";
+import { removeAttachment } from "../attachments/editAttachments";
+import { sendPendingAttachments, sendVoice } from "../attachments/sendMedia";
+import { ChatInputPanel } from "../composer/ChatInputPanel";
+import type { ComposerHandle } from "../composer/composerProps";
+import { useMentionCandidates } from "../conversation/useMentionCandidates";
+import type { Thread } from "../conversation/useThread";
+import { ExpressionPanel } from "../expression/ExpressionPanel";
+import { stickerPanelHeight } from "../expression/panelHeight";
+import { useExpressionPanel } from "../expression/useExpressionPanel";
+import type { KeyboardState } from "../frame/useKeyboardHeight";
+import { threadPorts } from "../ports";
+import { sendSticker } from "./sendCards";
+import { sendComposerText } from "./sendText";
+import { signalTyping, useRecordingSignal } from "./typingSignals";
+
+interface ThreadComposerProps {
+  thread: Thread;
+  keyboard: KeyboardState;
+  /** Messages wait for a peer who cannot receive them yet. */
+  awaitsPeer: boolean;
+}
+
+/** The only reader of the draft's text: a keystroke redraws nothing above it. */
+export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerProps) {
+  const { text, attachments, editTarget, replyTarget, sending, cancelEdit, cancelReply } = useStore(
+    thread.draft,
+  );
+  const composer = useRef<ComposerHandle>(null);
+  const panel = useExpressionPanel(keyboard);
+  const windowHeight = useWindowDimensions().height;
+  const mentionCandidates = useMentionCandidates(thread.meta);
+  const signalRecording = useRecordingSignal(thread.meta.id, "recordVoice");
+  const insertEmoji = useCallback((emoji: string) => composer.current?.insertText(emoji), []);
+
+  const mediaOutbox = threadPorts.media && { ...thread, queue: threadPorts.media.queue };
+  const hasAttachments = attachments.length > 0;
+
+  function changeDraft(changed: string) {
+    thread.draft.setState({ text: changed });
+    signalTyping(thread.meta.id, changed);
+  }
+
+  function send(input: string) {
+    if (mediaOutbox && hasAttachments && !editTarget) void sendPendingAttachments(mediaOutbox);
+    else void sendComposerText(thread, input);
+  }
+
+  return (
+    <>
+      <ChatInputPanel
+        ref={composer}
+        draft={text}
+        onDraftChange={changeDraft}
+        onSend={send}
+        sending={sending}
+        editTarget={editTarget ?? null}
+        onCancelEdit={cancelEdit}
+        replyTarget={replyTarget ?? null}
+        replyAuthorName={replyTarget ? thread.authorName(replyTarget.senderId) : ""}
+        onCancelReply={cancelReply}
+        mentionCandidates={mentionCandidates}
+        keyboardOpen={keyboard.open || panel.isOpen}
+        stickerPanelOpen={panel.isOpen}
+        onStickerPanelChange={panel.setOpen}
+        hasAttachments={hasAttachments}
+        onAttach={mediaOutbox && (() => thread.overlays.getState().open("attach"))}
+        onSendVoice={mediaOutbox && ((...recording) => sendVoice(mediaOutbox, ...recording))}
+        onRecordingChange={signalRecording}
+        banner={
+          <>
+            <PendingAttachments thread={thread} />
+            {awaitsPeer && <QueuedNote />}
+          </>
+        }
+      />
+      {panel.isOpen && (
+        <ExpressionPanel
+          height={stickerPanelHeight(windowHeight)}
+          stickersEnabled={!editTarget && !hasAttachments}
+          onPickEmoji={insertEmoji}
+          onBackspace={() => composer.current?.deleteBackward()}
+          onPickSticker={(sticker) => void sendSticker(thread, sticker)}
+        />
+      )}
+    </>
+  );
+}
+
+function PendingAttachments({ thread }: { thread: Thread }) {
+  const items = useStore(thread.draft, (draft) => draft.attachments);
+  if (!threadPorts.media) return null;
+  const { queue, views } = threadPorts.media;
+  return (
+    <views.PendingAttachmentsRow
+      items={items}
+      onRemove={(index) => removeAttachment({ ...thread, queue }, index)}
+      onEdit={(index) => thread.overlays.getState().open("photoEditor", items[index])}
+    />
+  );
+}
+
+function QueuedNote() {
+  return <Text style={useStyles().queuedNote}>{t("chats.queuedBanner")}</Text>;
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  queuedNote: {
+    paddingVertical: spacing.sm,
+    paddingHorizontal: spacing.lg,
+    backgroundColor: colors.surface,
+    color: colors.muted,
+    fontSize: fontSize.xs,
+    textAlign: "center",
+  },
+}));

@@ -1,0 +1,55 @@
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { ChatMessage } from "../../chatdata/model/message";
+import { stickerEmoji } from "../../chatdata/previews/boundPreview";
+import { chatReplySnippet } from "../../chatdata/thread/replyPreview";
+import { resolveDirectConversation } from "../../chats/actions/directChats";
+import type { ReplyRef } from "../../content/envelope/payloads";
+import { alertFailure } from "../../foundation/errors/alertFailure";
+import { errorCodeOf, errorDetailsOf } from "../../foundation/errors/errorBody";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
+import type { DraftStore } from "./draftStore";
+
+/** What a send is made from, and where it goes. */
+export interface Outbox {
+  draft: DraftStore;
+  meta: ConversationMeta;
+}
+
+const EXCERPT_MAX = 80;
+
+export function hasRecipients({ type, peerUserId }: ConversationMeta): boolean {
+  return type === "group" || Boolean(peerUserId);
+}
+
+/**
+ * The id to send to, which for a draft means creating the conversation; the screen sees it arrive in the
+ * store and moves over. Undefined when nothing can be sent, and the user has been told of a failure.
+ */
+export async function ensureThreadConversation(meta: ConversationMeta): Promise<string | undefined> {
+  if (!hasRecipients(meta)) return undefined;
+  const draftPeer = draftPeerOf(meta.id);
+  if (!draftPeer) return meta.id;
+  try {
+    return await resolveDirectConversation(draftPeer);
+  } catch (error) {
+    alertFailure(error, t("chats.openChatFailed"));
+    return undefined;
+  }
+}
+
+export function replyRefFor(message: ChatMessage | undefined): ReplyRef | undefined {
+  if (!message) return undefined;
+  const excerpt = chatReplySnippet(message, stickerEmoji).slice(0, EXCERPT_MAX);
+  return { msgId: message.msgId, senderId: message.senderId, excerpt };
+}
+
+export function alertError(text: string): void {
+  Alert.alert(t("common.error"), text);
+}
+
+/** For the errors of the engine and of the content rules, which carry their code in their message. */
+export function alertCodedError(error: unknown): void {
+  alertError(t(`errors.${errorCodeOf(error)}`, errorDetailsOf(error) ?? {}) ?? t("chats.commandFailed"));
+}

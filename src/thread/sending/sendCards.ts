@@ -1,0 +1,31 @@
+import type { ContactCard, StickerRef } from "../../content/envelope/payloads";
+import { sendContactMessage, sendStickerMessage } from "../../engine/chatEngine";
+import type { MainNavigation } from "../../shell/routes";
+import { ensureThreadConversation, type Outbox, replyRefFor } from "./outbox";
+
+export async function sendSticker({ draft, meta }: Outbox, sticker: StickerRef): Promise<void> {
+  const conversationId = await ensureThreadConversation(meta);
+  if (!conversationId) return;
+  const { replyTarget, cancelReply } = draft.getState();
+  cancelReply();
+  await sendStickerMessage(conversationId, meta.peerUserId, sticker, replyRefFor(replyTarget)).catch(
+    (error) => console.warn("[chat] отправка стикера не удалась:", error),
+  );
+}
+
+/** A card cannot answer a message, so the reply target waits for what is sent next. */
+export async function sendContactCard({ meta }: Outbox, contact: ContactCard): Promise<void> {
+  const conversationId = await ensureThreadConversation(meta);
+  if (!conversationId) return;
+  await sendContactMessage(conversationId, meta.peerUserId, contact).catch((error) =>
+    console.warn("[chat] отправка контакта не удалась:", error),
+  );
+}
+
+/** The reply target stays: the user may come back without a place. */
+export async function openLocationPicker({ draft, meta }: Outbox, navigation: MainNavigation): Promise<void> {
+  const conversationId = await ensureThreadConversation(meta);
+  if (!conversationId) return;
+  const replyTo = replyRefFor(draft.getState().replyTarget);
+  navigation.navigate("LocationPicker", { conversationId, peerUserId: meta.peerUserId ?? null, replyTo });
+}

@@ -1,0 +1,14 @@
+import type { ChatMessage } from "../../chatdata/model/message";
+import { chatsPorts } from "../../chats/ports";
+import { cancelUnsent, retrySendMessage } from "../../engine/chatEngine";
+import { alertCodedError } from "./outbox";
+
+export function retrySend({ conversationId, msgId }: ChatMessage): void {
+  retrySendMessage(conversationId, msgId).catch(alertCodedError);
+}
+
+export function cancelSend(message: ChatMessage): void {
+  cancelUnsent(message.conversationId, message, chatsPorts.cancelMediaItem).catch((error) =>
+    console.warn("[chat] отмена не удалась:", error),
+  );
+}

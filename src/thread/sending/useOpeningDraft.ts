@@ -1,0 +1,28 @@
+import { useEffect } from "react";
+import { chatDbLazy } from "../../chatdata/db/handle";
+import { useRouteParams } from "../../shell/routes";
+import { useShareDraftStore } from "../composer/shareDraftStore";
+import { threadPorts } from "../ports";
+import type { DraftStore } from "./draftStore";
+
+/** Fills the draft with what the thread was opened for: another app's share, or a message to answer. */
+export function useOpeningDraft(conversationId: string, draft: DraftStore): void {
+  const { claimShareDraft, replyTo } = useRouteParams<"ChatThread">();
+
+  useEffect(() => {
+    const share = claimShareDraft && useShareDraftStore.getState().claim();
+    if (!share) return;
+    if (share.text) draft.setState({ text: share.text });
+    if (threadPorts.media) void share.attachments.then(draft.getState().attach);
+  }, [claimShareDraft, draft]);
+
+  useEffect(() => {
+    if (!replyTo) return;
+    chatDbLazy
+      .getMessageByAddress(conversationId, replyTo.senderId, replyTo.msgId)
+      .then((message) => {
+        if (message && !message.deleted) draft.getState().startReply(message);
+      })
+      .catch((error) => console.warn("[chat] цель ответа не прочитана:", error));
+  }, [conversationId, replyTo, draft]);
+}

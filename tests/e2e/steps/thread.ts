@@ -1,0 +1,71 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect } from "../fixture";
+import { button } from "./account";
+import { longPress } from "./contacts";
+
+// Each of these starts and ends in an open thread, unless it says otherwise.
+
+export const composer = (page: Page) => page.getByRole("textbox", { name: "Message", exact: true });
+
+/** The row of the message with exactly this text. A reply that quotes it is not meant. */
+export function message(page: Page, text: string): Locator {
+  const own = page.getByText(text, { exact: true });
+  const quoted = page.getByTestId("reply-quote").getByText(text, { exact: true });
+  return page.getByTestId("message-row").filter({ has: own, hasNot: quoted, visible: true });
+}
+
+/** `markup` is typed as it is, so it may hold formatting. */
+export async function sendMessage(page: Page, markup: string): Promise<void> {
+  await composer(page).fill(markup);
+  await button(page, "Send").click();
+  await expect(composer(page)).toBeEmpty();
+}
+
+export async function openMessageMenu(page: Page, text: string): Promise<Locator> {
+  await longPress(message(page, text).getByText(text, { exact: true }));
+  return page.getByTestId("message-menu");
+}
+
+/** `entry` is the label of an action, or one of the quick reactions. */
+export async function chooseInMessageMenu(page: Page, text: string, entry: string): Promise<void> {
+  const menu = await openMessageMenu(page, text);
+  await menu.getByRole("button", { name: entry, exact: true }).click();
+  await expect(menu).toBeHidden();
+}
+
+export async function replyTo(page: Page, text: string, answer: string): Promise<void> {
+  await chooseInMessageMenu(page, text, "Reply");
+  await sendMessage(page, answer);
+}
+
+export async function editMessage(page: Page, text: string, markup: string): Promise<void> {
+  await chooseInMessageMenu(page, text, "Edit");
+  await composer(page).fill(markup);
+  await button(page, "Save edit").click();
+  await expect(composer(page)).toBeEmpty();
+}
+
+export async function pinForAll(page: Page, text: string): Promise<void> {
+  await chooseInMessageMenu(page, text, "Pin");
+  await button(page, "For everyone").click();
+  await expect(pinnedBar(page, text)).toBeVisible();
+}
+
+export const pinnedBar = (page: Page, text: string) => button(page, `Pinned message: ${text}`);
+
+export async function chooseInChatMenu(page: Page, entry: string): Promise<void> {
+  await button(page, "Chat menu").click();
+  await button(page, entry).click();
+}
+
+/** Leaves the search open. */
+export async function searchInChat(page: Page, query: string): Promise<void> {
+  await chooseInChatMenu(page, "Search");
+  await page.getByRole("textbox", { name: "Search in chat" }).fill(query);
+}
+
+/** Ends where the thread was opened from. */
+export async function leaveThread(page: Page): Promise<void> {
+  await button(page, "Back").click();
+  await expect(page.getByTestId("message-list")).toHaveCount(0);
+}
