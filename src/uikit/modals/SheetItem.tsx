@@ -10,6 +10,17 @@ export interface SheetAction {
   Icon?: IconComponent;
 }
 
+/** The same actions, each of which closes its menu before it runs. */
+export function closingFirst(close: () => void, actions: readonly SheetAction[]): SheetAction[] {
+  return actions.map((action) => ({
+    ...action,
+    onPress() {
+      close();
+      return action.onPress();
+    },
+  }));
+}
+
 /** One row of a sheet or a menu. */
 export function SheetItem({ label, destructive, disabled = false, onPress, Icon }: SheetAction) {
   const { colors } = useTheme();

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { ContactsScreen } from "../../../chats/contacts/screen/ContactsScreen";
+import { ChatsScreen } from "../../../chats/list/screen/ChatsScreen";
 import type { TextKey } from "../../../foundation/i18n/bundles";
 import { IconChat, IconPhone, type IconProps, IconSliders, IconUsers } from "../../../uikit/UiKit";
 import type { TabRoutes } from "../../routes";
@@ -9,7 +10,7 @@ type TabEntry = RouteEntry & { title: TextKey; Icon: ComponentType<IconProps & {
 
 /** From left to right. */
 export const TAB_ROUTES: Record<keyof TabRoutes, TabEntry> = {
-  Chats: { screen: MISSING, title: "tabs.chats", Icon: IconChat },
+  Chats: { screen: ChatsScreen, title: "tabs.chats", Icon: IconChat },
   Contacts: { screen: ContactsScreen, title: "tabs.contacts", Icon: IconUsers },
   Calls: { screen: MISSING, title: "tabs.calls", Icon: IconPhone },
   Settings: { screen: MISSING, title: "tabs.settings", Icon: IconSliders },

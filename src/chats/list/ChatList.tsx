@@ -1,0 +1,143 @@
+import { type ReactElement, useMemo, useState } from "react";
+import { useChatStore } from "../../chatdata/chatData";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import { t } from "../../foundation/i18n/translate";
+import { spacing } from "../../foundation/theme";
+import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { SearchField, TabChips } from "../../uikit/UiKit";
+import type { PersonCard } from "../contacts/personCards";
+import { chatsPorts } from "../ports";
+import { isLongEnough } from "../search/query";
+import { useMessageSearch } from "../search/useMessageSearch";
+import { ConversationAvatar } from "./ConversationAvatar";
+import { hitItems } from "./listItems";
+import { type ChatTab, chatTabLabel, shouldShowServiceChat } from "./listRules";
+import { ConsolePrompt, NothingListed } from "./rows/captions";
+import { RowList } from "./rows/RowList";
+import { useChatRows } from "./useChatRows";
+import { useListClock } from "./useListClock";
+import { useRowActions } from "./useRowActions";
+
+export interface ChatListProps {
+  /** The first is selected at the start. */
+  tabs: readonly ChatTab[];
+  onPressChat(meta: ConversationMeta, title: string): void;
+  onLongPressChat?(meta: ConversationMeta): void;
+  selectedIds?: ReadonlySet<string>;
+  disabled?: boolean;
+  /** What the first tab shows without rows; `null` for nothing at all. */
+  ListEmptyComponent?: ReactElement | null;
+  /** The list serves to choose chats: no service chat, no message search, no streak sheet. */
+  picker?: boolean;
+  /** Takes the place of the list's own search field. While `query` is undefined the search is closed. */
+  headerSearch?: { query: string | undefined; onPressContact(card: PersonCard, title: string): void };
+}
+
+export function ChatList(props: ChatListProps) {
+  const { tabs, headerSearch, ListEmptyComponent, picker = false, disabled = false } = props;
+  const [ownQuery, setOwnQuery] = useState("");
+  const [selectedTab, selectTab] = useState(tabs[0] ?? "all");
+  const [streakChatId, setStreakChatId] = useState<string>();
+  const conversations = useChatStore((state) => state.conversations);
+
+  const searchMode = headerSearch?.query !== undefined;
+  const query = headerSearch ? (headerSearch.query ?? "") : ownQuery;
+  const tab = searchMode ? "all" : selectedTab;
+  const withServiceChat = shouldShowServiceChat(tab, tabs, picker);
+
+  const { rows, chats, titleOf } = useChatRows({ tab, withServiceChat, query, searchMode });
+  const search = useMessageSearch(!picker && isLongEnough(query) ? query : "");
+  const hits = useMemo(() => hitItems(search.hits, conversations), [search.hits, conversations]);
+  const now = useListClock(conversations);
+  const actions = useRowActions({
+    onPressChat: props.onPressChat,
+    onLongPressChat: props.onLongPressChat,
+    onPressContact: headerSearch?.onPressContact,
+    onPressStreak: setStreakChatId,
+  });
+
+  const isBrowsing = !searchMode && query.trim() === "";
+  const showsCallersEmpty = isBrowsing && tab === tabs[0] && ListEmptyComponent !== undefined;
+  const streakChat = streakChatId === undefined ? undefined : conversations[streakChatId];
+
+  return (
+    <View style={styles.area}>
+      {!headerSearch && <OwnSearchField picker={picker} value={ownQuery} onChangeText={setOwnQuery} />}
+      {!searchMode && (
+        <>
+          <TabChips<ChatTab>
+            items={tabs.map((key) => ({ key, label: chatTabLabel(key) }))}
+            active={tab}
+            onChange={selectTab}
+          />
+          <ConsolePrompt count={rows.length} />
+        </>
+      )}
+      <RowList
+        // Another tab, like the search, starts at its top.
+        key={searchMode ? "search" : tab}
+        rows={rows}
+        hits={hits}
+        chats={chats}
+        searchMode={searchMode}
+        look={{
+          titleOf,
+          now,
+          terms: search.terms,
+          selectedIds: props.selectedIds,
+          disabled,
+          picker,
+          actions,
+        }}
+        empty={
+          showsCallersEmpty ? (
+            ListEmptyComponent
+          ) : (
+            <NothingListed query={query} unavailable={search.unavailable} />
+          )
+        }
+        onEndReached={search.loadMore}
+      />
+      {streakChat && (
+        <StreakDetails
+          meta={streakChat}
+          title={titleOf(streakChat)}
+          onClose={() => setStreakChatId(undefined)}
+        />
+      )}
+    </View>
+  );
+}
+
+function OwnSearchField({
+  picker,
+  ...field
+}: {
+  picker: boolean;
+  value: string;
+  onChangeText(text: string): void;
+}) {
+  const placeholder = picker ? t("chats.forward.search") : t("chats.search.globalPlaceholder");
+  return (
+    <View style={styles.search}>
+      <SearchField {...field} placeholder={placeholder} />
+    </View>
+  );
+}
+
+function StreakDetails({ meta, title, onClose }: { meta: ConversationMeta; title: string; onClose(): void }) {
+  const { StreakSheet } = chatsPorts;
+  if (!StreakSheet) return null;
+  return (
+    <StreakSheet
+      conversation={meta}
+      renderAvatar={(size) => <ConversationAvatar meta={meta} name={title} size={size} showMood={false} />}
+      onClose={onClose}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  area: { flex: 1 },
+  search: { paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
+});

@@ -1,0 +1,62 @@
+import type { ReactNode } from "react";
+import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { t } from "../../../foundation/i18n/translate";
+import { Pressable } from "../../../foundation/trackedToolkit";
+import { useIsFocused } from "../../../platform/navigation";
+import { StreakIndicator } from "../../../uikit/UiKit";
+import { chatsPorts, type StreakLook } from "../../ports";
+import type { RowActions } from "../listItems";
+
+/** An avatar is large: it grows less than a glyph does. */
+export const RING_BUMP_SCALE = 1.12;
+
+interface StreakProps {
+  meta: ConversationMeta;
+  /** A picker or a disabled list celebrates nothing and opens no sheet. */
+  inert: boolean;
+}
+
+interface BumpProps extends StreakProps {
+  scale?: number;
+  children: ReactNode;
+}
+
+export function StreakBump({ streak, ...props }: BumpProps & { streak: StreakLook | undefined }) {
+  return streak ? <BumpWhileFocused {...props} streak={streak} /> : props.children;
+}
+
+/** A component of its own, so that a change of focus redraws only the rows that have a streak. */
+function BumpWhileFocused({ meta, streak, inert, scale, children }: BumpProps & { streak: StreakLook }) {
+  const enabled = useIsFocused() && !inert && streak.celebrate;
+  const { StreakStageBump } = chatsPorts;
+  if (!StreakStageBump) return children;
+  return (
+    <StreakStageBump conversationId={meta.id} view={streak.view} enabled={enabled} scale={scale}>
+      {children}
+    </StreakStageBump>
+  );
+}
+
+interface GlyphProps extends StreakProps {
+  streak: StreakLook;
+  backdrop: string;
+  actions: RowActions;
+}
+
+/** Has no role: it stands inside the row's button. */
+export function StreakGlyph({ meta, streak, inert, backdrop, actions }: GlyphProps) {
+  const { kind, stage } = streak.view;
+  return (
+    <StreakBump meta={meta} streak={streak} inert={inert}>
+      <Pressable
+        accessibilityLabel={t("streak.card.title")}
+        hitSlop={8}
+        disabled={inert}
+        onPress={() => actions.openStreak(meta.id)}
+        onLongPress={() => actions.holdChat(meta)}
+      >
+        <StreakIndicator style={meta.streak?.style} kind={kind} stage={stage} backdrop={backdrop} />
+      </Pressable>
+    </StreakBump>
+  );
+}

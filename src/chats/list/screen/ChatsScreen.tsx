@@ -1,0 +1,118 @@
+import { useState } from "react";
+import { useChatStore } from "../../../chatdata/chatData";
+import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { syncE2eeStatus } from "../../../engine/chatEngine";
+import { t } from "../../../foundation/i18n/translate";
+import { makeStyles, spacing, useTheme } from "../../../foundation/theme";
+import { View } from "../../../foundation/trackedToolkit";
+import { useFocusEffect } from "../../../platform/navigation";
+import { useMainNavigation } from "../../../shell/routes";
+import {
+  EmptyState,
+  IconButton,
+  IconChat,
+  type IconComponent,
+  IconPlus,
+  IconSearch,
+  PrimaryButton,
+  ScreenHeader,
+} from "../../../uikit/UiKit";
+import { openDirectChat } from "../../actions/directChats";
+import type { PersonCard } from "../../contacts/personCards";
+import { ContactPicker } from "../../contacts/pick/ContactPicker";
+import { PickerModal } from "../../contacts/pick/PickerModal";
+import { useContactCards } from "../../contacts/useContactCards";
+import { ChatList } from "../ChatList";
+import { CHAT_LIST_TABS } from "../listRules";
+import { ActivationBanner, IncomingHistoryBanner } from "./banners";
+import { CreateMenu, HeldChatMenu } from "./menus";
+import { useHeaderSearch } from "./useHeaderSearch";
+
+function checkEncryption(): void {
+  void syncE2eeStatus();
+}
+
+export function ChatsScreen() {
+  const styles = useStyles();
+  const navigation = useMainNavigation();
+  const canWrite = useChatStore((state) => state.e2eeState === "this-device");
+  const contacts = useContactCards();
+  const search = useHeaderSearch();
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const [isPicking, setPicking] = useState(false);
+  const [heldChat, setHeldChat] = useState<ConversationMeta>();
+  useFocusEffect(checkEncryption);
+
+  const pickContact = () => setPicking(true);
+
+  function startChat({ userId, displayName }: PersonCard) {
+    setPicking(false);
+    openDirectChat(navigation, userId, displayName);
+  }
+
+  return (
+    <View style={styles.screen}>
+      <ScreenHeader
+        title={t("chats.title")}
+        search={search.field}
+        right={
+          <View style={styles.buttons}>
+            <HeaderButton Icon={IconSearch} label={t("chats.search.open")} onPress={search.open} />
+            {canWrite && (
+              <HeaderButton Icon={IconPlus} label={t("chats.menu.open")} onPress={() => setMenuOpen(true)} />
+            )}
+          </View>
+        }
+      />
+      {search.query === undefined && (
+        <>
+          <IncomingHistoryBanner />
+          <ActivationBanner />
+        </>
+      )}
+      <ChatList
+        tabs={CHAT_LIST_TABS}
+        headerSearch={{ query: search.query, onPressContact: startChat }}
+        onPressChat={({ id }, title) => navigation.navigate("ChatThread", { conversationId: id, title })}
+        onLongPressChat={setHeldChat}
+        ListEmptyComponent={canWrite ? <NoChats onNewChat={pickContact} /> : null}
+      />
+      <CreateMenu visible={isMenuOpen} onClose={() => setMenuOpen(false)} onNewChat={pickContact} />
+      <HeldChatMenu chat={heldChat} onClose={() => setHeldChat(undefined)} />
+      <PickerModal visible={isPicking} title={t("chats.pickContact")} onClose={() => setPicking(false)}>
+        <ContactPicker cards={contacts} onPress={startChat} />
+      </PickerModal>
+    </View>
+  );
+}
+
+function HeaderButton({ Icon, label, onPress }: { Icon: IconComponent; label: string; onPress(): void }) {
+  const { colors } = useTheme();
+  return (
+    <IconButton
+      round
+      tone="neutral"
+      size={40}
+      icon={<Icon color={colors.ink} size={20} />}
+      accessibilityLabel={label}
+      onPress={onPress}
+    />
+  );
+}
+
+function NoChats({ onNewChat }: { onNewChat(): void }) {
+  const { colors } = useTheme();
+  return (
+    <EmptyState
+      icon={<IconChat color={colors.brand} size={30} />}
+      title={t("chats.empty")}
+      hint={t("chats.emptyHint")}
+      primaryAction={<PrimaryButton title={t("chats.newChat")} onPress={onNewChat} />}
+    />
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  screen: { flex: 1, backgroundColor: colors.background },
+  buttons: { flexDirection: "row", gap: spacing.sm },
+}));

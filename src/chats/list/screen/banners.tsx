@@ -1,0 +1,56 @@
+import { useChatStore } from "../../../chatdata/chatData";
+import { t } from "../../../foundation/i18n/translate";
+import { fontSize, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
+import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
+import { isRouteAvailable, useMainNavigation } from "../../../shell/routes";
+import { chatsPorts } from "../../ports";
+
+export function IncomingHistoryBanner() {
+  const styles = useStyles();
+  const incoming = chatsPorts.useIncomingHistory();
+  if (!incoming) return null;
+  return (
+    <View style={styles.banner}>
+      <Text style={styles.text}>{incoming.line}</Text>
+      {incoming.progressBar}
+    </View>
+  );
+}
+
+/** Tells why this device cannot write yet. */
+export function ActivationBanner() {
+  const styles = useStyles();
+  const navigation = useMainNavigation();
+  const e2eeState = useChatStore((state) => state.e2eeState);
+  if (e2eeState === "this-device" || e2eeState === "unknown") return null;
+
+  const awaitsSwitch = e2eeState === "pending-switch";
+  const text = (
+    <Text style={styles.text}>
+      {awaitsSwitch ? t("chats.activateBanner.pendingSwitch") : t("chats.activateBanner.disabled")}
+    </Text>
+  );
+  if (!awaitsSwitch || !isRouteAvailable("PrimarySwitch")) return <View style={styles.banner}>{text}</View>;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={() => navigation.navigate("PrimarySwitch")}
+      style={({ pressed }) => [styles.banner, pressed && styles.pressed]}
+    >
+      {text}
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  banner: {
+    gap: spacing.sm,
+    marginHorizontal: spacing.lg,
+    marginBottom: spacing.sm,
+    padding: spacing.md,
+    borderRadius: radius.md,
+    backgroundColor: colors.surface,
+  },
+  pressed: { opacity: 0.7 },
+  text: { color: colors.inkSecondary, fontSize: fontSize.sm, lineHeight: lineHeight.sm },
+}));

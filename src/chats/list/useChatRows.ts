@@ -1,0 +1,70 @@
+import { useMemo } from "react";
+import { useChatStore } from "../../chatdata/chatData";
+import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { t } from "../../foundation/i18n/translate";
+import { useContactNames } from "../contacts/contactNames";
+import { resolveChatTitle } from "../contacts/displayNames";
+import { useContactCards } from "../contacts/useContactCards";
+import { chatsPorts } from "../ports";
+import { titleMatcher } from "../search/query";
+import {
+  buildSearchRows,
+  type ChatListRow,
+  type ChatTab,
+  filterChatTab,
+  isServiceChat,
+  type ListedChat,
+  peerOf,
+  SERVICE_CHAT_ID,
+  sortChatRows,
+} from "./listRules";
+
+interface RowChoice {
+  tab: ChatTab;
+  withServiceChat: boolean;
+  query: string;
+  /** Finds contacts too, and does not lift pinned chats. */
+  searchMode: boolean;
+}
+
+/** `chats` are those of `rows` while browsing, in the same order; in search mode there are none. */
+export function useChatRows({ tab, withServiceChat, query, searchMode }: RowChoice) {
+  const sorted = useSortedChats(tab, withServiceChat);
+  const cards = useContactCards();
+  const names = useChatNames();
+
+  return useMemo(() => {
+    const { titleOf } = names;
+    if (searchMode) return { rows: buildSearchRows(sorted, cards, query, names), chats: [], titleOf };
+    const matches = titleMatcher(query);
+    const chats = query.trim() === "" ? sorted : sorted.filter((chat) => matches(titleOf(chat)));
+    return { rows: chats.map((chat): ChatListRow => ({ kind: "chat", chat })), chats, titleOf };
+  }, [sorted, cards, names, query, searchMode]);
+}
+
+function useSortedChats(tab: ChatTab, withServiceChat: boolean): ListedChat[] {
+  const conversations = useChatStore((state) => state.conversations);
+  const service = chatsPorts.useServiceChat();
+  return useMemo(() => {
+    const chats: ListedChat[] = filterChatTab(Object.values(conversations), tab);
+    if (withServiceChat && service) chats.push({ ...service, id: SERVICE_CHAT_ID, kind: "service" });
+    return sortChatRows(chats);
+  }, [conversations, service, tab, withServiceChat]);
+}
+
+function useChatNames() {
+  const directory = useUserDirectoryStore((state) => state.byId);
+  const bookNames = useContactNames();
+  return useMemo(() => {
+    const cardOf = (chat: ListedChat) => selectDirectoryEntry(directory, peerOf(chat));
+    return {
+      peerOf,
+      nickOf: (chat: ListedChat) => cardOf(chat)?.userName,
+      titleOf: (chat: ListedChat) =>
+        isServiceChat(chat)
+          ? t("service.title")
+          : resolveChatTitle(chat, { card: cardOf(chat), bookName: bookNames[chat.peerUserId ?? ""] }),
+    };
+  }, [directory, bookNames]);
+}
