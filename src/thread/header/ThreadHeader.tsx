@@ -124,7 +124,7 @@ function Buttons({ thread, search, selection }: ThreadHeaderProps) {
           Icon={IconMore}
           color={colors.ink}
           size={BUTTON_SIZE}
-          label={t("chats.menu.open")}
+          label={t("chats.menu.more")}
           onPress={() => thread.overlays.getState().open("chatMenu")}
         />
       )}
