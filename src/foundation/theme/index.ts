@@ -8,6 +8,6 @@ export { avatarSize, radius, spacing } from "./metrics";
 export { EASE_IN_OUT_BEZIER, EASE_OUT_BEZIER, motion } from "./motion";
 export { type ByScreen, useByScreen, useScreenClass } from "./screenClass";
 export { type Look, type Theme, ThemeProvider, useTheme } from "./ThemeProvider";
-export { fontSize, fontWeight, HERO_TITLE, letterSpacing, lineHeight } from "./typography";
+export { fontSize, fontWeight, HERO_TITLE, letterSpacing, lineHeight, MONOSPACE } from "./typography";
 export { type ByPalette, themed, useVariant } from "./variants";
 export { darkColors, lightColors } from "./zunaColors";

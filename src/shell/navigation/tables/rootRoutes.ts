@@ -1,3 +1,6 @@
+import { CreateGroupScreen } from "../../../chats/groups/CreateGroupScreen";
+import { GroupInfoScreen } from "../../../chats/groups/info/GroupInfoScreen";
+import { JoinGroupScreen } from "../../../chats/groups/JoinGroupScreen";
 import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
 import { ChatThreadScreen } from "../../../thread/ChatThreadScreen";
 import type { MainRoutes, StageRoutes } from "../../routes";
@@ -33,9 +36,9 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
   ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
   SharePicker: { screen: MISSING, frame: "header", title: "share.pickChat" },
-  CreateGroup: { screen: MISSING, frame: "header", title: "chats.newGroup" },
-  GroupInfo: { screen: MISSING, frame: "header", title: "chats.groupInfo" },
-  JoinGroup: { screen: MISSING, frame: "header", title: "chats.joinByLink" },
+  CreateGroup: { screen: CreateGroupScreen, frame: "header", title: "chats.newGroup" },
+  GroupInfo: { screen: GroupInfoScreen, frame: "header", title: "chats.groupInfo" },
+  JoinGroup: { screen: JoinGroupScreen, frame: "header", title: "chats.joinByLink" },
   SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
   UserCard: { screen: UserCardScreen, frame: "header", title: "userCard.title" },
   BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },

@@ -1,0 +1,80 @@
+import { useCallback, useEffect } from "react";
+import { useChatStore } from "../../../chatdata/chatData";
+import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { hydrateConversation } from "../../../engine/chatEngine";
+import { spacing } from "../../../foundation/theme";
+import { ScrollView } from "../../../foundation/trackedToolkit";
+import { useFocusEffect } from "../../../platform/navigation";
+import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { useMyUserId } from "../../../session/account/myUserId";
+import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { useMainNavigation, useRouteParams } from "../../../shell/routes";
+import { isClosedGroup } from "../../../thread/composer/bars/composerBlock";
+import { Panel } from "../../../uikit/UiKit";
+import { setChatStreakHidden } from "../../actions/chatCommands";
+import { resolveChatTitle } from "../../contacts/displayNames";
+import { chatsPorts } from "../../ports";
+import { AdminPanel } from "./AdminPanel";
+import { DeleteGroupPanel, LeavePanel } from "./exits";
+import { GroupHeader } from "./GroupHeader";
+import { MemberList } from "./MemberList";
+
+export function GroupInfoScreen() {
+  const { conversationId } = useRouteParams<"GroupInfo">();
+  const navigation = useMainNavigation();
+  const group = useChatStore((state) => state.conversations[conversationId]);
+  const isGone = group === undefined;
+
+  useFocusEffect(
+    useCallback(() => {
+      hydrateConversation(conversationId).catch((error: unknown) =>
+        console.warn(`[chat] не удалось обновить карточку группы ${conversationId}:`, error),
+      );
+    }, [conversationId]),
+  );
+
+  // Leaving, deleting and being removed all end here.
+  useEffect(() => {
+    if (isGone) navigation.popToTop();
+  }, [isGone, navigation]);
+
+  return group ? <GroupCard group={group} /> : null;
+}
+
+function GroupCard({ group }: { group: ConversationMeta }) {
+  const { bottom } = useSafeAreaInsets();
+  const me = useMyUserId();
+  const { SharedMediaSection } = chatsPorts;
+  const name = resolveChatTitle(group);
+  const isAdmin = group.members?.some(({ userId, role }) => userId === me && role === "admin") ?? false;
+  const canManage = isAdmin && !isClosedGroup(group);
+
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ paddingBottom: bottom + spacing.xl }}
+    >
+      <GroupHeader group={group} name={name} canManage={canManage} />
+      {canManage && <AdminPanel group={group} />}
+      {SharedMediaSection && <SharedMediaSection conversationId={group.id} title={name} />}
+      <StreakPanel group={group} />
+      <MemberList group={group} canManage={canManage} />
+      <LeavePanel conversationId={group.id} />
+      {isAdmin && <DeleteGroupPanel conversationId={group.id} />}
+    </ScrollView>
+  );
+}
+
+function StreakPanel({ group: { id, streakHidden } }: { group: ConversationMeta }) {
+  const hasStreaks = useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+  const { StreakVisibilityRow } = chatsPorts;
+  if (!hasStreaks || !StreakVisibilityRow) return null;
+  return (
+    <Panel>
+      <StreakVisibilityRow
+        hidden={streakHidden ?? false}
+        onChange={(hidden) => void setChatStreakHidden(id, hidden)}
+      />
+    </Panel>
+  );
+}
