@@ -88,12 +88,18 @@ export function ProfileHeader({ profile, onWrite, onCall }: ProfileHeaderProps) 
 }
 
 function PlainHero({ profile, note, onWrite, onCall }: ProfileHeaderProps & { note?: string }) {
-  const { onHero } = useTheme().colors;
+  const { onHero, onHeroMuted } = useTheme().colors;
   const styles = useStyles();
   const handle = handleOf(profile);
   return (
     <GradientHero>
-      <Avatar name={profile.name} userId={profile.userId} avatarId={profile.avatarId} size={AVATAR_SIZE} />
+      <Avatar
+        name={profile.name}
+        userId={profile.userId}
+        avatarId={profile.avatarId}
+        size={AVATAR_SIZE}
+        ringColor={onHeroMuted}
+      />
       <Text accessibilityRole="header" numberOfLines={2} style={styles.name}>
         {profile.name}
       </Text>

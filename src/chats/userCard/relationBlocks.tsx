@@ -40,6 +40,7 @@ export function ContactState({ offer, inert, onAction }: OfferProps<ContactOffer
 
 export function BlockRow({ offer, inert, onAction }: OfferProps<BlockOffer>) {
   const { colors } = useTheme();
+  const styles = useStyles();
   if (offer.kind === "hidden") return null;
   const row =
     offer.kind === "unblock"
@@ -50,21 +51,23 @@ export function BlockRow({ offer, inert, onAction }: OfferProps<BlockOffer>) {
           onPress: () => askBlockConfirm(() => onAction("block")),
         };
   return (
-    <Panel>
-      <ListRow {...row} variant="flat" disabled={inert} />
+    <Panel style={styles.panel}>
+      <ListRow {...row} variant="flat" dense disabled={inert} />
     </Panel>
   );
 }
 
 export function ReportRow({ userId }: { userId: string }) {
   const { colors } = useTheme();
+  const styles = useStyles();
   const [isOpen, setOpen] = useState(false);
   const { ReportDialog } = chatsPorts;
   if (!ReportDialog) return null;
   return (
-    <Panel>
+    <Panel style={styles.panel}>
       <ListRow
         variant="flat"
+        dense
         title={t("report.action")}
         titleColor={colors.danger}
         left={<IconFlag color={colors.danger} size={22} />}
@@ -76,6 +79,7 @@ export function ReportRow({ userId }: { userId: string }) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
+  panel: { paddingVertical: spacing.xs },
   button: { marginTop: spacing.md, marginHorizontal: spacing.lg },
   caption: { marginTop: spacing.md, color: colors.muted, fontSize: fontSize.sm, textAlign: "center" },
 }));

@@ -12,6 +12,9 @@ import { handleOf, type PersonCard } from "../personCards";
 import { RowButton } from "../RowButton";
 import { acceptInvite, askToDecline, askToWithdraw, showContactMenu } from "./contactPrompts";
 
+/** No-break spaces: a single line would fold two plain ones into one. */
+const NAME_GAP = "\u00a0\u00a0";
+
 interface RowProps {
   card: PersonCard;
 }
@@ -56,7 +59,7 @@ export function InviteRow({ card }: RowProps) {
       <CardAvatar card={card} />
       <Text numberOfLines={1} style={styles.handle}>
         <Text style={styles.name}>{card.displayName}</Text>
-        {"  "}
+        {NAME_GAP}
         {handleLine(card)}
       </Text>
       <RowButton title={t("contacts.accept")} onPress={() => acceptInvite(card)} />
