@@ -11,6 +11,9 @@ import {
   openContacts,
 } from "./steps/contacts";
 
+// Each test signs up two people before it begins.
+test.slow();
+
 /** Playwright has no swipe, so the finger goes over the browser's own protocol. */
 async function pullDown(page: Page): Promise<void> {
   const browser = await page.context().newCDPSession(page);
@@ -28,7 +31,8 @@ test("two people find each other, stay contacts over a restart, and part", async
 }) => {
   const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
   const borisPhone = await newPhone();
-  await Promise.all([signUp(page, backend, anna), signUp(borisPhone, backend, boris)]);
+  await signUp(page, backend, anna);
+  await signUp(borisPhone, backend, boris);
 
   await invite(page, boris);
   await button(page, "Sent 1").click();
@@ -64,7 +68,8 @@ test("a user's card blocks, unblocks and follows what the other side does", asyn
 }) => {
   const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
   const borisPhone = await newPhone();
-  await Promise.all([signUp(page, backend, anna), signUp(borisPhone, backend, boris)]);
+  await signUp(page, backend, anna);
+  await signUp(borisPhone, backend, boris);
   await becomeContacts(page, anna, borisPhone, boris);
 
   await button(page, boris.name).click();
