@@ -2,9 +2,8 @@ import { useState } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, useVariant } from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
-import { bubbleRowStyles } from "../chrome/BubbleRow";
-import { MESSAGE_LOOKS } from "../chrome/looks";
-import { BUBBLE_GUTTER, bubbleAvatarOwner, gapAbove } from "../chrome/row";
+import { MESSAGE_LOOKS, type UnderBubble } from "../chrome/looks";
+import { BUBBLE_GUTTER, gapAbove } from "../chrome/row";
 import type { ChipPlacement } from "../reactions/chipLook";
 import { ReactionChips } from "../reactions/ReactionChips";
 import { type BubbleKind, bubbleKindOf, contentKindOf, isBubbleless } from "./bubbleKind";
@@ -19,12 +18,11 @@ export function MessageBubble({ firstOfRun = true, lastOfRun = true, ...given }:
   const props = { ...given, firstOfRun, lastOfRun };
   const { message, mine, sender, onRetrySend, onCancelSend } = props;
   const styles = useStyles();
-  const { Row, senderAtBubble } = useVariant(MESSAGE_LOOKS);
+  const { Row, senderAtBubble, framed, underBubble } = useVariant(MESSAGE_LOOKS);
   const [bubbleWidth, setBubbleWidth] = useState(0);
 
   const content = contentKindOf(message);
   const kind = bubbleKindOf(content, props);
-  const gutter = senderAtBubble && bubbleAvatarOwner(props) ? BUBBLE_GUTTER : 0;
   const failed = message.status === "failed";
   const hasTray = mine && failed && !message.deleted && !!onRetrySend && !!onCancelSend;
   const chipsBelow = isBubbleless(content);
@@ -53,17 +51,15 @@ export function MessageBubble({ firstOfRun = true, lastOfRun = true, ...given }:
       )}
       <Row {...props} statusGlyph={failed ? undefined : props.statusGlyph} bubble={bubble} failed={hasTray} />
       {hasTray && (
-        <View
-          style={[bubbleRowStyles.row, bubbleRowStyles.rowMine, styles.underRow, { paddingRight: gutter }]}
-        >
-          <MessageFailedActions
-            width={bubbleWidth}
-            onRetry={() => onRetrySend(message)}
-            onCancel={() => onCancelSend(message)}
-          />
-        </View>
+        <MessageFailedActions
+          {...underBubble(props)}
+          tucked={framed}
+          width={bubbleWidth}
+          onRetry={() => onRetrySend(message)}
+          onCancel={() => onCancelSend(message)}
+        />
       )}
-      {chipsBelow && !hasTray && chipsOf(props, "standalone", gutter)}
+      {chipsBelow && !hasTray && chipsOf(props, "standalone", underBubble(props))}
     </>
   );
 }
@@ -114,15 +110,14 @@ function BubbleColumn({ kind, bubble, onWidth }: BubbleColumnProps) {
   );
 }
 
-function chipsOf(props: MessageBubbleProps, placement: ChipPlacement, indent = 0) {
-  const { message, mine, reactions } = props;
+function chipsOf(props: MessageBubbleProps, placement: ChipPlacement, alignment?: UnderBubble) {
+  const { message, reactions } = props;
   if (!reactions?.length || message.deleted) return undefined;
   return (
     <ReactionChips
       chips={reactions}
       placement={placement}
-      alignEnd={placement === "standalone" && mine}
-      indent={indent}
+      {...alignment}
       collapse
       nameOf={props.reactorName}
       onPress={props.onReactionPress}
@@ -136,7 +131,6 @@ const useStyles = makeStyles(({ colors }) => ({
   column: { flexShrink: 1, maxWidth: "100%" },
   capped: { maxWidth: "80%" },
   filled: { minWidth: "20%" },
-  underRow: { zIndex: -1 },
   warning: { fontSize: fontSize.xs, fontWeight: fontWeight.semibold, color: colors.danger },
   pastAvatar: { marginLeft: BUBBLE_GUTTER },
 }));

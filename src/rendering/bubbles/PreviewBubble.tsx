@@ -17,7 +17,7 @@ export function PreviewBubble({ neutral, ...props }: KindBubbleProps & { neutral
 
   return (
     <BubbleFrame place={props} tinted={tinted} onLongPress={props.onLongPress}>
-      <Text style={[styles.label, { color: tone.accent }]}>
+      <Text style={[styles.label, { color: tone.text }]}>
         {collage.length > 1 ? `${label} × ${collage.length}` : label}
       </Text>
       {captioned.map(({ msgId, body, entities }) => (
@@ -43,5 +43,5 @@ export function PreviewCard(props: KindBubbleProps) {
 }
 
 const styles = StyleSheet.create({
-  label: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.medium },
+  label: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.semibold },
 });

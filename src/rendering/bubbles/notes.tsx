@@ -21,7 +21,7 @@ export function ReportVeilBubble({ onRevealVeil, onLongPress }: KindBubbleProps)
     <Plaque onLongPress={onLongPress}>
       <Text style={styles.note}>
         {`${t("report.veil.text")} · `}
-        <Text role="link" style={styles.reveal} onPress={onRevealVeil}>
+        <Text accessibilityRole="link" style={styles.reveal} onPress={onRevealVeil}>
           {t("report.veil.show")}
         </Text>
       </Text>

@@ -7,7 +7,6 @@ import { BUBBLE_AVATAR, BUBBLE_GUTTER, bubbleAvatarOwner, gapAbove, type RowProp
 /** A bubble on its sender's side, with their avatar at the end of a run. */
 export function BubbleRow(row: RowProps) {
   const { mine, firstOfRun, lastOfRun, bubble, failed, onMentionPress, onLongPress } = row;
-  const styles = bubbleRowStyles;
   const owner = bubbleAvatarOwner(row);
   const hint = <MessageActionsHint onPress={onLongPress} />;
   // The slot stays when it is empty, so that the bubbles of a run line up.
@@ -33,7 +32,7 @@ export function BubbleRow(row: RowProps) {
   );
 }
 
-export const bubbleRowStyles = StyleSheet.create({
+const styles = StyleSheet.create({
   row: { flexDirection: "row", alignItems: "flex-end" },
   rowMine: { justifyContent: "flex-end" },
   rowTheirs: { justifyContent: "flex-start" },

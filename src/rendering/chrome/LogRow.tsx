@@ -13,7 +13,9 @@ const TIME_WIDTH = 60;
 const TIME_HEIGHT = 21;
 const TREE_WIDTH = 14;
 const TREE_STROKE = 2 * StyleSheet.hairlineWidth;
-const ROW_INSET = 2 * spacing.md + TIME_WIDTH + TREE_WIDTH;
+/** Where the column of the messages begins. */
+export const LOG_BODY_INDENT = spacing.md + TIME_WIDTH + TREE_WIDTH;
+const ROW_INSET = LOG_BODY_INDENT + spacing.md;
 
 /** A line of a log: the time, a tree line that joins the run, the message. The author heads the run. */
 export function LogRow(row: RowProps) {
@@ -68,7 +70,7 @@ const useStyles = makeStyles(({ colors }) => ({
   author: { flexShrink: 1, fontSize: fontSize.sm, lineHeight: HEAD_HEIGHT, color: colors.authorPeer },
   me: { color: colors.brand },
   line: { flexDirection: "row" },
-  time: { width: TIME_WIDTH, height: TIME_HEIGHT, justifyContent: "flex-end" },
+  time: { width: TIME_WIDTH, height: TIME_HEIGHT, paddingBottom: 2, justifyContent: "flex-end" },
   tree: { width: TREE_WIDTH },
   stroke: { position: "absolute", top: -RUN_GAP, borderLeftWidth: TREE_STROKE, borderColor: colors.muted },
   trunk: { bottom: 0 },

@@ -1,29 +1,25 @@
 import { LegendList, type LegendListRef } from "@legendapp/list/react-native";
-import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useCallback, useMemo, useRef } from "react";
 import { addrKey } from "../../chatdata/model/message";
 import { buildThreadItems, type ThreadItem } from "../../chatdata/thread/threadItems";
 import { isMessageItem, itemMessages, threadItemKey } from "../../chatdata/thread/threadLookup";
 import { makeStyles, spacing } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
-import { setTimer } from "../../platform/clock";
 import { ThreadViewportContext } from "../chrome/viewport";
 import { DayDivider, UnreadDivider } from "./dividers";
 import { JumpToLatestButton } from "./JumpToLatestButton";
 import { CONTENT_INSET } from "./listGeometry";
 import type { MessageListProps } from "./messageListProps";
 import { PositionedCell } from "./PositionedCell";
+import { useKeepInPlace } from "./useKeepInPlace";
 import { LOAD_DISTANCE, useListScrolling } from "./useListScrolling";
 import { useThreadViewport } from "./useThreadViewport";
 
 /** A one-line bubble. Only the first frame relies on it; then the list goes by what it has measured. */
 const ESTIMATED_ROW_HEIGHT = 56;
-/** The last of the newer pages arrives with the news that it is the last, and must not be scrolled past. */
-const KEEP_POSITION_MS = 1000;
 
 // The list writes this as CSS, which knows no `paddingVertical`.
 const CONTENT_STYLE = { paddingTop: CONTENT_INSET, paddingBottom: CONTENT_INSET };
-// A day's divider moves up when older messages of that day arrive, so only messages hold the view in place.
-const KEEP_IN_PLACE = { data: true, size: true, shouldRestorePosition: isMessageItem };
 
 /** The scrolling body of a conversation, with the newest message at the bottom. */
 export function MessageList(props: MessageListProps) {
@@ -34,7 +30,7 @@ export function MessageList(props: MessageListProps) {
   const oldestFirst = useMemo(() => items.toReversed(), [items]);
   const scrolling = useListScrolling(list, items, props);
   const hints = useThreadViewport();
-  const followsEnd = useFollowsEnd(detached);
+  const keepInPlace = useKeepInPlace(list, items, detached);
 
   const renderItem = useCallback(
     ({ item }: { item: ThreadItem }) => {
@@ -69,8 +65,8 @@ export function MessageList(props: MessageListProps) {
           estimatedItemSize={ESTIMATED_ROW_HEIGHT}
           initialScrollAtEnd
           alignItemsAtEnd
-          maintainScrollAtEnd={followsEnd}
-          maintainVisibleContentPosition={KEEP_IN_PLACE}
+          {...keepInPlace}
+          // The list counts from its top, the thread from its newest message.
           onStartReached={() => props.onEndReached?.()}
           onStartReachedThreshold={LOAD_DISTANCE}
           onReady={scrolling.noteMove}
@@ -97,16 +93,6 @@ export function MessageList(props: MessageListProps) {
 function drawRow(item: ThreadItem, renderMessage: MessageListProps["renderMessage"]): ReactNode {
   if (isMessageItem(item)) return renderMessage(item);
   return item.type === "day" ? <DayDivider label={item.label} /> : <UnreadDivider />;
-}
-
-/** Whether a reader at the end is taken along to new rows: not while those are pages of history. */
-function useFollowsEnd(detached: boolean): boolean {
-  const [wasDetached, setWasDetached] = useState(detached);
-  if (detached && !wasDetached) setWasDetached(true);
-  useEffect(() => {
-    if (wasDetached && !detached) return setTimer(() => setWasDetached(false), KEEP_POSITION_MS);
-  }, [wasDetached, detached]);
-  return !detached && !wasDetached;
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -30,7 +30,7 @@ function drawSegment(segment: RichSegment, setting: SegmentSetting): ReactNode {
     return (
       <Text
         {...presses}
-        role="link"
+        accessibilityRole="link"
         style={[inlineStyle(segment), styles.underline, { color: setting.accent }]}
       >
         {text}
@@ -62,7 +62,7 @@ function MentionText({ userId, segment, setting: { accent, onMentionPress } }: M
   const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
   return (
     <Text
-      role={onMentionPress && "link"}
+      accessibilityRole={onMentionPress && "link"}
       onPress={onMentionPress && (() => onMentionPress(userId))}
       style={[inlineStyle(segment), styles.bold, { color: accent }]}
     >

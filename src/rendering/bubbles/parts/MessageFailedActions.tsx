@@ -2,24 +2,35 @@ import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
 import { Pressable, View } from "../../../foundation/trackedToolkit";
 import { IconClose, IconRefresh } from "../../../uikit/UiKit";
+import type { UnderBubble } from "../../chrome/looks";
 
 const BUTTON_SIZE = 44;
 const ICON_SIZE = 18;
 /** How much of the tray hides under the bubble. */
 const TUCKED = 11;
 
-interface MessageFailedActionsProps {
+interface MessageFailedActionsProps extends UnderBubble {
+  /** There is a bubble for its upper edge to hide under. */
+  tucked: boolean;
   onRetry(): void;
   onCancel(): void;
   /** Of the bubble above; 0 until that is measured. */
   width: number;
 }
 
-export function MessageFailedActions({ onRetry, onCancel, width }: MessageFailedActionsProps) {
+export function MessageFailedActions(props: MessageFailedActionsProps) {
+  const { onRetry, onCancel, width, tucked, alignEnd, indent } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={[styles.tray, width > 0 && { width }]}>
+    <View
+      style={[
+        styles.tray,
+        tucked && styles.tucked,
+        { alignSelf: alignEnd ? "flex-end" : "flex-start", marginHorizontal: indent },
+        width > 0 && { width },
+      ]}
+    >
       <Pressable
         role="button"
         accessibilityLabel={t("chats.actions.retrySend")}
@@ -45,11 +56,11 @@ const useStyles = makeStyles(({ colors }) => ({
     flexDirection: "row",
     justifyContent: "space-evenly",
     minWidth: 2 * (BUTTON_SIZE + spacing.sm),
-    marginTop: -TUCKED,
-    paddingTop: TUCKED,
+    marginTop: spacing.xs,
     borderBottomLeftRadius: radius.lg,
     borderBottomRightRadius: radius.lg,
     backgroundColor: colors.brandHalf,
   },
+  tucked: { marginTop: -TUCKED, paddingTop: TUCKED, zIndex: -1 },
   button: { width: BUTTON_SIZE, height: BUTTON_SIZE, alignItems: "center", justifyContent: "center" },
 }));

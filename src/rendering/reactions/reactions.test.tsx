@@ -1,0 +1,32 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { renderThemed } from "../../../tests/support/renderThemed";
+import { Animated } from "../../foundation/trackedToolkit";
+import { MyAvatarPop } from "./MyAvatarPop";
+import { ReactionBar } from "./ReactionBar";
+
+it.each([
+  [[], "+", []],
+  [["❤️"], "+", ["❤️"]],
+  [["🔥"], "🔥", []],
+])("the bar of a user who has set %j ends in %s", (mine, last, marked) => {
+  const onPick = vi.fn();
+  renderThemed(<ReactionBar mine={mine} onPick={onPick} onMore={vi.fn()} />);
+  expect(screen.getByRole("button", { name: "Другие реакции" }).textContent).toBe(last);
+  const selected = screen
+    .getAllByRole("button")
+    .filter((button) => button.getAttribute("aria-selected") === "true");
+  expect(selected.map((button) => button.textContent)).toEqual(marked);
+  fireEvent.click(screen.getByRole("button", { name: "🙏" }));
+  expect(onPick).toHaveBeenCalledWith("🙏");
+});
+
+it("pops the own avatar once for a fresh reaction, and not for an old one", () => {
+  const spring = vi.spyOn(Animated, "spring");
+  const avatar = (msAgo: number) => <MyAvatarPop myReactedAt={Date.now() - msAgo}>{null}</MyAvatarPop>;
+  const { rerender } = renderThemed(avatar(60_000));
+  expect(spring).not.toHaveBeenCalled();
+  rerender(avatar(10));
+  rerender(avatar(0));
+  expect(spring).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,201 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect, openHarness, test } from "./fixture";
+import type * as MessageListHarness from "./harness/messageList.harness";
+
+const HEIGHT = 844;
+
+async function open(page: Page) {
+  const harness = await openHarness<typeof MessageListHarness>(page, "messageList");
+  await expect(page.getByTestId("message-list")).toBeAttached();
+  return { harness, heard: () => harness.evaluate((h) => h.heard) };
+}
+
+const row = (page: Page, index: number) => page.getByTestId("message-row").filter({ hasText: `№${index}.` });
+const jumpButton = (page: Page) => page.getByRole("button", { name: "К последним сообщениям" });
+
+async function centerOf(target: Locator) {
+  const { x, y, width, height } = (await target.boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** The bottom edge of the target once it has stood still for ten frames. */
+const restingBottom = (target: Locator) =>
+  target.evaluate(async (element) => {
+    let bottom = Number.NaN;
+    for (let still = 0; still < 10; ) {
+      await new Promise(requestAnimationFrame);
+      const now = element.getBoundingClientRect().bottom;
+      still = now === bottom ? still + 1 : 0;
+      bottom = now;
+    }
+    return Math.round(bottom);
+  });
+
+/** Turns the wheel until the list asks for a page. */
+async function wheelUntil(page: Page, heard: () => Promise<string[]>, request: string, deltaY: number) {
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, deltaY);
+    expect(await heard()).toContain(request);
+  }).toPass({ intervals: [50] });
+}
+
+async function touch(page: Page, points: { x: number; y: number }[], beforeLifting?: () => Promise<unknown>) {
+  const device = await page.context().newCDPSession(page);
+  for (const [index, point] of points.entries()) {
+    await device.send("Input.dispatchTouchEvent", {
+      type: index ? "touchMove" : "touchStart",
+      touchPoints: [point],
+    });
+  }
+  await beforeLifting?.();
+  await device.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+}
+
+test("opens at the last message and stays with the chat, unless the reader has left the end", async ({
+  page,
+}) => {
+  const { harness, heard } = await open(page);
+  await harness.evaluate((h) => h.showWindow(0, 5000));
+  expect(await restingBottom(row(page, 4999))).toBe(HEIGHT - 12);
+  expect(await page.getByTestId("message-row").count()).toBeLessThan(40);
+  await expect.poll(() => harness.evaluate((h) => h.visible.keys[0])).toBe("anna:m4999");
+  await expect(jumpButton(page)).toBeHidden();
+
+  await harness.evaluate((h) => h.showWindow(0, 5001));
+  expect(await restingBottom(row(page, 5000))).toBe(HEIGHT - 12);
+  await page.setViewportSize({ width: 390, height: 500 });
+  await expect.poll(() => restingBottom(row(page, 5000))).toBe(500 - 12);
+
+  await page.mouse.move(200, 300);
+  await page.mouse.wheel(0, -400);
+  await expect(jumpButton(page)).toBeVisible();
+  const place = await restingBottom(row(page, 4994));
+  await harness.evaluate((h) => h.showWindow(0, 5003, { unreadCount: 150 }));
+  expect(await restingBottom(row(page, 4994))).toBe(place);
+  await expect(page.getByText("99+")).toBeVisible();
+
+  await harness.evaluate((h) => h.set({ covered: true }));
+  await restingBottom(page.getByTestId("message-list"));
+  await harness.evaluate((h) => h.set({ covered: false }));
+  expect(await restingBottom(row(page, 4994))).toBe(place);
+
+  await jumpButton(page).click();
+  await expect.poll(() => restingBottom(row(page, 5002))).toBe(500 - 12);
+  await expect(jumpButton(page)).toBeHidden();
+  expect(await heard()).toEqual([]);
+});
+
+test("older pages do not move what is seen, in any frame", async ({ page }) => {
+  const { harness, heard } = await open(page);
+  // Each window begins inside a run of the same day: its first row loses the name and the divider above it.
+  await harness.evaluate((h) => h.showWindow(301, 331));
+  for (const first of [301, 271, 241]) {
+    await wheelUntil(page, heard, "older", -600);
+    // Once at the very top, where that row is on screen.
+    if (first === 271) await page.mouse.wheel(0, -600);
+    const watched = row(page, first + 4);
+    const place = await restingBottom(watched);
+    const places = await watched.evaluate(
+      async (element, { h, first }) => {
+        h.heard.length = 0;
+        h.showWindow(first - 30, 331);
+        const bottoms = new Set<number>();
+        for (let frame = 0; frame < 20; frame++) {
+          await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+          bottoms.add(Math.round(element.getBoundingClientRect().bottom));
+        }
+        return [...bottoms];
+      },
+      { h: harness, first },
+    );
+    expect(places).toEqual([place]);
+  }
+});
+
+test("jumps land, near and far, and say again what is visible", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => h.showWindow(0, 5000));
+  for (const index of [1200, 1210, 1210, 4000]) {
+    await harness.evaluate((h, index) => h.jumpTo(index), index);
+    await expect
+      .poll(async () => Math.abs((await centerOf(row(page, index))).y - HEIGHT / 2))
+      .toBeLessThan(15);
+    await expect.poll(() => harness.evaluate((h) => h.visible.keys.join())).toContain(`:m${index}`);
+  }
+
+  await harness.evaluate((h) => {
+    h.showWindow(6000, 6061, { detached: true, unreadAnchor: { senderId: "me", msgId: "m6030" } });
+    return h.jumpTo(6030, { viewPosition: 0.9, withUnreadDivider: true });
+  });
+  const divider = page.getByText("Непрочитанные сообщения");
+  await expect.poll(async () => Math.abs((await centerOf(divider)).y - HEIGHT / 10)).toBeLessThan(25);
+});
+
+test("a jump asked for while the list opens lands too", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => {
+    h.showWindow(0, 60);
+    return h.jumpTo(20);
+  });
+  await restingBottom(row(page, 20));
+  expect(Math.abs((await centerOf(row(page, 20))).y - HEIGHT / 2)).toBeLessThan(15);
+});
+
+test("newer pages of a detached window do not carry the reader along, not even the last", async ({
+  page,
+}) => {
+  const { harness, heard } = await open(page);
+  await harness.evaluate((h) => {
+    h.showWindow(100, 161, { detached: true });
+    return h.jumpTo(130);
+  });
+  await jumpButton(page).click();
+  expect(await heard()).toContain("latest");
+
+  await harness.evaluate((h) => h.heard.splice(0));
+  await wheelUntil(page, heard, "newer", 600);
+  await page.mouse.wheel(0, 600);
+  await expect.poll(() => restingBottom(row(page, 160))).toBe(HEIGHT - 12);
+  await harness.evaluate((h) => h.showWindow(100, 190, { detached: false }));
+  // Past the second for which the list holds still.
+  await page.waitForTimeout(1300);
+  expect(await restingBottom(row(page, 160))).toBe(HEIGHT - 12);
+
+  await harness.evaluate((h) => h.showWindow(900, 930, { scrollToLatestKey: 1 }));
+  await expect.poll(() => restingBottom(row(page, 929))).toBe(HEIGHT - 12);
+  await harness.evaluate((h) => h.showWindow(900, 931));
+  expect(await restingBottom(row(page, 930))).toBe(HEIGHT - 12);
+});
+
+test("a row answers fingers and mice", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 2400 });
+  const { harness, heard } = await open(page);
+  await harness.evaluate((h) => h.showEveryKind());
+  const taken = () => harness.evaluate((h) => h.heard.splice(0).filter((what) => what !== "older"));
+  const menuOpens = () => expect.poll(async () => (await heard()).join()).toContain("menu");
+  const text = page.getByText("Электричка в 7:40");
+  await restingBottom(text);
+  const { x, y: exactY } = await centerOf(text);
+  const y = Math.round(exactY);
+
+  await touch(page, [{ x, y }], menuOpens);
+  await page.mouse.click(x, y + 1, { button: "right" });
+  await page.mouse.click(x, y + 2, { delay: 900 });
+  expect(await taken()).toEqual([y, y + 1, y + 2].map((pageY) => `menu forward ${pageY}`));
+
+  const leftwards = (points: number) => [0, 20, 30, points].map((way) => ({ x: x + 50 - way, y }));
+  await touch(page, leftwards(40));
+  await touch(page, leftwards(120));
+  await expect.poll(taken).toEqual(["reply forward"]);
+
+  await page.getByText("return answer").click({ button: "right" });
+  await page.getByText("return answer").click({ delay: 900 });
+  await touch(page, [await centerOf(page.getByText("маршрут"))], () =>
+    expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible(),
+  );
+  await page.getByRole("button", { name: "Отмена" }).click();
+  await expect(page.getByRole("button", { name: "Открыть" })).toBeHidden();
+  await page.getByRole("button", { name: "Повторить отправку" }).tap();
+  await expect.poll(taken).toEqual(["retry failed"]);
+});
