@@ -8,6 +8,12 @@ it.each([
   [LogLevel.Warning, "The connection was stopped during negotiation.", "warn"],
   [LogLevel.Error, "The connection was stopped during negotiation.", "expected"],
   [LogLevel.Error, "Failed to start the connection: TypeError: failed to fetch", "warn"],
+  [
+    LogLevel.Error,
+    "Connection disconnected with error 'Error: WebSocket closed with status code: 1006'.",
+    "warn",
+  ],
+  [LogLevel.Error, "Failed to start the transport 'WebSockets': Error: WebSocket failed to connect.", "warn"],
   [LogLevel.Critical, "Server returned handshake error", "error"],
 ])("a line of level %i, «%s», goes to %s", (level, message, sink) => {
   const heard: string[][] = [];

@@ -20,7 +20,8 @@ export class HubHttpClient extends HttpClient {
       });
       return new HttpResponse(status, statusText, typeof data === "string" ? data : JSON.stringify(data));
     } catch (error) {
-      throw isCancel(error) ? new AbortError() : error;
+      // No answer came. Every runtime has its own words for that, and the hub passes on nothing but words.
+      throw isCancel(error) ? new AbortError() : new Error("Network request failed", { cause: error });
     }
   }
 }
