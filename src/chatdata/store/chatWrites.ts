@@ -33,8 +33,8 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
   const update = (id: string, name: string, change: (meta: ConversationMeta) => StorePatch | undefined) =>
     writer.updateStoreColumns(id, change, name);
   const setColumns = (id: string, name: string, columns: StorePatch) => run(update(id, name, () => columns));
-  const announce = (conversationId: string, body: string, sentAt = now()) =>
-    writer.appendSystem({ conversationId, body, sentAt });
+  const announce = (conversationId: string, body: string, sentAt = now(), lineId?: string) =>
+    writer.appendSystem({ conversationId, body, sentAt, lineId });
 
   return {
     upsertGroupConversation: (info: GroupConversationInfo) => run(writer.upsertGroupConversation(info)),
@@ -86,10 +86,10 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
         })),
       ),
 
-    applyTitle: (id: string, title: string, at?: number) =>
+    applyTitle: (id: string, title: string, at?: number, lineId?: string) =>
       run(
         update(id, "applyTitle", () => ({ title })),
-        announce(id, t("chats.system.titleChanged", { title }), at),
+        announce(id, t("chats.system.titleChanged", { title }), at, lineId),
       ),
 
     applyParticipantChange(
@@ -99,13 +99,14 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
       action: ParticipantAction,
       names: { by: string; who: string },
       at?: number,
+      lineId?: string,
     ) {
       const changed = update(id, "applyParticipantChange", ({ members: before = [] }) => {
         const members = membersAfter(before, userId, action, names.who);
         return members === before ? undefined : { members };
       });
       const lineKey = participantLineKey(action, userId === byUserId);
-      return run(changed, lineKey && announce(id, t(lineKey, names), at));
+      return run(changed, lineKey && announce(id, t(lineKey, names), at, lineId));
     },
   };
 }

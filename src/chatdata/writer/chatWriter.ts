@@ -120,7 +120,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write("attachMediaMeta", (context) => outgoing.attachMediaMeta(context, msgId, media), announce);
     },
 
-    /** Completes with null when the conversation does not exist. */
+    /** Completes with null when the conversation does not exist, or has the line already. */
     appendSystem: (request: SystemLineRequest) =>
       write("appendSystem", (context) => systemLines.appendSystem(context, request), announceLine),
 

@@ -49,6 +49,8 @@ export function outgoingMessageOf({ kind = "text", ...fields }: OutgoingMessage)
 }
 
 export interface SystemLineRequest {
+  /** A conversation takes a line of the same id only once. */
+  lineId?: string;
   conversationId: string;
   body: string;
   sentAt: number;

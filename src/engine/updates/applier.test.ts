@@ -38,7 +38,7 @@ async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContex
   };
   const applier = createUpdatesApplier(context);
   const effects = applier.begin();
-  for (const update of updates) await applier.apply(update, effects);
+  for (const update of updates) await applier.apply(update, effects, crypto.randomUUID());
   await applier.flush(effects);
   return context;
 }

@@ -13,11 +13,11 @@ export function createUpdatesApplier(context: ChatUpdateContext): UpdatesApplier
     begin: () => ({ ...newAccountEffects(), ...newChatEffects() }),
     users: context.rememberUsers,
 
-    async apply(update, effects) {
+    async apply(update, effects, place) {
       if (!isChatUpdate(update)) return routeUpdate(update, effects);
       // The first catch-up can outrun the chat list, from which names and direct conversations are read.
       await useChatStore.getState().hydrate();
-      return applyChatUpdate(update, effects, context);
+      return applyChatUpdate(update, effects, context, `update:${place}`);
     },
 
     async flush(effects) {

@@ -11,7 +11,11 @@ export interface UpdatesApplier<Effects> {
   /** A fresh record of what a batch puts off to its end. */
   begin(): Effects;
   users(cards: readonly UserCard[]): void;
-  apply(update: Update, effects: Effects): Promise<void>;
+  /**
+   * A page is applied again when the app dies before the cursor has moved. `place` is the update's place in
+   * the log, the same both times: what must not happen twice goes by it.
+   */
+  apply(update: Update, effects: Effects, place: string): Promise<void>;
   flush(effects: Effects): Promise<void>;
 }
 
@@ -63,7 +67,7 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
       for (const [index, update] of updates.entries()) {
         if (index < (resumed?.applied ?? 0)) continue;
         try {
-          await applier.apply(update, effects);
+          await applier.apply(update, effects, `${from}+${index}`);
         } catch (error) {
           if (!isAlive()) return "stale";
           const failures = 1 + (resumed?.applied === index ? resumed.failures : 0);

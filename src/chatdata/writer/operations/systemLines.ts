@@ -15,7 +15,7 @@ export async function appendSystem(
   { db }: WriteContext,
   request: SystemLineRequest,
 ): Promise<ChatMessage | null> {
-  return (await db.getConversation(request.conversationId)) ? insertLine(db, uuid(), request) : null;
+  return (await db.getConversation(request.conversationId)) ? insertLine(db, request) : null;
 }
 
 export async function appendSystemOnce(
@@ -44,7 +44,7 @@ export async function applyPeerSecurity(
   const shared = (await db.getConversations()).filter((conversation) => isSharedWith(conversation, userId));
   const lines: ChatMessage[] = [];
   for (const { id } of shared) {
-    const line = await insertLine(db, lineId, { conversationId: id, body, sentAt });
+    const line = await insertLine(db, { lineId, conversationId: id, body, sentAt });
     if (line) lines.push(line);
   }
 
@@ -62,11 +62,10 @@ function isSharedWith({ type, peerUserId, members = [] }: ConversationMeta, user
 /** Null when the conversation already has a line with this id. */
 async function insertLine(
   db: ChatDb,
-  msgId: string,
-  { conversationId, body, sentAt }: SystemLineRequest,
+  { lineId = uuid(), conversationId, body, sentAt }: SystemLineRequest,
 ): Promise<ChatMessage | null> {
   const line: ChatMessage = {
-    msgId,
+    msgId: lineId,
     conversationId,
     senderId: "",
     kind: "system",

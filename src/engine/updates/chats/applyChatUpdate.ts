@@ -34,11 +34,15 @@ export function isChatUpdate(update: Update): update is ChatUpdate {
   return CHAT_UPDATE_TYPES.some((type) => type === update.type);
 }
 
-/** Fails when a write fails. What needs the network runs in the background or goes into `effects`. */
+/**
+ * Fails when a write fails. What needs the network runs in the background or goes into `effects`.
+ * A line that tells of the update gets `lineId`.
+ */
 export async function applyChatUpdate(
   update: ChatUpdate,
   effects: ChatEffects,
   context: ChatUpdateContext,
+  lineId: string,
 ): Promise<void> {
   const chat = context.chat();
   switch (update.type) {
@@ -50,9 +54,9 @@ export async function applyChatUpdate(
       context.beforeChatDeleted(update.conversationId);
       return chat.removeConversation(update.conversationId);
     case "updateChatParticipants":
-      return applyParticipants(update, context);
+      return applyParticipants(update, context, lineId);
     case "updateChatTitle":
-      return chat.applyTitle(update.conversationId, update.title, parseIsoTime(update.date));
+      return chat.applyTitle(update.conversationId, update.title, parseIsoTime(update.date), lineId);
     case "updateChatAvatar":
       return chat.applyAvatar(update.conversationId, update.avatarId);
     case "updateChatNotifySettings":
@@ -60,7 +64,7 @@ export async function applyChatUpdate(
     case "updateChatPinned":
       return chat.setPinnedAt(update.conversationId, parsePinnedAt(update.pinnedAt));
     case "updateChatStreak":
-      return applyStreak(update, context);
+      return applyStreak(update, context, lineId);
     case "updateChatStreakStyle":
       return chat.setStreakStyle(update.conversationId, update.style);
     case "updateChatStreakHidden":

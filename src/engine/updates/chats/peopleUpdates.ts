@@ -20,6 +20,7 @@ import type { ChatUpdateContext } from "./context";
 export async function applyParticipants(
   { conversationId, userId, byUserId, action, date }: UpdateOf<"updateChatParticipants">,
   context: ChatUpdateContext,
+  lineId: string,
 ): Promise<void> {
   const isMe = userId === context.myUserId();
   const refetch = () =>
@@ -43,12 +44,13 @@ export async function applyParticipants(
   const names = { who: nameOf(userId), by: nameOf(byUserId) };
   await context
     .chat()
-    .applyParticipantChange(conversationId, userId, byUserId, action.type, names, parseIsoTime(date));
+    .applyParticipantChange(conversationId, userId, byUserId, action.type, names, parseIsoTime(date), lineId);
 }
 
 export async function applyStreak(
   { conversationId, streak: sent, restoredBy }: UpdateOf<"updateChatStreak">,
   context: ChatUpdateContext,
+  lineId: string,
 ): Promise<void> {
   const streak = parseStreak(sent);
   if (streak) await context.chat().setStreak(conversationId, streak);
@@ -57,7 +59,7 @@ export async function applyStreak(
     restoredBy === context.myUserId()
       ? t("streak.restoredByMe")
       : t("streak.restoredBy", { name: resolveMemberName(nameSources(conversationId, restoredBy, context)) });
-  await context.chat().appendSystem({ conversationId, body, sentAt: now() });
+  await context.chat().appendSystem({ conversationId, body, sentAt: now(), lineId });
 }
 
 export async function applyPeerSecurity(
