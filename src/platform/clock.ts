@@ -47,3 +47,15 @@ export function onFrame(run: (msSinceFirstFrame: number) => void): () => void {
   let handle = requestAnimationFrame(frame);
   return () => cancelAnimationFrame(handle);
 }
+
+/** Lets input, frames and timers have their turn. A timer would be slow for that, in a hidden tab very slow. */
+export function nextTurn(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(undefined);
+  });
+}

@@ -1,7 +1,7 @@
 import { httpErrorCode } from "../../foundation/errors/errorBody";
 import type { E2eeStatus } from "../../wire/e2ee";
 import { createAccount, generateOneTimeKeys, generatePublishMaterial } from "./olm/accountSteps";
-import { ACCOUNT_KEY, type E2eeStorage, IDENTITY_KEY } from "./store/storage";
+import { ACCOUNT_KEY, type E2eeStorage, IDENTITY_KEY, ownerKeyOf } from "./store/storage";
 import type { Task } from "./task";
 
 export const ONE_TIME_KEYS_AT_ACTIVATION = 50;
@@ -25,6 +25,7 @@ export async function activateThisDevice({ keyring, directory, api, env }: Task)
   await keyring.storage.setAll([
     [ACCOUNT_KEY, accountPickle],
     [IDENTITY_KEY, identityKey],
+    [ownerKeyOf(identityKey), env.myUserId()],
   ]);
 
   try {

@@ -2,12 +2,12 @@ import { frankEnvelope, openFranking } from "../../content/franking/franking";
 import { createSerialQueue } from "../../foundation/async/serialQueue";
 import { activateThisDevice, localKeyFault, topUpOneTimeKeysIfNeeded } from "./account";
 import type { SmallCrypto } from "./crypto/nativeCrypto";
-import { decryptFrom } from "./deviceDecryption";
+import { decryptAhead, decryptFrom } from "./deviceDecryption";
 import { createDeviceDirectory, findDevice } from "./deviceDirectory";
 import { encryptForDevice, encryptForUsers } from "./deviceEncryption";
 import { resetDevicesOf } from "./deviceReset";
 import type { E2eeApi } from "./e2eeApi";
-import { decryptGroupWithIndex, exportGroupKeyAt, handleRoomKey } from "./groupReceiving";
+import { checkKeyOwner, decryptGroupWithIndex, exportGroupKeyAt, handleRoomKey } from "./groupReceiving";
 import {
   encryptGroupMessage,
   exportCurrentGroupKey,
@@ -81,6 +81,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     },
     clearDecryptJournalEntries: onChain(({ keyring }, envelopeIds) => keyring.journal.clear(envelopeIds)),
     decryptFrom: onChain(decryptFrom),
+    decryptAhead: onChain(decryptAhead),
     resetDevicesOf: onChain(resetDevicesOf),
     knownDevicesOf: async (userId) => (await directory.cachedDevicesOf(userId))?.length ?? 0,
 
@@ -90,6 +91,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     resetGroupSession: onChain(resetGroupSession),
     handleRoomKey: onChain(handleRoomKey),
     exportGroupKeyAt: onChain(exportGroupKeyAt),
+    checkKeyOwner: onChain(checkKeyOwner),
     decryptGroupFrom: async (...args) => (await engine.decryptGroupWithIndex(...args)).plaintext,
     decryptGroupWithIndex: onChain(decryptGroupWithIndex),
 

@@ -1,35 +1,68 @@
-import { notActivated } from "./errors";
+import { yieldIfBusy } from "../../foundation/async/yieldIfBusy";
+import { notActivated, wrongSender } from "./errors";
 import { decryptIncoming } from "./olm/sessionSteps";
 import { parseOlmPayload } from "./payloads";
+import { createDraft, type Draft } from "./store/draft";
 import { parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
-import { ACCOUNT_KEY, type StoredItem, sessionKeyOf } from "./store/storage";
+import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
+import type { OlmEnvelope } from "./types";
+
+// Journal, account and session are stored in one write. With the journal alone missing, the message would be
+// lost; with the session alone, its one-time key being spent, all that follow.
 
 export async function decryptFrom(
   { keyring }: Task,
   senderId: string,
   senderDeviceId: string,
-  payload: string,
+  encryptedPayload: string,
   envelopeId?: string,
 ): Promise<string> {
   const { storage, journal } = keyring;
   const remembered = envelopeId ? await journal.find(envelopeId) : undefined;
   if (remembered !== undefined) return remembered;
 
-  const pickleKey = await keyring.unlock();
-  const recordKey = sessionKeyOf(senderId, senderDeviceId);
-  const [account, record] = await storage.getAll([ACCOUNT_KEY, recordKey]);
-  if (!account) throw notActivated();
+  const draft = createDraft(storage);
+  const plaintext = await decrypt(await keyring.unlock(), draft, {
+    senderId,
+    senderDeviceId,
+    encryptedPayload,
+  });
+  if (envelopeId) await journal.add(new Map([[envelopeId, plaintext]]), draft.changes());
+  else await storage.setAll(draft.changes());
+  return plaintext;
+}
 
-  const { senderKey, msgType, body } = parseOlmPayload(payload);
+export async function decryptAhead({ keyring }: Task, envelopes: readonly OlmEnvelope[]): Promise<void> {
+  const { storage, journal } = keyring;
+  const pickleKey = await keyring.unlock();
+  const draft = createDraft(storage);
+  const plaintexts = new Map<string, string>();
+  for (const envelope of envelopes) {
+    if (plaintexts.has(envelope.id) || (await journal.find(envelope.id)) !== undefined) continue;
+    await yieldIfBusy();
+    const plaintext = await decrypt(pickleKey, draft, envelope).catch(() => undefined);
+    if (plaintext === undefined) break;
+    plaintexts.set(envelope.id, plaintext);
+  }
+  if (plaintexts.size > 0) await journal.add(plaintexts, draft.changes());
+}
+
+/** A failure leaves the draft as it was. */
+async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelope, "id">): Promise<string> {
+  const { senderId, senderDeviceId, encryptedPayload } = envelope;
+  const { senderKey, msgType, body } = parseOlmPayload(encryptedPayload);
+  const recordKey = sessionKeyOf(senderId, senderDeviceId);
+  const [account, record, owner] = await draft.getAll([ACCOUNT_KEY, recordKey, ownerKeyOf(senderKey)]);
+  if (!account) throw notActivated();
+  if (owner && owner !== senderId) throw wrongSender();
+
   const sessions = sessionsWith(senderKey, parseSessionRecord(record));
   const decrypted = decryptIncoming(pickleKey, account, sessions, senderKey, { type: msgType, body });
 
-  // One write for all three. With the journal alone missing, this message would be lost; with the session
-  // alone, its one-time key being spent, all that follow.
   const older = sessions.filter((pickle) => pickle !== decrypted.continues);
-  const keyState: StoredItem[] = [sessionItem(recordKey, senderKey, decrypted.sessionPickle, older)];
-  if (decrypted.accountPickle !== account) keyState.unshift([ACCOUNT_KEY, decrypted.accountPickle]);
-  await (envelopeId ? journal.add(envelopeId, decrypted.plaintext, keyState) : storage.setAll(keyState));
+  draft.set(ACCOUNT_KEY, decrypted.accountPickle);
+  draft.set(...sessionItem(recordKey, senderKey, decrypted.sessionPickle, older));
+  draft.set(ownerKeyOf(senderKey), senderId);
   return decrypted.plaintext;
 }

@@ -131,7 +131,7 @@ describe("reading", () => {
     await read(boris, clara, opening);
     await tell(boris, clara, "no");
     const later = await write(clara, boris, "I am");
-    await expect(read(boris, anna, later)).rejects.toThrow("olm: обычное сообщение без установленной сессии");
+    await expect(read(boris, anna, later)).rejects.toMatchObject({ code: "WRONG_SENDER" });
     await expect(read(boris, anna, altered(later, asAnna))).rejects.toThrow("BAD_MESSAGE_MAC");
     expect(await tell(anna, boris, "still me")).toBe("still me");
   });

@@ -9,6 +9,7 @@ export type E2eeErrorCode =
   | "NO_OUTBOUND_GROUP_SESSION"
   | "NO_GROUP_KEY"
   | "BAD_ROOM_KEY"
+  | "WRONG_SENDER"
   | "INDEX_TOO_EARLY";
 
 /** The engine's own failures. Those of libolm, the server and the storage reach the caller unchanged. */
@@ -27,6 +28,10 @@ export const notActivated = () => new E2eeError("NOT_ACTIVATED", "e2ee: устр
 
 export const malformedPayload = () =>
   new E2eeError("MALFORMED_PAYLOAD", "e2ee: шифртекст или ключ повреждён");
+
+export const wrongSender = () => new E2eeError("WRONG_SENDER", "e2ee: ключ отправителя принадлежит другому");
+
+export const isWrongSender = (error: unknown) => error instanceof E2eeError && error.code === "WRONG_SENDER";
 
 const PEER_NOT_ENABLED_TEXT = "Собеседник ещё не включил защищённые чаты.";
 

@@ -1,4 +1,4 @@
-import { E2eeError } from "./errors";
+import { E2eeError, wrongSender } from "./errors";
 import {
   createInboundGroupSession,
   decryptWithInboundGroupSession,
@@ -45,6 +45,11 @@ export async function exportGroupKeyAt(
   const pickleKey = await keyring.unlock();
   const fromIndex = Math.max(index, inboundFirstKnownIndex(pickleKey, pickle));
   return { ...exportInboundGroupSessionAt(pickleKey, pickle, fromIndex), fromIndex };
+}
+
+export async function checkKeyOwner({ keyring }: Task, identityKey: string, userId: string): Promise<void> {
+  const owner = await keyring.ownerOf(identityKey);
+  if (owner && owner !== userId) throw wrongSender();
 }
 
 export async function decryptGroupWithIndex(

@@ -1,12 +1,14 @@
 import type { FrankedEnvelope } from "../../content/franking/franking";
 import type { OpenedFranking } from "../../content/franking/record";
 import type { E2eeStatus, ListedDevice } from "../../wire/e2ee";
-import type { DevicePayload } from "../../wire/hub";
+import type { DevicePayload, TransportEnvelope } from "../../wire/hub";
 
 export type E2eeDevice = ListedDevice;
 
 /** `encryptedPayload` is an `OlmPayload` as JSON; `identityKey` is the key that it was made for. */
 export type DeviceCiphertext = DevicePayload;
+
+export type OlmEnvelope = Pick<TransportEnvelope, "id" | "senderId" | "senderDeviceId" | "encryptedPayload">;
 
 export interface EncryptOptions {
   /** Users whose device lists are fetched anew first. */
@@ -80,6 +82,11 @@ export interface E2ee {
     payload: string,
     envelopeId?: string,
   ): Promise<string>;
+  /**
+   * Decrypts into the journal with one write for all, so that `decryptFrom` has its answers ready. It ends
+   * before the first envelope that fails, and leaves it to `decryptFrom` to say why.
+   */
+  decryptAhead(envelopes: readonly OlmEnvelope[]): Promise<void>;
   /** Drops the sessions with the user's removed and re-keyed devices; true when there was one. */
   resetDevicesOf(userId: string): Promise<boolean>;
   /** How many devices are cached. Never asks the server. */
@@ -103,6 +110,8 @@ export interface E2ee {
     sessionId: string,
     index: number,
   ): Promise<RoomKeyExport | null>;
+  /** Fails with WRONG_SENDER when the key is known as another user's. */
+  checkKeyOwner(identityKey: string, userId: string): Promise<void>;
   decryptGroupFrom(
     conversationId: string,
     senderKey: string,

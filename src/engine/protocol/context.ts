@@ -1,3 +1,4 @@
+import type { MegolmIndexRecord } from "../../chatdata/model/bookkeeping";
 import type { ReactionRow } from "../../chatdata/model/reaction";
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import type { IncomingMessage } from "../../chatdata/writer/inputs";
@@ -69,15 +70,25 @@ export interface ProtocolContext extends ChatProtocolDeps {
   readonly incomingChain: SerialQueue;
   /** Socket envelopes on the chain whose turn has not come. */
   incomingDepth: number;
+  /** Those of them that no look-ahead has covered yet, in their order. */
+  upcoming: Arrival[];
+  /** Ids that a look-ahead has found to be new; each answers one check for a duplicate. */
+  readonly knownNew: Set<string>;
+  /** Of group messages that have been opened. They are stored with the batch. */
+  seenIndexes: MegolmIndexRecord[];
   /** Decrypted, and waiting to be written in one transaction. */
   deferredAppends: DeferredAppend[];
   deferredSince: number;
   readonly deferredIds: Set<string>;
+  /** Addresses of the messages whose write has failed, until their next delivery is stored. */
+  readonly unwritten: Set<string>;
   readonly pending: PendingIncoming;
   readonly acks: AckQueue;
   /** By device address. */
   readonly lastResendAnswerAt: Map<string, number>;
 
+  /** By conversation: the send that was started last, for as long as it is on its way. */
+  readonly latestSends: Map<string, Promise<unknown>>;
   /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
   readonly captionFollowers: Map<string, { conversationId: string; items: TextSeriesItem[] }>;
   readonly cancelledSends: Set<string>;
@@ -99,9 +110,13 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     foreignConversations: new Set(),
     incomingChain: createSerialQueue(),
     incomingDepth: 0,
+    upcoming: [],
+    knownNew: new Set(),
+    seenIndexes: [],
     deferredAppends: [],
     deferredSince: 0,
     deferredIds: new Set(),
+    unwritten: new Set(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
     acks: createAckQueue({
       hub: () => context.channel,
@@ -109,6 +124,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
       clearJournal: (ids) => deps.e2ee.clearDecryptJournalEntries(ids),
     }),
     lastResendAnswerAt: new Map(),
+    latestSends: new Map(),
     captionFollowers: new Map(),
     cancelledSends: new Set(),
     reactionDrafts: new Map(),

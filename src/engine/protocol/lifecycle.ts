@@ -15,6 +15,7 @@ export function start(context: ProtocolContext, channel: ProtocolChannel): void 
   context.channel = channel;
   void reparseUnsupported(context);
   void quietly(context.db().then((db) => db.pruneIngested(context.now() - INGESTED_RETENTION_MS)));
+  void quietly(context.db().then((db) => db.pruneMegolmIndexes()));
   void failOrphanedSending(context);
   heal.configureSelfHeal({
     myUserId: () => state.myUserId(),
@@ -40,8 +41,13 @@ export function stop(context: ProtocolContext): void {
   context.lastResendAnswerAt.clear();
   context.sink.placeholder({ op: "clear" });
   context.foreignConversations.clear();
+  context.upcoming = [];
+  context.knownNew.clear();
+  context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
+  context.unwritten.clear();
+  context.latestSends.clear();
   dropReactionDrafts(context);
   context.pending.reset();
   context.pending.publishNow();

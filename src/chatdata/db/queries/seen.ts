@@ -1,5 +1,6 @@
 import { now } from "../../../platform/clock";
 import type { MegolmIndexRecord } from "../../model/bookkeeping";
+import { text } from "../rows/columns";
 import type { Sql } from "../sql";
 
 const MEGOLM_INDEX_RETENTION_MS = 90 * 24 * 60 * 60 * 1000;
@@ -14,8 +15,19 @@ export function seenQueries(sql: Sql) {
     ]);
   }
 
+  async function recordMegolmIndexes(records: readonly MegolmIndexRecord[]) {
+    await sql.run(
+      `INSERT OR IGNORE INTO megolm_indexes (conversation_id, sender_key, session_id, msg_index, sent_at)
+       SELECT value ->> 'conversationId', value ->> 'senderKey', value ->> 'sessionId', value ->> 'index',
+              value ->> 'sentAt'
+       FROM json_each(?)`,
+      [JSON.stringify(records)],
+    );
+  }
+
   return {
     markAllIngested,
+    recordMegolmIndexes,
 
     markIngested: (serverId: string, at?: number) => markAllIngested([serverId], at),
 
@@ -23,23 +35,30 @@ export function seenQueries(sql: Sql) {
       return (await sql.number("SELECT 1 FROM ingested WHERE server_id = ?", [serverId])) !== null;
     },
 
+    /** Those of the ids that have neither a message nor a mark. */
+    unseenServerIds: (serverIds: readonly string[]) =>
+      sql.all(
+        (row) => text(row.value),
+        `SELECT value FROM json_each(?)
+         WHERE NOT EXISTS (SELECT 1 FROM messages WHERE server_id = value)
+           AND NOT EXISTS (SELECT 1 FROM ingested WHERE server_id = value)`,
+        [JSON.stringify(serverIds)],
+      ),
+
     pruneIngested: (before: number) => sql.run("DELETE FROM ingested WHERE at < ?", [before]),
 
-    async recordMegolmIndex({ conversationId, senderKey, sessionId, index, sentAt }: MegolmIndexRecord) {
-      await sql.run(
-        `INSERT OR IGNORE INTO megolm_indexes (conversation_id, sender_key, session_id, msg_index, sent_at)
-         VALUES (?, ?, ?, ?, ?)`,
-        [conversationId, senderKey, sessionId, index, sentAt],
-      );
-      await sql.run("DELETE FROM megolm_indexes WHERE sent_at < ?", [now() - MEGOLM_INDEX_RETENTION_MS]);
-    },
+    recordMegolmIndex: (record: MegolmIndexRecord) => recordMegolmIndexes([record]),
+
+    /** Reads the whole table, so it is not done with every record. Nobody is told of an expired one meanwhile. */
+    pruneMegolmIndexes: () =>
+      sql.run("DELETE FROM megolm_indexes WHERE sent_at < ?", [now() - MEGOLM_INDEX_RETENTION_MS]),
 
     /** From where a session's key may be shared with a member who joined at `since`. */
     firstMegolmIndexSince: (conversationId: string, senderKey: string, sessionId: string, since: number) =>
       sql.number(
         `SELECT min(msg_index) FROM megolm_indexes
          WHERE conversation_id = ? AND sender_key = ? AND session_id = ? AND sent_at >= ?`,
-        [conversationId, senderKey, sessionId, since],
+        [conversationId, senderKey, sessionId, Math.max(since, now() - MEGOLM_INDEX_RETENTION_MS)],
       ),
   };
 }

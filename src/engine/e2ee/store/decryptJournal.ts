@@ -21,8 +21,8 @@ interface DecryptJournalEntry {
  */
 export interface DecryptJournal {
   find(envelopeId: string): Promise<string | undefined>;
-  /** Stores the entry in one write with the key state that the decryption has moved on. */
-  add(envelopeId: string, plaintext: string, keyState: readonly StoredItem[]): Promise<void>;
+  /** Stores plaintexts, by envelope id, in one write with the key state that their decryption has moved on. */
+  add(plaintexts: ReadonlyMap<string, string>, keyState: readonly StoredItem[]): Promise<void>;
   clear(envelopeIds: readonly string[]): Promise<void>;
 }
 
@@ -74,12 +74,17 @@ export function createDecryptJournal(
         return undefined;
       }
     },
-    async add(envelopeId, plaintext, keyState) {
-      const entry: DecryptJournalEntry = { p: plaintext, at: now() };
-      await remove(keysOlderThan(entry.at - DECRYPT_JOURNAL_MAX_AGE_MS));
-      const sealed = await crypto.sealSmall(await journalKey(), textToB64(JSON.stringify(entry)));
-      await storage.setAll([[JOURNAL_PREFIX + envelopeId, sealed], ...keyState]);
-      opened?.set(JOURNAL_PREFIX + envelopeId, entry);
+    async add(plaintexts, keyState) {
+      const at = now();
+      await remove(keysOlderThan(at - DECRYPT_JOURNAL_MAX_AGE_MS));
+      const entries = [...plaintexts].map(([id, p]) => [JOURNAL_PREFIX + id, { p, at }] as const);
+      const sealingKey = await journalKey();
+      const sealed = entries.map(
+        async ([itemKey, entry]) =>
+          [itemKey, await crypto.sealSmall(sealingKey, textToB64(JSON.stringify(entry)))] as const,
+      );
+      await storage.setAll([...(await Promise.all(sealed)), ...keyState]);
+      for (const [itemKey, entry] of entries) opened?.set(itemKey, entry);
     },
     async clear(envelopeIds) {
       const entries = await open();

@@ -8,6 +8,7 @@ import {
   GROUP_IN_PREFIX,
   GROUP_OUT_PREFIX,
   IDENTITY_KEY,
+  ownerKeyOf,
   SESSION_PREFIX,
 } from "./storage";
 import { type E2eeVault, PICKLE_SECRET } from "./vault";
@@ -18,6 +19,7 @@ export type Keyring = ReturnType<typeof createKeyring>;
 export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: SmallCrypto) {
   let cachedPickleKey: string | undefined;
   const inboundPickles = new Map<string, string>();
+  const keyOwners = new Map<string, string>();
 
   async function pickleKey(): Promise<string> {
     cachedPickleKey ??= await vault.getOrCreate(PICKLE_SECRET);
@@ -49,6 +51,12 @@ export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: Sm
     async unlock(): Promise<string> {
       await initOlm();
       return pickleKey();
+    },
+
+    async ownerOf(identityKey: string): Promise<string | null> {
+      const owner = keyOwners.get(identityKey) ?? (await storage.get(ownerKeyOf(identityKey)));
+      if (owner) keyOwners.set(identityKey, owner);
+      return owner;
     },
 
     inboundSessions: {

@@ -30,9 +30,15 @@ export const SESSION_PREFIX = "session.";
 export const GROUP_OUT_PREFIX = "groupOut.";
 export const GROUP_IN_PREFIX = "groupIn.";
 export const DEVICES_PREFIX = "devices.";
+const KEY_OWNER_PREFIX = "keyOwner.";
 
 export const sessionKeyOf = (userId: string, deviceId: string) =>
   SESSION_PREFIX + deviceAddress(userId, deviceId);
+/**
+ * Holds the user under whose name the identity key first opened an olm message, which takes its private half.
+ * The directory cannot tell whose a key is: it forgets a device whose messages may still be on their way.
+ */
+export const ownerKeyOf = (identityKey: string) => KEY_OWNER_PREFIX + identityKey;
 export const groupOutKeyOf = (conversationId: string) => GROUP_OUT_PREFIX + conversationId;
 export const groupInKeyOf = (conversationId: string, senderKey: string, sessionId: string) =>
   `${GROUP_IN_PREFIX}${conversationId}:${senderKey}:${sessionId}`;

@@ -9,13 +9,17 @@ const INDEX_TAG = 8;
 const MAX_VARINT_BYTES = 5;
 const HEAD_CHARS = 12;
 
-/** Fails when the group session is missing or starts after this message. */
+type GroupMessage = Pick<UndecryptableRow, "conversationId" | "senderId" | "payload" | "sentAt">;
+
+/** Fails when the group session is missing, starts after this message, or is not the sender's. */
 export async function decryptGroupPayload(
   context: ProtocolContext,
   epoch: number,
-  { conversationId, payload, sentAt }: Pick<UndecryptableRow, "conversationId" | "payload" | "sentAt">,
+  { conversationId, senderId, payload, sentAt }: GroupMessage,
 ): Promise<string> {
   const { senderKey, sessionId, body } = parseMegolmPayload(payload);
+  // Every member sees the ciphertexts of the others, and could send one again under their own name.
+  await context.e2ee.checkKeyOwner(senderKey, senderId);
   const opened = await context.e2ee.decryptGroupWithIndex(conversationId, senderKey, sessionId, body);
   noteMegolmIndex(context, epoch, {
     conversationId,
@@ -29,10 +33,16 @@ export async function decryptGroupPayload(
 
 /** These records decide later from which index a member who asks for the key may have it. */
 export function noteMegolmIndex(context: ProtocolContext, epoch: number, record: MegolmIndexRecord): void {
-  if (epoch !== context.epoch) return;
+  if (epoch === context.epoch) context.seenIndexes.push(record);
+}
+
+/** Stores what has been noted, in the background. */
+export function recordSeenIndexes(context: ProtocolContext): void {
+  const records = context.seenIndexes.splice(0);
+  if (records.length === 0) return;
   context
     .db()
-    .then((db) => db.recordMegolmIndex(record))
+    .then((db) => db.recordMegolmIndexes(records))
     .catch((error) => console.warn("[heal] индекс сессии не записан:", error));
 }
 

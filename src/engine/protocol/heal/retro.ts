@@ -1,6 +1,8 @@
 import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import type { Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
+import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
+import { isWrongSender } from "../../e2ee/errors";
 import { type ProtocolContext, sessionOver } from "../context";
 import { isCommandEnvelope, isMessageEnvelope, rowContentOf } from "../receive/envelopeContent";
 import { writeCommand } from "../receive/writeCommand";
@@ -30,6 +32,8 @@ export async function retryUndecryptable(
 
   for (const row of rows) {
     const label = `ретро-расшифровка ${row.serverId}`;
+    await yieldIfBusy();
+    if (sessionOver(context, epoch, label)) return;
     try {
       const plaintext = await decryptGroupPayload(context, epoch, row);
       if (sessionOver(context, epoch, label)) return;
@@ -38,9 +42,18 @@ export async function retryUndecryptable(
       await (await context.db()).deleteUndecryptable(row.serverId);
       void context.heal.recordHealStat("healedByKey");
     } catch (error) {
-      console.warn(`[chat] ${label} не удалась (ключ с позднего индекса?):`, error);
+      if (isWrongSender(error)) await dropForged(context, epoch, row);
+      else console.warn(`[chat] ${label} не удалась (ключ с позднего индекса?):`, error);
     }
   }
+}
+
+async function dropForged(context: ProtocolContext, epoch: number, placeholder: Placeholder): Promise<void> {
+  const { serverId, conversationId, senderId } = placeholder;
+  if (epoch !== context.epoch) return;
+  console.warn(`[chat] конверт ${serverId} зашифрован не его отправителем — сообщение отброшено`);
+  await context.writer.removeMessage({ conversationId, senderId, msgId: serverId });
+  if (epoch === context.epoch) await (await context.db()).deleteUndecryptable(serverId);
 }
 
 /** Turns a placeholder into what it stood for: a message in its place, or a command and no row at all. */

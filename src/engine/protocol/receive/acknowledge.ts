@@ -28,6 +28,7 @@ export async function ackAfterIngested(
 }
 
 export async function wasReceived(context: ProtocolContext, { id }: TransportEnvelope): Promise<boolean> {
+  if (context.knownNew.delete(id)) return false;
   try {
     const db = await context.db();
     return (await Promise.all([db.hasMessage(id), db.hasIngested(id)])).includes(true);

@@ -1,6 +1,8 @@
+import { isUndecryptablePlaceholder, mediaAddress } from "../../../chatdata/model/message";
 import type { IncomingMessage } from "../../../chatdata/writer/inputs";
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
 import { type Arrival, type DeferredAppend, type ProtocolContext, sessionOver } from "../context";
+import { recordSeenIndexes } from "../heal/megolm";
 import { ackCommitted } from "./acknowledge";
 import { countsAsIncoming } from "./pendingIncoming";
 
@@ -27,6 +29,7 @@ export function isBatchDue({ incomingDepth, deferredAppends, deferredSince, now 
 /** One transaction, then the ACKs. Never fails; completes with the messages that it newly stored. */
 export async function commitDeferredAppends(context: ProtocolContext): Promise<readonly CommittedIncoming[]> {
   const { epoch, deferredIds } = context;
+  recordSeenIndexes(context);
   const taken = context.deferredAppends.splice(0);
   const items = taken.filter((item) => item.epoch === epoch);
   if (items.length < taken.length) {
@@ -35,9 +38,31 @@ export async function commitDeferredAppends(context: ProtocolContext): Promise<r
   }
   const committed = items.length > 0 ? await writeBatch(context, items) : undefined;
   for (const { envelope } of taken) deferredIds.delete(envelope.id);
+  if (epoch === context.epoch) noteOutcome(context, items, committed !== undefined);
   if (!committed || sessionOver(context, epoch, `пачка из ${items.length}`)) return [];
   for (const { envelope } of items) ackCommitted(context, envelope);
+  nudgeSenders(context, committed);
   return committed;
+}
+
+/** Who has written is online, so this is the moment to ask again for what is missing of theirs. */
+export function nudgeSenders({ heal }: ProtocolContext, committed: readonly CommittedIncoming[]): void {
+  const readable = committed.filter(({ message, own }) => !own && !isUndecryptablePlaceholder(message));
+  const bySender = new Map(
+    readable.map(({ message }) => [`${message.conversationId}:${message.senderId}`, message]),
+  );
+  for (const { conversationId, senderId } of bySender.values()) {
+    heal
+      .nudgeOwner(conversationId, senderId)
+      .catch((error) => console.warn("[heal] подтолкнуть запросы не удалось:", error));
+  }
+}
+
+function noteOutcome({ unwritten }: ProtocolContext, items: readonly DeferredAppend[], isWritten: boolean) {
+  for (const { input } of items) {
+    if (isWritten) unwritten.delete(mediaAddress(input));
+    else unwritten.add(mediaAddress(input));
+  }
 }
 
 /** The pending counts travel with the messages, so that the unread badge does not flicker between the two. */

@@ -1,4 +1,5 @@
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { mediaAddress } from "../../../chatdata/model/message";
 import { messagePreviewText } from "../../../chatdata/previews/messagePreview";
 import type { CommandEnvelope, ReactionEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
@@ -29,6 +30,12 @@ export async function applyIncomingCommand(
   }
   if (isMisrouted || !conversation) {
     await ackAfterIngested(context, arrival);
+    return COMMAND;
+  }
+
+  // Acknowledged now, it would change nothing, and its target would come again as it was first written.
+  if (!isReaction && context.unwritten.has(mediaAddress({ ...envelope, msgId: command.targetMsgId }))) {
+    console.warn(`[chat] ${label}: её сообщение не записано — ждём редоставку`);
     return COMMAND;
   }
 

@@ -59,10 +59,16 @@ async function handleMessageEnvelope(context: ProtocolContext, arrival: Arrival)
     case "undecryptable":
       return storeUndecryptable(context, arrival);
     case "unfranked":
-      console.warn(`[chat] отпечаток конверта ${id} не сошёлся с текстом — сообщение отброшено`);
-      await ackAfterIngested(context, arrival);
-      return SKIPPED;
+      return drop(context, arrival, `отпечаток конверта ${id} не сошёлся с текстом`);
+    case "forged":
+      return drop(context, arrival, `конверт ${id} зашифрован не его отправителем`);
   }
+}
+
+async function drop(context: ProtocolContext, arrival: Arrival, reason: string): Promise<IncomingResult> {
+  console.warn(`[chat] ${reason} — сообщение отброшено`);
+  await ackAfterIngested(context, arrival);
+  return SKIPPED;
 }
 
 async function fetchUnknownConversation(context: ProtocolContext, { envelope, epoch }: Arrival) {

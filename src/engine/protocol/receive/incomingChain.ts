@@ -1,8 +1,11 @@
+import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import type { TransportEnvelope } from "../../../wire/hub";
 import type { Arrival, ProtocolContext } from "../context";
+import { recordSeenIndexes } from "../heal/megolm";
 import { commitDeferredAppends, isBatchDue } from "./batch";
 import { handleIncoming } from "./handleIncoming";
 import { type IncomingResult, SKIPPED } from "./incomingResult";
+import { lookAhead } from "./lookAhead";
 import { countsAsIncoming } from "./pendingIncoming";
 
 /** Returns at once; envelopes are handled strictly one after another. */
@@ -11,14 +14,17 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   const arrival: Arrival = { envelope, source: "socket", epoch: context.epoch };
   const counted = countsAsIncoming(envelope, state.myUserId());
   context.incomingDepth += 1;
+  context.upcoming.push(arrival);
   if (counted) {
     pending.noteArrived(envelope.conversationId);
     pending.publishSoon();
   }
 
   enqueueStep(context, async () => {
+    await yieldIfBusy();
     context.incomingDepth -= 1;
     try {
+      await lookAhead(context, arrival);
       reportIngested(context, envelope, await handleIncoming(context, arrival));
     } finally {
       // A stop has reset the counts, and those of the next epoch are not this envelope's to lower.
@@ -50,6 +56,7 @@ export async function ingestFromPush(
       await commitDeferredAppends(context);
       await context.state.ensureHydrated();
       const result = await handleIncoming(context, arrival);
+      recordSeenIndexes(context);
       await context.acks.flushAcks();
       return result;
     });

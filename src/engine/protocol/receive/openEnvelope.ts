@@ -1,6 +1,7 @@
 import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
+import { isWrongSender } from "../../e2ee/errors";
 import { type Arrival, type ProtocolContext, serverTimeOf } from "../context";
 import { decryptGroupPayload } from "../heal/megolm";
 import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
@@ -18,6 +19,7 @@ export type OpenedEnvelope =
   | ReadableEnvelope
   | { is: "command"; command: CommandEnvelope; franking?: FrankingRecord }
   | { is: "unfranked" }
+  | { is: "forged" }
   | { is: "undecryptable" };
 
 /** Decrypts, parses and checks the franking. Never fails. */
@@ -35,6 +37,7 @@ export async function openEnvelope(context: ProtocolContext, arrival: Arrival): 
     if (inner && isCommandEnvelope(inner)) return { is: "command", command: inner, franking };
     return { is: "readable", plaintext, inner, franking };
   } catch (error) {
+    if (isWrongSender(error)) return { is: "forged" };
     console.warn(`[chat] не удалось расшифровать ${id}:`, error);
     return { is: "undecryptable" };
   }
@@ -45,6 +48,7 @@ function decrypt(context: ProtocolContext, { envelope, epoch }: Arrival): Promis
   if (envelope.envelopeKind === "megolm_message") {
     return decryptGroupPayload(context, epoch, {
       conversationId,
+      senderId,
       payload,
       sentAt: serverTimeOf(context, envelope),
     });

@@ -55,6 +55,24 @@ describe("a backlog", () => {
     expect(boris.store.pendingIncoming).toEqual({});
   });
 
+  it("costs one write of the keys for fifty, and survives an envelope that does not open", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const bodies = Array.from({ length: 53 }, (_, n) => `m${n}`);
+    await sendRaw(anna, ...bodies.map((body) => text(body)));
+    boris.inbox[51]!.encryptedPayload = "noise";
+    const writes = vi.spyOn(boris.e2ee.storage, "setAll");
+    await boris.receive();
+    expect(await boris.bodies()).toEqual(bodies.with(51, t("chats.undecryptableMessage")));
+    expect(writes).toHaveBeenCalledTimes(3);
+  });
+
+  it("that a reconnect delivers again behind itself is taken in once", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, ...Array.from({ length: 70 }, (_, n) => text(`m${n}`)));
+    const results = kindsOf(await boris.receive([...boris.inbox, ...boris.inbox.toReversed()]));
+    expect(results).toEqual([...Array(70).fill("text"), ...Array(70).fill("duplicate")]);
+  });
+
   it("is written sooner when its first message has waited a second", async () => {
     const { anna, boris } = await annaAndBoris();
     await sendRaw(anna, ...["a", "b", "c", "d"].map((body) => text(body)));
@@ -103,6 +121,21 @@ describe("an acknowledgement", () => {
       expect(await boris.bodies()).toEqual(bodies);
     },
   );
+
+  it.each([
+    ["an edit", encodeEditEnvelope(DIRECT, "typo", { body: "fixed" }), { body: "fixed" }],
+    ["a deletion", encodeDeleteEnvelope(DIRECT, "typo"), { deleted: true }],
+  ])("of %s waits for a target whose write has failed", async (_, command, row) => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, text("typo"), command);
+    const envelopes = boris.inbox.splice(0);
+    vi.spyOn(boris.writer, "appendIncoming").mockRejectedValueOnce(new Error("full"));
+    await boris.receive(envelopes);
+    expect(boris.acked()).toEqual([]);
+
+    await boris.receive(envelopes);
+    expect([await boris.rows(), boris.acked()]).toMatchObject([[row], idsOf(envelopes)]);
+  });
 
   it("answers a second delivery without a second row, unless the first still waits in the batch", async () => {
     const { anna, boris } = await annaAndBoris();
@@ -171,6 +204,45 @@ describe("what a peer must not get away with", () => {
     await sendRaw(anna, plaintext);
     await boris.receive();
     expect(await boris.bodies()).toEqual([t(key)]);
+  });
+
+  it.each([
+    ["behind the key", [0, 1, 2]],
+    ["before the key", [2, 1, 0]],
+  ])("another member's group message, sent again under one's own name %s, is dropped", async (_, order) => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("I will pay", GROUP);
+    const copy = { ...boris.inbox[1]!, id: "copy", senderId: "clara", senderDeviceId: "clara-phone" };
+    const envelopes = [...boris.inbox, copy];
+    await boris.receive(order.map((index) => envelopes[index]!));
+    await anna.receive([copy]);
+    for (const reader of [anna, boris]) {
+      expect(await reader.rows(GROUP)).toMatchObject([{ senderId: "anna", body: "I will pay" }]);
+      expect([reader.acked(), await reader.db.nextHealAt()]).toEqual([
+        expect.arrayContaining(["copy"]),
+        null,
+      ]);
+    }
+  });
+
+  it("a new olm session under a key that is known as another user's is refused", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("first");
+    await boris.receive();
+    await anna.e2ee.storage.remove(await anna.e2ee.storage.keysWithPrefix("session."));
+    await anna.write("relabelled");
+    await boris.receive([{ ...boris.inbox[0]!, senderId: "clara", senderDeviceId: "clara-phone" }]);
+    expect(await boris.bodies()).toEqual(["first"]);
+  });
+
+  it("a group message that comes again under a new id shows once", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("hello", GROUP);
+    await boris.receive([...boris.inbox, { ...boris.inbox[1]!, id: "again" }]);
+    expect([await boris.bodies(GROUP), boris.store.conversations[GROUP]?.unreadCount]).toEqual([
+      ["hello"],
+      1,
+    ]);
   });
 
   it("a command reaches neither the receiver's messages nor a conversation that it does not name", async () => {

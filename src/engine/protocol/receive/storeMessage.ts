@@ -7,7 +7,7 @@ import type { TransportEnvelope } from "../../../wire/hub";
 import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
 import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/placeholders";
 import { ackAfterIngested, ackCommitted } from "./acknowledge";
-import { commitDeferredAppends, deferAppend } from "./batch";
+import { commitDeferredAppends, deferAppend, nudgeSenders } from "./batch";
 import { isMessageEnvelope, type RowContent, rowContentOf } from "./envelopeContent";
 import { COMMAND, type IncomingResult, messageNoticeOf, SKIPPED } from "./incomingResult";
 import type { ReadableEnvelope } from "./openEnvelope";
@@ -21,9 +21,9 @@ export async function storeMessage(
   arrival: Arrival,
   opened: ReadableEnvelope,
 ): Promise<IncomingResult> {
-  const { state, hooks, heal } = context;
+  const { state, hooks } = context;
   const { envelope } = arrival;
-  const { id, conversationId, senderId } = envelope;
+  const { id, conversationId } = envelope;
   const input = inputOf(context, envelope, {
     ...readContent(context, envelope, opened),
     franking: opened.franking,
@@ -32,10 +32,6 @@ export async function storeMessage(
   const committed = await append(context, arrival, input);
   if (!committed || input.own) return SKIPPED;
 
-  // The sender is online, so this is the moment to ask again for what is missing of theirs.
-  heal
-    .nudgeOwner(conversationId, senderId)
-    .catch((error) => console.warn("[heal] подтолкнуть запросы не удалось:", error));
   if (input.media && committed.some(({ message }) => message.serverId === id)) {
     hooks.incomingMedia(incomingMessageOf(input));
   }
@@ -148,5 +144,6 @@ async function append(
   const committed = await context.writer.appendIncoming([input], { ingested: [envelope.id] });
   if (sessionOver(context, epoch, `конверт ${envelope.id}`)) return undefined;
   ackCommitted(context, envelope);
+  nudgeSenders(context, committed);
   return committed;
 }

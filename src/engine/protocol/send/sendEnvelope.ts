@@ -2,8 +2,9 @@ import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { parseMegolmPayload } from "../../e2ee/payloads";
 import { isGroup, memberIdsOf, type ProtocolContext, type Route, requireHub, serverTimeOf } from "../context";
-import { noteMegolmIndex } from "../heal/megolm";
+import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
 import { deviceListStaleOf, isDeviceListStale } from "../refusals";
+import { inTurn } from "./inTurn";
 import { assertHubRequestFits } from "./sizeGuard";
 
 export type ServiceFields = Pick<SendMessageRequest, "service" | "pushTo" | "pushPriority">;
@@ -22,10 +23,12 @@ export async function sendEnvelope(
   extra?: ServiceFields,
 ): Promise<SendMessageResult> {
   requireHub(context, route.epoch);
-  const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
-  const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
-  const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
-  return send(context, route, franked);
+  return inTurn(context, route.conversationId, async () => {
+    const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
+    const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
+    const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
+    return send(context, route, franked);
+  });
 }
 
 async function sendDirectEnvelope(context: ProtocolContext, route: Route, { plaintext, fields }: Franked) {
@@ -94,6 +97,7 @@ async function sendGroupOnce(
     index: messageIndex,
     sentAt: serverTimeOf(context, answer),
   });
+  recordSeenIndexes(context);
   return answer;
 }
 
