@@ -1,0 +1,55 @@
+import { expect, test } from "../tests/e2e/fixture";
+import { directChat, newMessenger, storedBodies, userIdOf, write } from "../tests/e2e/steps/messaging";
+import { BACKLOG, reportCatchUp, reportRate, sampleTexts, secondsOf } from "./messaging/figures";
+
+const LIVE_MESSAGES = 300;
+
+// Most of the time goes into writing the backlog.
+test.setTimeout(1_800_000);
+
+test("messaging between two profiles on disk, behind the list of chats", async ({
+  playwright,
+  launchOptions,
+  baseURL,
+  backend,
+}) => {
+  // An ordinary test context is a private one, whose storage lies in memory and not on disk.
+  const launch = () => playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
+  const profiles = [await launch(), await launch()] as const;
+  const anna = await newMessenger(await profiles[0].newPage(), backend, "Anna");
+  const boris = await newMessenger(await profiles[1].newPage(), backend, "Boris");
+  const direct = await directChat(anna, boris);
+  const group = await anna.evaluate((app, id) => app.createGroup([id]), await userIdOf(boris));
+
+  /** Until Boris has stored and acknowledged so many. */
+  const taken = (count: number) =>
+    boris.evaluate(
+      async (app, [chats, count]) => {
+        const unread = () => chats.reduce((sum, chat) => sum + (app.conversation(chat)?.unreadCount ?? 0), 0);
+        while (unread() < count) await new Promise((resolve) => setTimeout(resolve, 10));
+        await app.flushAcks();
+      },
+      [[direct, group], count] as const,
+    );
+
+  const live = sampleTexts(LIVE_MESSAGES);
+  const liveSeconds = await secondsOf(() => write(anna, direct, live).then(() => taken(LIVE_MESSAGES)));
+  reportRate("Chromium, direct messages", LIVE_MESSAGES, liveSeconds);
+
+  await boris.evaluate((app) => app.setOnline(false));
+  const half = sampleTexts(BACKLOG / 2);
+  await Promise.all([write(anna, direct, half), write(anna, group, half)]);
+  await profiles[0].close();
+
+  const stopWatching = await boris.evaluateHandle((app) => app.watchEventLoop());
+  const seconds = await secondsOf(async () => {
+    await boris.evaluate((app) => app.setOnline(true));
+    await taken(LIVE_MESSAGES + BACKLOG);
+  });
+  const holds = await stopWatching.evaluate((stop) => stop());
+  reportCatchUp(`Chromium, catching up on ${BACKLOG}, half of them direct`, seconds, holds);
+
+  expect(await storedBodies(boris, direct)).toEqual([...live, ...half]);
+  expect(await storedBodies(boris, group)).toEqual(half);
+  await profiles[1].close();
+});

@@ -1,0 +1,65 @@
+import { expect, it, vi } from "vitest";
+import { t } from "../../src/foundation/i18n/translate";
+import {
+  backendForMessengers,
+  directChat,
+  expectBodies,
+  groupChat,
+  type Messenger,
+  newUser,
+  soon,
+} from "../support/messengers";
+
+const backend = backendForMessengers();
+
+const waiting = () => t("chats.undecryptableMessage");
+
+async function expectHealed(reader: Messenger, chat: string, bodies: string[]) {
+  await expectBodies(chat, bodies, reader);
+  const db = reader.app.chatDbLazy;
+  await soon(async () =>
+    expect([await db.countAllUndecryptable(), await db.nextHealAt()]).toEqual([0, null]),
+  );
+}
+
+it("group messages whose key was lost wait in their places, and open when their sender is back", async () => {
+  const anna = await newUser(backend, "annushka");
+  const [boris, clara] = [await newUser(backend, "borislav"), await newUser(backend, "clarissa")];
+  const chat = await groupChat(anna, boris, clara);
+  await boris.goOffline();
+  await anna.write(chat, "typo");
+  await clara.write(chat, "readable");
+  await anna.write(chat, "second");
+  await anna.edit(chat, "typo", "first");
+  await anna.goOffline();
+
+  vi.spyOn(boris.app.e2ee, "handleRoomKey").mockRejectedValueOnce(new Error("the disk is full"));
+  boris.goOnline();
+  await expectBodies(chat, [waiting(), "readable", waiting()], boris);
+
+  anna.goOnline();
+  await expectHealed(boris, chat, ["first", "readable", "second"]);
+});
+
+it("direct messages for a session that was lost are sent again, and the two go on", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "hello");
+  await boris.find(chat, "hello");
+  await boris.write(chat, "hi");
+  await anna.find(chat, "hi");
+
+  await boris.goOffline();
+  await boris.app.multiRemove((await boris.app.getAllKeys()).filter((key) => key.includes(".session.")));
+  await anna.write(chat, "one");
+  await anna.write(chat, "two");
+  await anna.goOffline();
+  boris.goOnline();
+  await expectBodies(chat, ["hello", "hi", waiting(), waiting()], boris);
+
+  anna.goOnline();
+  await expectHealed(boris, chat, ["hello", "hi", "one", "two"]);
+  await anna.write(chat, "three");
+  await boris.write(chat, "four");
+  await expectBodies(chat, ["hello", "hi", "one", "two", "three", "four"], anna, boris);
+});

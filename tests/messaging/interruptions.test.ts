@@ -1,0 +1,156 @@
+import { describe, expect, it } from "vitest";
+import {
+  backendForMessengers,
+  directChat,
+  expectBodies,
+  groupChat,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
+import { seededRandom } from "../support/seededRandom";
+
+const backend = backendForMessengers();
+
+const numbered = (prefix: string, count: number) => Array.from({ length: count }, (_, n) => `${prefix} ${n}`);
+
+async function letTurnsPass(count: number) {
+  for (let turn = 0; turn < count; turn++) await new Promise(setImmediate);
+}
+
+/** As a user would: the retry button of every failed message, oldest first, until none is left. */
+async function retryFailed(writer: Messenger, chat: string) {
+  for (;;) {
+    const failed = (await writer.messages(chat)).find(({ status }) => status === "failed");
+    if (!failed) return;
+    await letTurnsPass(1);
+    await writer.app.retrySendMessage(chat, failed.msgId);
+  }
+}
+
+/** Each message counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
+async function expectSettled(reader: Messenger, writer: Messenger, chat: string) {
+  const received = (await reader.messages(chat)).filter(({ senderId }) => senderId === writer.userId);
+  await soon(() => {
+    expect(writer.conversation(chat)?.peerDeliveredUpTo).toBeGreaterThanOrEqual(received.at(-1)!.sentAt);
+    expect(reader.app.useChatStore.getState().pendingIncoming).toEqual({});
+  });
+  expect(reader.conversation(chat)?.unreadCount).toBe(received.length);
+  expect(await reader.app.chatDbLazy.countAllUndecryptable()).toBe(0);
+}
+
+describe.each([
+  ["a direct chat", directChat],
+  ["a group", groupChat],
+])("in %s", (_, open) => {
+  async function setUp() {
+    const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    return { anna, boris, chat: await open(anna, boris) };
+  }
+
+  it("connections that are cut at random lose, double and reorder nothing", async () => {
+    const { anna, boris, chat } = await setUp();
+    const COUNT = 200;
+    let retries = 0;
+
+    async function chatAway(writer: Messenger, seed: number) {
+      const random = seededRandom(seed);
+      const bodies = numbered(writer.userName, COUNT);
+      while (bodies.length > 0) {
+        const victim = random.pick([{ userId: anna.userId }, { userId: boris.userId }, {}]);
+        const cut = random.chance(0.4) && letTurnsPass(random.int(0, 8)).then(() => backend.cutHub(victim));
+        const sends = bodies.splice(0, random.int(1, 6)).map((body) => writer.write(chat, body));
+        retries += (await Promise.allSettled(sends)).filter(({ status }) => status === "rejected").length;
+        await retryFailed(writer, chat);
+        await cut;
+      }
+    }
+    await Promise.all([chatAway(anna, 1), chatAway(boris, 2)]);
+
+    for (const reader of [anna, boris]) {
+      await soon(async () => {
+        const bodies = await reader.bodies(chat);
+        expect(bodies).toHaveLength(2 * COUNT);
+        for (const { userName } of [anna, boris]) {
+          expect(bodies.filter((body) => body.startsWith(userName))).toEqual(numbered(userName, COUNT));
+        }
+      });
+      await expectSettled(reader, reader === anna ? boris : anna, chat);
+      await soon(async () => expect((await reader.app.getAllKeys()).join()).not.toContain("decryptJournal"));
+    }
+    expect(retries, "sends that a cut has hit").toBeGreaterThan(0);
+  });
+
+  it("a restart of the server keeps what waited there, and what was written meanwhile follows", async () => {
+    const { anna, boris, chat } = await setUp();
+    await boris.write(chat, "before");
+    await anna.find(chat, "before");
+    await boris.goOffline();
+    await anna.write(chat, "waited");
+
+    let meanwhile: Promise<unknown> | undefined;
+    await backend.restart(async () => {
+      await soon(() => expect(anna.app.isConnected()).toBe(false));
+      meanwhile = Promise.allSettled([anna.write(chat, "meanwhile")]);
+      await anna.find(chat, "meanwhile");
+    });
+    await meanwhile;
+    await retryFailed(anna, chat);
+    boris.goOnline();
+    await boris.write(chat, "after");
+
+    await expectBodies(chat, ["before", "waited", "meanwhile", "after"], anna, boris);
+  });
+
+  it("a phone that is killed again and again in mid-delivery ends with every message once", async () => {
+    const { anna, boris: first, chat } = await setUp();
+    first.kill();
+    const bodies = numbered("message", 400);
+    for (const body of bodies) await anna.write(chat, body);
+    await anna.edit(chat, "message 7", "edited");
+    await anna.deleteForAll(chat, "message 399");
+
+    // After so many steps more: within a batch, at its commit, and between the commit and the ACK.
+    let boris = first;
+    for (const steps of [1, 2, 30, 51, 52, 100, 101]) {
+      const doomed = await relaunch(backend, boris);
+      await new Promise((died) => dieAtStep(doomed, steps, died));
+      boris = doomed;
+    }
+    boris = await relaunch(backend, boris);
+
+    await expectBodies(chat, bodies.with(7, "edited").with(399, ""), boris);
+    await expectSettled(boris, anna, chat);
+    await boris.write(chat, "still here");
+    await anna.find(chat, "still here");
+  });
+
+  it("a sender who is killed before the answer finds the message failed, and its retry shows once", async () => {
+    const { anna, boris, chat } = await setUp();
+    anna.app.chatWriter.setStatus = () => new Promise(anna.kill);
+    void anna.write(chat, "once");
+    await boris.find(chat, "once");
+
+    const again = await relaunch(backend, anna);
+    await soon(async () => expect(await again.messages(chat)).toMatchObject([{ status: "failed" }]));
+    await retryFailed(again, chat);
+    await again.write(chat, "next");
+    await expectBodies(chat, ["once", "next"], again, boris);
+    await expectSettled(boris, again, chat);
+  });
+});
+
+/** A step is the check of an opened message or the write of a batch. */
+function dieAtStep({ app, kill }: Messenger, steps: number, died: (value?: unknown) => void) {
+  let left = steps;
+  function step() {
+    if (--left !== 0) return;
+    kill();
+    died();
+  }
+  const { openFranking } = app.e2ee;
+  const { appendIncoming } = app.chatWriter;
+  app.e2ee.openFranking = (...args) => openFranking(...args).finally(step);
+  app.chatWriter.appendIncoming = (...args) => appendIncoming(...args).finally(step);
+}
