@@ -1,3 +1,4 @@
+import { copyChildren } from "./copyChildren";
 import type { TextSelection } from "./selection";
 
 /** The element that the user types into. */
@@ -33,10 +34,12 @@ export function styledField(element: HTMLElement): Field {
   const text = () => textOf(element).replace(/\n$/, "");
 
   function offsetOf(node: Node, offset: number): number {
-    const range = new Range();
-    range.setStart(element, 0);
-    range.setEnd(node, offset);
-    return textOf(range.cloneContents()).length;
+    const lengthOf = (nodes: Node[]) => nodes.reduce((sum, it) => sum + textOf(it).length, 0);
+    let length = node instanceof Text ? offset : lengthOf([...node.childNodes].slice(0, offset));
+    for (let inner = node; inner !== element && inner.parentNode; inner = inner.parentNode) {
+      for (let it = inner.previousSibling; it; it = it.previousSibling) length += textOf(it).length;
+    }
+    return length;
   }
 
   function placeOf(offset: number): [Node, number] {
@@ -53,15 +56,11 @@ export function styledField(element: HTMLElement): Field {
   return {
     text,
     show(mirror) {
-      const closingFeed = mirror.textContent.endsWith("\n") ? "\n" : "";
+      const { textContent } = mirror;
       // Empty spans would hide the placeholder.
-      const content = mirror.textContent === "" ? document.createElement("div") : mirror;
-      if (element.innerHTML === content.innerHTML + closingFeed) return false;
-      const { scrollTop } = element;
-      element.replaceChildren(...content.cloneNode(true).childNodes, closingFeed);
-      element.normalize();
-      element.scrollTop = scrollTop;
-      return true;
+      const wanted: Node[] = textContent === "" ? [] : [...mirror.childNodes];
+      if (textContent.endsWith("\n")) wanted.push(new Text("\n"));
+      return copyChildren(element, wanted);
     },
     selection() {
       const selection = document.getSelection();
@@ -81,5 +80,7 @@ export function styledField(element: HTMLElement): Field {
 
 function textOf(node: Node): string {
   if (node instanceof Text) return node.data;
-  return node.nodeName === "BR" ? "\n" : Array.from(node.childNodes, textOf).join("");
+  if (node.nodeName === "BR") return "\n";
+  const hasBreaks = node instanceof Element && node.querySelector("br");
+  return hasBreaks ? Array.from(node.childNodes, textOf).join("") : (node.textContent ?? "");
 }
