@@ -116,7 +116,8 @@ function useSectionScrolling(lines: readonly EmojiLine[]) {
 
 const useStyles = makeStyles(({ colors }) => ({
   panel: { flex: 1, justifyContent: "center" },
-  list: { flex: 1 },
+  // Left to itself, the browser would make up for a new row of recent emoji a second time.
+  list: { flex: 1, overflowAnchor: "none" },
   titleLine: {
     height: SECTION_TITLE_HEIGHT,
     justifyContent: "flex-end",

@@ -73,6 +73,7 @@ function Readers({ conversationId, sentAt, nameOf, onUserPress }: ReadersProps) 
             <ListRow
               key={userId}
               variant="flat"
+              dense
               title={nameOf(userId)}
               left={<UserAvatar userId={userId} name={nameOf(userId)} size={40} />}
               onPress={onUserPress && (() => onUserPress(userId))}

@@ -1,33 +1,55 @@
-import { memo } from "react";
+import { memo, useState } from "react";
 import type { MarkdownToken } from "../../../content/markdown/token";
 import { tokenize } from "../../../content/markdown/tokenize";
 import { fontWeight, makeStyles } from "../../../foundation/theme";
 import { Text } from "../../../foundation/trackedToolkit";
+import { commonEnds } from "../../../platform/commonEnds";
 import { os } from "../../../platform/device";
+
+interface Spans {
+  text: string;
+  spans: { key: number; token: MarkdownToken }[];
+  nextKey: number;
+}
 
 /** The draft, character for character, in the styles that its markup will give it. */
 export const MarkdownDraft = memo(function MarkdownDraft({ text }: { text: string }) {
+  const [drawn, setDrawn] = useState<Spans>({ text: "", spans: [], nextKey: 0 });
+  if (drawn.text !== text) {
+    setDrawn(spansAfterEdit(drawn, text));
+    return null;
+  }
   return (
     <Text>
-      {tokenize(text).map((token, index) => (
-        <Span key={index} token={token} />
+      {drawn.spans.map(({ key, token }) => (
+        <Span key={key} token={token} />
       ))}
     </Text>
   );
 });
 
-/** A keystroke makes all tokens anew but changes one or two, and a long draft has hundreds. */
-const Span = memo(
-  function Span({ token }: { token: MarkdownToken }) {
-    return <Text style={segmentStyle(token, useStyles())}>{token.text}</Text>;
-  },
-  ({ token: a }, { token: b }) =>
-    a.text === b.text &&
-    a.marker === b.marker &&
-    a.block === b.block &&
-    a.url === b.url &&
-    a.styles.join() === b.styles.join(),
-);
+/** A long draft has hundreds of spans. Those before and behind an edit stay as they are, and are not drawn again. */
+function spansAfterEdit({ spans, nextKey }: Spans, text: string): Spans {
+  const tokens = tokenize(text);
+  const { head, tail } = commonEnds(spans, tokens, (span, token) => isSameToken(span.token, token));
+  const fresh = tokens
+    .slice(head, tokens.length - tail)
+    .map((token, index) => ({ key: nextKey + index, token }));
+  return {
+    text,
+    spans: [...spans.slice(0, head), ...fresh, ...spans.slice(spans.length - tail)],
+    nextKey: nextKey + fresh.length,
+  };
+}
+
+function isSameToken(a: MarkdownToken, b: MarkdownToken): boolean {
+  const isSameKind = a.marker === b.marker && a.block === b.block && a.url === b.url;
+  return isSameKind && a.text === b.text && a.styles.join() === b.styles.join();
+}
+
+const Span = memo(function Span({ token }: { token: MarkdownToken }) {
+  return <Text style={segmentStyle(token, useStyles())}>{token.text}</Text>;
+});
 
 function segmentStyle(token: MarkdownToken, styles: ReturnType<typeof useStyles>) {
   if (token.marker) return styles.marker;

@@ -90,10 +90,10 @@ const Icons = memo(function Icons({ motion, color }: { motion: SendMicMotion; co
       <Animated.View style={[styles.layer, { opacity: micLevel, transform: [{ scale: micLevel }] }]}>
         <IconMic color={color} size={ICON_SIZE} />
       </Animated.View>
-      <Animated.View style={[styles.layer, { opacity: flying.opacity, transform: flight }]}>
+      <Animated.View style={[styles.plane, { opacity: flying.opacity, transform: flight }]}>
         <IconSend color={color} size={ICON_SIZE} />
       </Animated.View>
-      <Animated.View style={[styles.layer, { opacity: resting.opacity, transform: rest }]}>
+      <Animated.View style={[styles.plane, { opacity: resting.opacity, transform: rest }]}>
         <IconSend color={color} size={ICON_SIZE} />
       </Animated.View>
     </>
@@ -103,4 +103,6 @@ const Icons = memo(function Icons({ motion, color }: { motion: SendMicMotion; co
 const styles = StyleSheet.create({
   button: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
   layer: { position: "absolute" },
+  /** Its weight lies in its tail, so it looks centred only a little ahead of the centre. */
+  plane: { position: "absolute", paddingLeft: 4 },
 });

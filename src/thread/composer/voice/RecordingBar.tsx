@@ -4,6 +4,7 @@ import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/the
 import { Text, View } from "../../../foundation/trackedToolkit";
 import { IconButton, IconClose, IconSend } from "../../../uikit/UiKit";
 import { PANEL_CONTENT_HEIGHT } from "../../frame/ThreadBottomPanel";
+import { TILT_DEGREES } from "../send/sendMicMotion";
 import type { RecordingProgress } from "./useVoiceRecording";
 
 interface RecordingBarProps extends RecordingProgress {
@@ -30,7 +31,9 @@ export function RecordingBar({ elapsedMs, limitMs, limitReached, onCancel, onSen
         <IconClose color={colors.muted} size={22} />
       </IconButton>
       <IconButton round tone="brand" accessibilityLabel={t("chats.voice.send")} onPress={onSend}>
-        <IconSend color={colors.onAccent} size={22} />
+        <View style={styles.plane}>
+          <IconSend color={colors.onAccent} size={22} />
+        </View>
       </IconButton>
     </View>
   );
@@ -41,5 +44,6 @@ const useStyles = makeStyles(({ colors }) => ({
   dot: { width: 10, height: 10, marginLeft: spacing.sm, borderRadius: 5, backgroundColor: colors.danger },
   time: { color: colors.ink, fontSize: fontSize.md, fontVariant: ["tabular-nums"] },
   note: { flex: 1, color: colors.muted, fontSize: fontSize.sm, fontVariant: ["tabular-nums"] },
+  plane: { paddingLeft: 4, transform: [{ rotate: `${TILT_DEGREES}deg` }] },
   alarming: { color: colors.danger },
 }));

@@ -47,7 +47,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
     owner.onRecordingChange?.(true);
     take.unsubscribe = voiceRecorder.subscribeRecordProgress((elapsedMs) => {
-      if (!take.unsubscribe) return;
+      if (take.held !== undefined) return;
       setProgress({ elapsedMs, limitMs, limitReached: false });
       if (elapsedMs >= limitMs) void holdAtLimit(take, limitMs);
     });

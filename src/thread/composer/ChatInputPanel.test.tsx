@@ -1,0 +1,233 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { createRef, useState } from "react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { aMessage } from "../../../tests/support/messages";
+import { renderThemed } from "../../../tests/support/renderThemed";
+import { fromMarkdown } from "../../content/richText";
+import { setString } from "../../platform/clipboard";
+import { SafeAreaProvider } from "../../platform/safeArea";
+import { testPlatform as t } from "../../platform/testing";
+import { ChatInputPanel } from "./ChatInputPanel";
+import type { ChatInputPanelProps, ComposerHandle } from "./composerProps";
+import { rememberCopy } from "./draft/richPaste";
+import { bindComposerPorts, type VoiceRecorder } from "./ports";
+
+type Props = Partial<ChatInputPanelProps>;
+
+function Owner({ draft: firstDraft = "", onSend, ...props }: Props) {
+  const [draft, setDraft] = useState(firstDraft);
+  return (
+    <SafeAreaProvider>
+      <ChatInputPanel
+        draft={draft}
+        onDraftChange={setDraft}
+        onSend={(text) => {
+          onSend?.(text);
+          setDraft("");
+        }}
+        sending={false}
+        editTarget={null}
+        onCancelEdit={() => {}}
+        replyTarget={null}
+        replyAuthorName="Анна"
+        onCancelReply={() => {}}
+        keyboardOpen={false}
+        mentionCandidates={null}
+        hasAttachments={false}
+        {...props}
+      />
+    </SafeAreaProvider>
+  );
+}
+
+const type = (text: string, start = text.length, end = start) =>
+  t.type("composer-input", text, { start, end });
+const draft = () => screen.getByTestId<HTMLTextAreaElement>("composer-input").value;
+const slot = () => screen.getByTestId("composer-slot");
+const press = (label: string) => act(async () => void fireEvent.click(screen.getByLabelText(label)));
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  bindComposerPorts({ voiceRecorder: undefined });
+});
+
+it("puts edits that come between two renders one after the other", () => {
+  const composer = createRef<ComposerHandle>();
+  renderThemed(<Owner ref={composer} />);
+  type("aXb", 1, 2);
+  act(() => {
+    for (const emoji of ["😀", "❤️", "👍🏽"]) composer.current?.insertText(emoji);
+    composer.current?.deleteBackward();
+    composer.current?.insertText("🐻");
+  });
+  expect(draft()).toBe("a😀❤️🐻b");
+});
+
+it("offers a line break for three seconds after typing, and formatting for a selection", async () => {
+  const { rerender } = renderThemed(<Owner onStickerPanelChange={() => {}} />);
+  type("ab", 1);
+  await pass(2999);
+  fireEvent.click(slot());
+  await pass(2999);
+  fireEvent.click(slot());
+  expect(draft()).toBe("a\n\nb");
+  await pass(3000);
+  expect(screen.getByLabelText("Смайлики и стикеры")).toBe(slot());
+
+  type("word", 0, 4);
+  await press("Форматирование");
+  type("words");
+  expect(screen.queryByText("Жирный")).toBeNull();
+  type("word", 0, 4);
+  rerender(<Owner onStickerPanelChange={() => {}} stickerPanelOpen />);
+  expect(screen.getByLabelText("Клавиатура")).toBe(slot());
+});
+
+it("takes commands from the system's selection menu for as long as it is mounted", () => {
+  const menu = { attach: vi.fn(), detach: vi.fn() };
+  t.native.set("TextFormatMenu", menu);
+  const { unmount } = renderThemed(<Owner />);
+  type("a word", 2, 6);
+  const drafts = ["bold", "unknown", "bold", "link"].map((id) => {
+    t.emit("textFormatAction", { id });
+    return draft();
+  });
+  expect(drafts).toEqual(["a **word**", "a **word**", "a word", "a [word]()"]);
+  unmount();
+  expect(menu.detach).toHaveBeenCalledWith(menu.attach.mock.lastCall?.[0]);
+});
+
+it("shows a loaded mention by its label, sends it as a link, and forgets it with the draft", async () => {
+  const onSend = vi.fn();
+  renderThemed(<Owner draft="hi [anna](zuna://user/u1)" onSend={onSend} />);
+  expect(draft()).toBe("hi @anna");
+  await press("Отправить");
+  type("@anna");
+  await press("Отправить");
+  expect(onSend.mock.calls).toEqual([["hi [anna](zuna://user/u1)"], ["@anna"]]);
+});
+
+it.each([
+  ["is formatted", "bold", "bold", "**bold**"],
+  ["stays plain when the clipboard holds something else", "other", "bold", "bold"],
+  ["stays plain when the user has typed on", "bold", "bold!", "bold!"],
+])("a pasted copy %s", async (_, clipboard, typedOn, result) => {
+  renderThemed(<Owner />);
+  rememberCopy({ plain: "bold", rich: fromMarkdown("**bold**") });
+  setString(clipboard);
+  type("bold");
+  type(typedOn);
+  await pass(0);
+  expect(draft()).toBe(result);
+});
+
+it.each<[string, Props, string, number]>([
+  ["nothing", { draft: " \n" }, "Отправить", 0],
+  ["attachments alone", { hasAttachments: true }, "Отправить", 1],
+  ["a draft while another is on its way", { draft: "a", sending: true }, "Отправить", 0],
+  ["an emptied edit", { editTarget: aMessage("m") }, "Сохранить правку", 0],
+])("sending %s", async (_, props, label, sends) => {
+  const onSend = vi.fn();
+  renderThemed(<Owner {...props} onSend={onSend} />);
+  await press(label);
+  expect(onSend).toHaveBeenCalledTimes(sends);
+});
+
+it("an edit hides the reply banner and the attach button", () => {
+  const props = { replyTarget: aMessage("m", { body: "question" }), onAttach() {} };
+  const { container, rerender } = renderThemed(<Owner {...props} />);
+  expect(container.textContent).toBe("Ответ → Аннаquestion");
+  rerender(<Owner {...props} editTarget={aMessage("own", { body: "answer" })} />);
+  expect(container.textContent).toBe("Редактированиеanswer");
+  expect(screen.queryByLabelText("Прикрепить")).toBeNull();
+});
+
+describe("a voice message", () => {
+  const RECORD = "Записать голосовое";
+
+  function renderWithRecorder() {
+    const calls: string[] = [];
+    const note = (call: string) => async () => void calls.push(call);
+    let report = (_ms: number) => {};
+    const recorder: VoiceRecorder = {
+      MAX_RECORDING_MS: 600_000,
+      startRecording: note("start"),
+      cancelRecording: note("cancel"),
+      discardRecording: note("discard"),
+      async stopRecording() {
+        calls.push("stop");
+        return { path: "/voice.m4a", durationMs: 600_000 };
+      },
+      subscribeRecordProgress(listener) {
+        report = listener;
+        return () => {};
+      },
+    };
+    bindComposerPorts({ voiceRecorder: recorder });
+    const view = renderThemed(
+      <Owner onSendVoice={note("send")} onRecordingChange={(on) => calls.push(`${on}`)} />,
+    );
+    const reach = (...positions: number[]) =>
+      act(async () => {
+        for (const ms of positions) report(ms);
+      });
+    return { ...view, recorder, calls, reach };
+  }
+
+  it.each([
+    ["sent", 5000, "Отправить голосовое", "stop send"],
+    ["cancelled", 5000, "Отменить запись", "cancel"],
+    ["left", 5000, undefined, "cancel"],
+    ["held at the limit and sent", 600_000, "Отправить голосовое", "stop send"],
+    ["held at the limit and cancelled", 600_000, "Отменить запись", "stop discard"],
+    ["held at the limit and left", 600_000, undefined, "stop discard"],
+  ])("is %s", async (_, position, button, ending) => {
+    const { calls, reach, unmount } = renderWithRecorder();
+    await press(RECORD);
+    await reach(position, position + 100);
+    if (button) await press(button);
+    unmount();
+    await pass(0);
+    expect(calls.join(" ")).toBe(`start true false ${ending}`);
+  });
+
+  it("counts down its last minute", async () => {
+    const { container, reach } = renderWithRecorder();
+    await press(RECORD);
+    await reach(540_000);
+    expect(container.textContent).toBe("09:00\u221201:00");
+    await reach(600_000);
+    expect(container.textContent).toBe("10:00Лимит записи");
+  });
+
+  it("does not run on when the screen closes while the recorder starts", async () => {
+    const { calls, unmount } = renderWithRecorder();
+    fireEvent.click(screen.getByLabelText(RECORD));
+    unmount();
+    await pass(0);
+    expect(calls).toEqual(["start", "cancel"]);
+  });
+
+  it("tells of a refused microphone, and may be tried again", async () => {
+    const { recorder, calls } = renderWithRecorder();
+    vi.spyOn(recorder, "startRecording").mockRejectedValueOnce(new Error("refused"));
+    await press(RECORD);
+    expect(t.alerts.shown.at(-1)?.message).toMatch(/^Нет доступа к микрофону/);
+    await press(RECORD);
+    expect(calls).toEqual(["start", "true"]);
+  });
+
+  it("is not started by a second tap on send", async () => {
+    const { calls } = renderWithRecorder();
+    type("a");
+    await press("Отправить");
+    await pass(1129);
+    await press("Отправить");
+    expect(calls).toEqual([]);
+    await pass(1);
+    await press(RECORD);
+    expect(calls).toEqual(["start", "true"]);
+  });
+});

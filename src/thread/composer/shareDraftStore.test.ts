@@ -1,0 +1,8 @@
+import { expect, it } from "vitest";
+import { useShareDraftStore } from "./shareDraftStore";
+
+it("hands out the latest share, and that once", () => {
+  const { set, claim } = useShareDraftStore.getState();
+  for (const text of ["first", "second"]) set({ text, attachments: Promise.resolve([]) });
+  expect([claim()?.text, claim()]).toEqual(["second", null]);
+});

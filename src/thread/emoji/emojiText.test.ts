@@ -1,0 +1,39 @@
+import { describe, expect, it } from "vitest";
+import { deleteBackward, emojiOnlyCount, insertAtSelection } from "./emojiText";
+
+it.each([
+  ["😀 \n🇷🇺\u00A0👍🏽", 3],
+  ["👩‍👩‍👧‍👦", 1],
+  ["🧑🏻‍❤️‍💋‍🧑🏿", 1],
+  ["\u2764\u2764\uFE0F1️⃣", 3],
+  ["😀😀😀😀", 0],
+  ["😀a", 0],
+  ["1", 0],
+  [" ", 0],
+])("%j is a message of %i emoji", (text, count) => {
+  expect(emojiOnlyCount(text)).toBe(count);
+});
+
+describe("backspace", () => {
+  it.each([
+    ["an emoji with its tone", "a", "👍🏽"],
+    ["both letters of a flag", "🇷🇺", "🇸🇪"],
+    ["a whole family", "👩", "👩‍👩‍👧‍👦"],
+    ["an emoji with its selector", "a", "❤️"],
+    ["nothing of the selector that colours the emoji before", "❤️", "😀"],
+    ["both units of a rare letter", "a", "𝒳"],
+    ["one letter", "😀", "a"],
+    ["nothing at the start", "", ""],
+  ])("takes %s", (_, kept, taken) => {
+    const caret = kept.length + taken.length;
+    expect(deleteBackward(`${kept}${taken}!`, { start: caret, end: caret })).toEqual({
+      text: `${kept}!`,
+      caret: kept.length,
+    });
+  });
+});
+
+it("takes a selection whose ends are swapped or out of range", () => {
+  expect(deleteBackward("abcd", { start: 3, end: 1 })).toEqual({ text: "ad", caret: 1 });
+  expect(insertAtSelection("abcd", { start: 9, end: 2 }, "😀")).toEqual({ text: "ab😀", caret: 4 });
+});
