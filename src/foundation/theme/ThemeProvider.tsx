@@ -34,7 +34,7 @@ export interface Theme extends Look {
   setPalette(palette: ThemePalette): Promise<void>;
 }
 
-const COLORS: Record<ThemePalette, Record<ColorScheme, ThemeColors>> = {
+export const COLOR_SETS: Record<ThemePalette, Record<ColorScheme, ThemeColors>> = {
   zuna: { light: lightColors, dark: darkColors },
   console: { light: consoleLightColors, dark: consoleDarkColors },
 };
@@ -45,7 +45,7 @@ export function ThemeProvider({ children }: { children?: ReactNode }) {
   const { mode, palette, setMode, setPalette, hydrate } = useThemeStore();
   const scheme = resolveScheme(mode, useSyncExternalStore(onSystemSchemeChange, systemScheme));
   const theme = useMemo(
-    () => ({ colors: COLORS[palette][scheme], scheme, mode, palette, setMode, setPalette }),
+    () => ({ colors: COLOR_SETS[palette][scheme], scheme, mode, palette, setMode, setPalette }),
     [scheme, mode, palette, setMode, setPalette],
   );
 

@@ -5,8 +5,18 @@ import { openStorePage } from "../../session/device/storePage";
 export interface StoreOpening {
   /** Why the last attempt failed, for the user. */
   error: string | undefined;
-  /** An empty address stands for the platform's own store page. */
   open(storeUrl: string, onOpened?: () => void): Promise<void>;
+}
+
+/** Tells whether the page has opened. An empty address stands for the platform's own store page. */
+export async function tryOpenStore(storeUrl: string): Promise<boolean> {
+  try {
+    await openStorePage(storeUrl || undefined);
+    return true;
+  } catch (failure) {
+    console.warn("[update] не открылась страница магазина:", failure);
+    return false;
+  }
 }
 
 export function useOpenStore(): StoreOpening {
@@ -14,13 +24,8 @@ export function useOpenStore(): StoreOpening {
 
   async function open(storeUrl: string, onOpened?: () => void) {
     setError(undefined);
-    try {
-      await openStorePage(storeUrl || undefined);
-      onOpened?.();
-    } catch (failure) {
-      console.warn("[update] не открылась страница магазина:", failure);
-      setError(t("update.openFailed"));
-    }
+    if (await tryOpenStore(storeUrl)) onOpened?.();
+    else setError(t("update.openFailed"));
   }
 
   return { error, open };

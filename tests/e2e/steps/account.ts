@@ -78,3 +78,11 @@ export async function signIn(page: Page, { userName, password }: Person): Promis
 export async function expectSignedIn(page: Page): Promise<void> {
   await button(page, "Settings").click({ trial: true });
 }
+
+/** From anywhere on the main tabs. Ends on the sign-in form; the chats stay on the phone. */
+export async function signOut(page: Page): Promise<void> {
+  await button(page, "Settings").click();
+  await button(page, "Sign out").click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await expect(field(page, "Login")).toBeVisible();
+}

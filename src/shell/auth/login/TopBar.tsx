@@ -1,10 +1,9 @@
 import { getLanguage, t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, letterSpacing, makeStyles, spacing } from "../../../foundation/theme";
 import { Alert, Text, View } from "../../../foundation/trackedToolkit";
-import { syncLangpack } from "../../../session/language/langpack";
-import { type LanguageChoice, useLanguageStore } from "../../../session/language/languageStore";
 import { CapsuleButton } from "../../../uikit/buttons/CapsuleButton";
 import { IconGlobe, ThemeToggle } from "../../../uikit/UiKit";
+import { applyLanguage, LANGUAGE_CHOICES, languageLabel } from "../../settings/appearance/language";
 
 /** The wordmark, and the two settings that one may need before signing in. */
 export function TopBar() {
@@ -27,16 +26,12 @@ export function TopBar() {
 
 function selectLanguage(): void {
   Alert.alert(t("settings.language.title"), t("settings.language.prompt"), [
-    { text: t("settings.language.auto"), onPress: () => chooseLanguage("auto") },
-    { text: "Русский", onPress: () => chooseLanguage("ru") },
-    { text: "English", onPress: () => chooseLanguage("en") },
+    ...LANGUAGE_CHOICES.map((choice) => ({
+      text: languageLabel(choice),
+      onPress: () => applyLanguage(choice),
+    })),
     { text: t("common.cancel"), style: "cancel" },
   ]);
-}
-
-function chooseLanguage(choice: LanguageChoice): void {
-  useLanguageStore.getState().setChoice(choice);
-  void syncLangpack(useLanguageStore.getState().resolved, { force: true });
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -4,6 +4,11 @@ import { JoinGroupScreen } from "../../../chats/groups/JoinGroupScreen";
 import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
 import { ChatThreadScreen } from "../../../thread/ChatThreadScreen";
 import type { MainRoutes, StageRoutes } from "../../routes";
+import { SettingsAppearanceScreen } from "../../settings/appearance/SettingsAppearanceScreen";
+import { SettingsDiagnosticsScreen } from "../../settings/diagnostics/SettingsDiagnosticsScreen";
+import { SettingsPrivacyScreen } from "../../settings/privacy/SettingsPrivacyScreen";
+import { SettingsChatsScreen } from "../../settings/SettingsChatsScreen";
+import { SettingsPremiumScreen } from "../../settings/SettingsPremiumScreen";
 import { WelcomeScreen } from "../../welcome/WelcomeScreen";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
@@ -42,12 +47,16 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
   UserCard: { screen: UserCardScreen, frame: "header", title: "userCard.title" },
   BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
-  SettingsAppearance: { screen: MISSING, frame: "header", title: "settings.appearance.title" },
+  SettingsAppearance: {
+    screen: SettingsAppearanceScreen,
+    frame: "header",
+    title: "settings.appearance.title",
+  },
   SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },
-  SettingsPrivacy: { screen: MISSING, frame: "header", title: "settings.privacy.title" },
-  SettingsChats: { screen: MISSING, frame: "header", title: "settings.chats.title" },
-  SettingsPremium: { screen: MISSING, frame: "header", title: "premium.title" },
-  SettingsDiagnostics: { screen: MISSING, frame: "header", title: "settings.diag.title" },
+  SettingsPrivacy: { screen: SettingsPrivacyScreen, frame: "header", title: "settings.privacy.title" },
+  SettingsChats: { screen: SettingsChatsScreen, frame: "header", title: "settings.chats.title" },
+  SettingsPremium: { screen: SettingsPremiumScreen, frame: "header", title: "premium.title" },
+  SettingsDiagnostics: { screen: SettingsDiagnosticsScreen, frame: "header", title: "settings.diag.title" },
   RestoreBackup: { screen: MISSING, frame: "lockedModal", title: "backup.screenTitle" },
   PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },

@@ -4,6 +4,7 @@ import { ChatsScreen } from "../../../chats/list/screen/ChatsScreen";
 import type { TextKey } from "../../../foundation/i18n/bundles";
 import { IconChat, IconPhone, type IconProps, IconSliders, IconUsers } from "../../../uikit/UiKit";
 import type { TabRoutes } from "../../routes";
+import { SettingsScreen } from "../../settings/tab/SettingsScreen";
 import { MISSING, type RouteEntry } from "./routeEntry";
 
 type TabEntry = RouteEntry & { title: TextKey; Icon: ComponentType<IconProps & { filled?: boolean }> };
@@ -13,5 +14,5 @@ export const TAB_ROUTES: Record<keyof TabRoutes, TabEntry> = {
   Chats: { screen: ChatsScreen, title: "tabs.chats", Icon: IconChat },
   Contacts: { screen: ContactsScreen, title: "tabs.contacts", Icon: IconUsers },
   Calls: { screen: MISSING, title: "tabs.calls", Icon: IconPhone },
-  Settings: { screen: MISSING, title: "tabs.settings", Icon: IconSliders },
+  Settings: { screen: SettingsScreen, title: "tabs.settings", Icon: IconSliders },
 };

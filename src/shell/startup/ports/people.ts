@@ -1,5 +1,7 @@
 import { nothing, nothingLater, nothingToStop, type ReadableStore, type Stop, unchanging } from "./defaults";
 
+export type PhoneBookSyncOutcome = "skipped" | "no-permission" | "empty" | "synced" | "failed";
+
 export type ProfileLinkResult = { kind: "found"; userId: string } | { kind: "notFound" | "failed" };
 
 /** Contacts, the phone book, the service chat and profiles. */
@@ -12,8 +14,8 @@ export interface PeoplePorts {
   loadPhoneBook(): Promise<void>;
   hydratePhoneBook(): Promise<void>;
   shouldSyncPhoneBook(): boolean;
-  /** Answers a word for the outcome, of which only "failed" matters here. */
-  syncPhoneBook(options: { interactive: boolean }): Promise<string>;
+  /** Never rejects. */
+  syncPhoneBook(options: { interactive: boolean }): Promise<PhoneBookSyncOutcome>;
 
   contactsDisclosurePrompt: ReadableStore<{ visible: boolean }>;
   registerContactsDisclosureHost(): Stop;

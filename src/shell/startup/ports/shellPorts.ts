@@ -3,8 +3,9 @@ import { type LocationPorts, quietLocation } from "./location";
 import { type MediaPorts, quietMedia } from "./media";
 import { type PeoplePorts, quietPeople } from "./people";
 import { quietSecurity, type SecurityPorts } from "./security";
+import { quietSettings, type SettingsPorts } from "./settings";
 
-export type ShellPorts = PeoplePorts & MediaPorts & CallPorts & LocationPorts & SecurityPorts;
+export type ShellPorts = PeoplePorts & MediaPorts & CallPorts & LocationPorts & SecurityPorts & SettingsPorts;
 
 /** What the shell starts, stops and watches in the features. A port that the wiring leaves alone is done at once. */
 export const shellPorts: ShellPorts = {
@@ -13,6 +14,7 @@ export const shellPorts: ShellPorts = {
   ...quietCalls,
   ...quietLocation,
   ...quietSecurity,
+  ...quietSettings,
 };
 
 export function bindShellPorts(ports: Partial<ShellPorts>): void {

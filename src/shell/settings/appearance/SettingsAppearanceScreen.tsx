@@ -1,0 +1,115 @@
+import { useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { spacing, useTheme } from "../../../foundation/theme";
+import { THEME_MODES, THEME_PALETTES, useThemeStore } from "../../../foundation/theme/themeStore";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { useLanguageStore } from "../../../session/language/languageStore";
+import { ChoiceSheet } from "../../../uikit/modals/ChoiceSheet";
+import { IconChat, IconGlobe, Panel, PanelDivider } from "../../../uikit/UiKit";
+import { bestEffort } from "../../startup/bestEffort";
+import { SettingsRow, SwitchRow } from "../common/rows";
+import { SettingsPage } from "../common/SettingsPage";
+import { applyLanguage, LANGUAGE_CHOICES, languageLabel } from "./language";
+import { ModeRow } from "./ModeRow";
+import { PaletteCard } from "./PaletteCard";
+
+/** A choice that could not be stored still holds for this run. */
+const save = (write: Promise<void>) => bestEffort(write, "[theme] storing the choice failed:");
+
+export function SettingsAppearanceScreen() {
+  return (
+    <SettingsPage>
+      <Panel caption={t("settings.theme.palette")}>
+        <Palettes />
+        <Modes />
+      </Panel>
+      <Panel>
+        <LanguageRow />
+        <PanelDivider />
+        <WallpaperRow />
+      </Panel>
+    </SettingsPage>
+  );
+}
+
+function Palettes() {
+  const { palette: current, scheme, setPalette } = useTheme();
+  return (
+    <View
+      accessibilityRole="radiogroup"
+      accessibilityLabel={t("settings.theme.palette")}
+      style={styles.cards}
+    >
+      {THEME_PALETTES.map((palette) => (
+        <PaletteCard
+          key={palette}
+          palette={palette}
+          scheme={scheme}
+          selected={palette === current}
+          onPress={() => save(setPalette(palette))}
+        />
+      ))}
+    </View>
+  );
+}
+
+function Modes() {
+  const { mode: current, setMode } = useTheme();
+  return (
+    <View accessibilityRole="radiogroup" accessibilityLabel={t("settings.theme.title")} style={styles.modes}>
+      {THEME_MODES.map((mode) => (
+        <ModeRow key={mode} mode={mode} selected={mode === current} onPress={() => save(setMode(mode))} />
+      ))}
+    </View>
+  );
+}
+
+function LanguageRow() {
+  const current = useLanguageStore((state) => state.choice);
+  const [isSheetOpen, setSheetOpen] = useState(false);
+  return (
+    <>
+      <SettingsRow
+        Icon={IconGlobe}
+        title={t("settings.language.title")}
+        subtitle={languageLabel(current)}
+        chevron
+        onPress={() => setSheetOpen(true)}
+      />
+      <ChoiceSheet
+        visible={isSheetOpen}
+        title={t("settings.language.prompt")}
+        items={LANGUAGE_CHOICES.map((choice) => ({
+          key: choice,
+          label: languageLabel(choice),
+          onPress: () => applyLanguage(choice),
+        }))}
+        onClose={() => setSheetOpen(false)}
+      />
+    </>
+  );
+}
+
+function WallpaperRow() {
+  const { chatWallpaper, setChatWallpaper } = useThemeStore();
+  return (
+    <SwitchRow
+      Icon={IconChat}
+      title={t("settings.wallpaper.title")}
+      subtitle={t("settings.wallpaper.subtitle")}
+      value={chatWallpaper}
+      onValueChange={(on) => save(setChatWallpaper(on))}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  cards: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    paddingVertical: spacing.sm,
+  },
+  modes: { paddingBottom: spacing.sm },
+});

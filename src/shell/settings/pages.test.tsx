@@ -1,0 +1,58 @@
+import { screen } from "@testing-library/react";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../tests/support/renderScreen";
+import { resetShell, settle } from "../../../tests/support/shellState";
+import { create } from "../../platform/store";
+import type { MediaSettingsState, PremiumView } from "../startup/ports/settings";
+import { bindShellPorts } from "../startup/ports/shellPorts";
+import { SettingsChatsScreen } from "./SettingsChatsScreen";
+import { SettingsPremiumScreen } from "./SettingsPremiumScreen";
+
+beforeEach(resetShell);
+
+it("the chats page switches the saving to the gallery, and leads to the backup", async () => {
+  const mediaSettingsStore = create<MediaSettingsState>()((set) => ({
+    saveToGallery: true,
+    setSaveToGallery: (saveToGallery) => set({ saveToGallery }),
+  }));
+  bindShellPorts({ mediaSettingsStore });
+  const { route } = renderScreen(SettingsChatsScreen, { routes: { Backup: null } });
+
+  await settle(() => screen.getByRole("switch", { checked: true }).click());
+  expect(screen.getByRole("switch").getAttribute("aria-checked")).toBe("false");
+  await settle(() => screen.getByRole("button", { name: /Копий пока нет/ }).click());
+  expect(route().name).toBe("Backup");
+});
+
+describe("the premium page", () => {
+  const HINT = "Тариф и оплата — в личном кабинете.";
+
+  function open(view: Partial<PremiumView>, busy = false) {
+    const openCabinet = vi.fn(async () => undefined);
+    const premium = {
+      view: { visible: true, active: false, unsupported: false, ...view },
+      busy,
+      openCabinet,
+    };
+    bindShellPorts({ usePremium: () => premium, premiumStatusLine: () => "|" });
+    return { ...renderScreen(SettingsPremiumScreen), openCabinet };
+  }
+
+  it.each<[Partial<PremiumView>, string]>([
+    [{ action: "connect" }, `Подключить${HINT}`],
+    [{ action: "extend", sourceKey: "premium.source.admin" }, `Выдан администрациейПродлить${HINT}`],
+    [{ sourceKey: "premium.source.unheardOf" }, ""],
+    [{ unsupported: true }, "Оплата недоступна в этой версии приложения"],
+  ])("for %j adds to the status: %j", (view, text) => {
+    expect(open(view).container.textContent).toBe(`Zuna Premium|${text}`);
+  });
+
+  it.each([
+    [false, 1],
+    [true, 0],
+  ])("while busy: %s, a press opens the cabinet %i times", async (busy, times) => {
+    const { openCabinet } = open({ action: "connect" }, busy);
+    await settle(() => screen.getByTestId("premium-open-cabinet").click());
+    expect(openCabinet).toHaveBeenCalledTimes(times);
+  });
+});

@@ -1,0 +1,55 @@
+import { t } from "../../../foundation/i18n/translate";
+import { spacing } from "../../../foundation/theme";
+import { StyleSheet } from "../../../foundation/trackedToolkit";
+import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
+import { legalDocLinks } from "../../auth/legal/legalDocs";
+import { isRouteAvailable, useMainNavigation } from "../../routes";
+import { shellPorts } from "../../startup/ports/shellPorts";
+import { Divided, SettingsRow } from "../common/rows";
+import { SettingsPage } from "../common/SettingsPage";
+import { ContactSyncRow } from "./ContactSyncRow";
+import { LastSeenRow } from "./LastSeenRow";
+
+export function SettingsPrivacyScreen() {
+  return (
+    <SettingsPage>
+      <PrivacyPanel />
+    </SettingsPage>
+  );
+}
+
+function PrivacyPanel() {
+  const { navigate } = useMainNavigation();
+  const { phoneBook } = shellPorts;
+  const links = legalDocLinks();
+  return (
+    <Panel>
+      <Divided>
+        {isRouteAvailable("Devices") && (
+          <SettingsRow
+            Icon={IconDevice}
+            title={t("settings.devices.title")}
+            subtitle={t("settings.devices.subtitle")}
+            chevron
+            onPress={() => navigate("Devices")}
+          />
+        )}
+        <LastSeenRow />
+        {isRouteAvailable("BlockedUsers") && (
+          <SettingsRow
+            Icon={IconShield}
+            tone="danger"
+            title={t("settings.blocked.title")}
+            subtitle={t("settings.blocked.subtitle")}
+            chevron
+            onPress={() => navigate("BlockedUsers")}
+          />
+        )}
+        {phoneBook && <ContactSyncRow phoneBook={phoneBook} />}
+        {links.length > 0 && <TextLinks links={links} style={styles.links} />}
+      </Divided>
+    </Panel>
+  );
+}
+
+const styles = StyleSheet.create({ links: { marginBottom: spacing.md, marginHorizontal: spacing.lg } });

@@ -1,0 +1,78 @@
+import { useCallback, useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { onForeground } from "../../../foundation/onForeground";
+import { Alert, Linking } from "../../../foundation/trackedToolkit";
+import { useFocusEffect } from "../../../platform/navigation";
+import { useStore } from "../../../platform/store";
+import { bestEffort } from "../../startup/bestEffort";
+import type { ContactsAccess, PhoneBookPort } from "../../startup/ports/settings";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import { phoneBookSyncView } from "./phoneBookSyncView";
+
+/** The title and the message for each outcome but "skipped", which says nothing. */
+const OUTCOME_ALERTS = {
+  synced: ["common.done", "settings.sync.synced"],
+  empty: ["settings.sync.emptyTitle", "settings.sync.emptyBody"],
+  "no-permission": ["settings.sync.noPermissionTitle", "settings.sync.noPermissionBody"],
+  failed: ["common.error", "settings.sync.failed"],
+} as const;
+
+export function useContactSync(phoneBook: PhoneBookPort) {
+  const { syncEnabled, isSyncing, setSyncEnabled, setLastSyncAt } = useStore(phoneBook.store);
+  const { access, readAccess } = useContactsAccess(phoneBook);
+  const view = phoneBookSyncView(syncEnabled, access);
+
+  async function turnOn() {
+    if (view.onEnable === "openSettings") return Linking.openSettings();
+    // Makes an upload due at once.
+    setLastSyncAt(0);
+    setSyncEnabled(true);
+    if (view.onEnable !== "requestAccess") return;
+    const isGranted = await phoneBook.requestContactsPermission({ interactive: true });
+    await readAccess();
+    if (isGranted) await ports.syncPhoneBook({ interactive: true });
+  }
+
+  function setSwitch(on: boolean) {
+    bestEffort(on ? turnOn() : turnOff(phoneBook), "[phonebook] переключатель не сработал:");
+  }
+
+  return { view, isSyncing, setSwitch, syncNow };
+}
+
+/** The user may change the access in the system's settings, so it is read again at every return. */
+function useContactsAccess(phoneBook: PhoneBookPort) {
+  const [access, setAccess] = useState<ContactsAccess>();
+  const readAccess = useCallback(
+    () => phoneBook.contactsAccess().then(setAccess, () => setAccess("denied")),
+    [phoneBook],
+  );
+  useFocusEffect(
+    useCallback(() => {
+      void readAccess();
+      return onForeground(() => void readAccess());
+    }, [readAccess]),
+  );
+  return { access, readAccess };
+}
+
+async function turnOff({ store, revokeConsent }: PhoneBookPort): Promise<void> {
+  store.getState().setSyncEnabled(false);
+  // An upload that ended after the revocation would leave the numbers on the server.
+  await ports.whenPhoneBookUploadEnded();
+  if (store.getState().syncEnabled) return;
+  try {
+    await revokeConsent();
+  } catch (error) {
+    console.warn("[phonebook] согласие не отозвано:", error);
+    store.getState().setSyncEnabled(true);
+    Alert.alert(t("common.error"), t("settings.sync.revokeFailed"));
+  }
+}
+
+async function syncNow(): Promise<void> {
+  const outcome = await ports.syncPhoneBook({ interactive: true });
+  if (outcome === "skipped") return;
+  const [title, message] = OUTCOME_ALERTS[outcome];
+  Alert.alert(t(title), t(message));
+}

@@ -1,0 +1,137 @@
+import { useEffect, useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { useIsFocused } from "../../../platform/navigation";
+import {
+  IconCamera,
+  IconEye,
+  IconMoon,
+  IconShare,
+  IconShield,
+  IconSliders,
+  IconSparkles,
+  Panel,
+  ScreenHeader,
+} from "../../../uikit/UiKit";
+import { isRouteAvailable, useMainNavigation } from "../../routes";
+import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import { Divided, SettingsRow } from "../common/rows";
+import { SettingsPage } from "../common/SettingsPage";
+import { hasChatSettings } from "../SettingsChatsScreen";
+import { diagnosticsMenuEnabled } from "./buildFlags";
+import { ProfileRow } from "./ProfileRow";
+import { SignOutRow } from "./SignOutRow";
+import { shareApp } from "./shareApp";
+import { UpdateAppRow } from "./UpdateAppRow";
+
+export function SettingsScreen() {
+  return (
+    <>
+      <ScreenHeader title={t("settings.title")} />
+      <SettingsPage>
+        <ProfileRow />
+        <UpdateAppRow />
+        <PremiumRow />
+        <InterfaceGroup />
+        <ProtectionGroup />
+        <SystemGroup />
+        {!isRouteAvailable("Profile") && <SignOutRow />}
+      </SettingsPage>
+    </>
+  );
+}
+
+function PremiumRow() {
+  const { navigate } = useMainNavigation();
+  const { view } = ports.usePremium(useIsFocused());
+  if (!view.visible) return null;
+  return (
+    <Panel>
+      <SettingsRow
+        Icon={IconSparkles}
+        title={t("premium.title")}
+        subtitle={ports.premiumStatusLine(view)}
+        chevron
+        onPress={() => navigate("SettingsPremium")}
+      />
+    </Panel>
+  );
+}
+
+function InterfaceGroup() {
+  const { navigate } = useMainNavigation();
+  return (
+    <Panel label={t("settings.group.interface")}>
+      <Divided>
+        <SettingsRow
+          Icon={IconMoon}
+          title={t("settings.appearance.title")}
+          chevron
+          onPress={() => navigate("SettingsAppearance")}
+        />
+        {hasChatSettings() && (
+          <SettingsRow
+            Icon={IconCamera}
+            title={t("settings.chats.title")}
+            chevron
+            onPress={() => navigate("SettingsChats")}
+          />
+        )}
+      </Divided>
+    </Panel>
+  );
+}
+
+function ProtectionGroup() {
+  const { navigate } = useMainNavigation();
+  return (
+    <Panel>
+      <Divided>
+        {isRouteAvailable("SettingsSecurity") && (
+          <SettingsRow
+            Icon={IconShield}
+            title={t("settings.security.title")}
+            chevron
+            onPress={() => navigate("SettingsSecurity")}
+          />
+        )}
+        <SettingsRow
+          Icon={IconEye}
+          title={t("settings.privacy.title")}
+          chevron
+          onPress={() => navigate("SettingsPrivacy")}
+        />
+      </Divided>
+    </Panel>
+  );
+}
+
+function SystemGroup() {
+  const { navigate } = useMainNavigation();
+  const [needsVendorSetup, setNeedsVendorSetup] = useState(false);
+  useEffect(() => void ports.isVendorSetupRelevant().then(setNeedsVendorSetup), []);
+  return (
+    <Panel label={t("settings.group.system")}>
+      <Divided>
+        {needsVendorSetup && isRouteAvailable("VendorPermissions") && (
+          <SettingsRow
+            Icon={IconShield}
+            tone="cta"
+            title={t("settings.backgroundCalls.title")}
+            subtitle={t("settings.backgroundCalls.subtitle")}
+            chevron
+            onPress={() => navigate("VendorPermissions")}
+          />
+        )}
+        {diagnosticsMenuEnabled() && (
+          <SettingsRow
+            Icon={IconSliders}
+            title={t("settings.diag.title")}
+            chevron
+            onPress={() => navigate("SettingsDiagnostics")}
+          />
+        )}
+        <SettingsRow Icon={IconShare} title={t("settings.share.title")} onPress={shareApp} />
+      </Divided>
+    </Panel>
+  );
+}

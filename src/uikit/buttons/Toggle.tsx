@@ -1,0 +1,54 @@
+import { makeStyles, motion } from "../../foundation/theme";
+import { Animated, Pressable, StyleSheet } from "../../foundation/trackedToolkit";
+import { between } from "../motion/animate";
+import { useOnOffTransition } from "../motion/useOnOffTransition";
+
+export interface ToggleProps {
+  value: boolean;
+  onValueChange(value: boolean): unknown;
+  accessibilityLabel: string;
+}
+
+const TRACK_WIDTH = 46;
+const TRACK_HEIGHT = 28;
+const THUMB_INSET = 3;
+
+/** An on-off switch. The toolkit's own is too small for a finger in a browser, and cannot keep still. */
+export function Toggle({ value, onValueChange, accessibilityLabel }: ToggleProps) {
+  const styles = useStyles();
+  const { progress } = useOnOffTransition(value, motion.release);
+  const translateX = between(progress, 0, TRACK_WIDTH - TRACK_HEIGHT);
+  return (
+    <Pressable
+      accessibilityRole="switch"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ checked: value }}
+      hitSlop={0}
+      onPress={() => onValueChange(!value)}
+      style={styles.track}
+    >
+      <Animated.View style={[StyleSheet.absoluteFill, styles.litTrack, { opacity: progress }]} />
+      <Animated.View style={[styles.thumb, { transform: [{ translateX }] }]} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  track: {
+    width: TRACK_WIDTH,
+    height: TRACK_HEIGHT,
+    padding: THUMB_INSET,
+    borderRadius: TRACK_HEIGHT / 2,
+    backgroundColor: colors.surfaceMuted,
+    // The muted surface alone barely stands off a panel.
+    boxShadow: `inset 0 0 0 1px ${colors.placeholder}`,
+  },
+  litTrack: { borderRadius: TRACK_HEIGHT / 2, backgroundColor: colors.brand },
+  thumb: {
+    width: TRACK_HEIGHT - 2 * THUMB_INSET,
+    height: TRACK_HEIGHT - 2 * THUMB_INSET,
+    borderRadius: TRACK_HEIGHT / 2,
+    backgroundColor: colors.onAccent,
+    boxShadow: "0 1px 3px rgba(0,0,0,0.35)",
+  },
+}));

@@ -1,0 +1,77 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./fixture";
+import { button, closeWelcome, createAccount, newPerson, signIn, signOut, signUp } from "./steps/account";
+import { answerAlert } from "./steps/contacts";
+
+const radio = (page: Page, name: string) => page.getByRole("radio", { name });
+const row = (page: Page, title: string) => page.getByRole("button", { name: new RegExp(`^${title}`) });
+
+async function follow(page: Page, ...titles: string[]): Promise<void> {
+  for (const title of titles) await row(page, title).click();
+}
+
+/** The console look has no round corners, and its dark tab bar is nearly black. */
+async function expectDarkConsole(page: Page, tab: string): Promise<void> {
+  await expect(button(page, tab)).toHaveCSS("border-radius", "0px");
+  await expect(page.getByTestId("tabBar")).toHaveCSS(
+    "background-color",
+    /^rgb\([1-4]?\d, [1-4]?\d, [1-4]?\d\)/,
+  );
+}
+
+test("signs up, changes language and look, and finds both after signing out and in", async ({
+  page,
+  backend,
+}) => {
+  const anna = newPerson("Anna");
+  await createAccount(page, backend, anna);
+  await closeWelcome(page);
+
+  await follow(page, "Settings", "Appearance");
+  await radio(page, "Zuna Console").click();
+  await radio(page, "Dark").click();
+  await follow(page, "Language", "Русский");
+  await expectDarkConsole(page, "Настройки");
+
+  await page.reload();
+  await expectDarkConsole(page, "Настройки");
+  await follow(page, "Настройки", "Внешний вид");
+  await expect(row(page, "Язык")).toContainText("Русский");
+  await follow(page, "Язык", "Как в системе");
+
+  await signOut(page);
+  await page.reload();
+  await signIn(page, anna);
+  await expect(page.getByText("Welcome to Zuna")).toBeHidden();
+  await expectDarkConsole(page, "Settings");
+  await follow(page, "Settings");
+  await expect(page.getByText(`@${anna.userName}`)).toBeVisible();
+  await follow(page, "Appearance");
+  await expect(radio(page, "Zuna Console")).toBeChecked();
+  await expect(radio(page, "Dark")).toBeChecked();
+});
+
+test("keeps the wallpaper switch on the phone, and the time last seen on the server", async ({
+  page,
+  backend,
+  newPhone,
+}) => {
+  const anna = newPerson("Anna");
+  await signUp(page, backend, anna);
+  await follow(page, "Settings", "Appearance");
+  await page.getByRole("switch", { checked: true }).press("Space");
+  await follow(page, "Back", "Privacy");
+  await expect(row(page, "Last seen")).toContainText("My contacts");
+  await follow(page, "Last seen");
+  await answerAlert(page, "Nobody");
+  await expect(row(page, "Last seen")).toContainText("Nobody");
+
+  await page.reload();
+  await follow(page, "Settings", "Appearance");
+  await expect(page.getByRole("switch")).not.toBeChecked();
+
+  const other = await newPhone();
+  await signIn(other, anna);
+  await follow(other, "Settings", "Privacy");
+  await expect(row(other, "Last seen")).toContainText("Nobody");
+});
