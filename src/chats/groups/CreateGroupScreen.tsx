@@ -61,7 +61,7 @@ function restrictionText(until: string): string {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  title: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm, paddingBottom: spacing.md },
+  title: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm },
   footer: { gap: spacing.sm, padding: spacing.lg },
   restriction: { color: colors.muted, fontSize: fontSize.sm, lineHeight: lineHeight.sm, textAlign: "center" },
 }));

@@ -43,5 +43,5 @@ export function JoinGroupScreen() {
 }
 
 const styles = StyleSheet.create({
-  page: { gap: spacing.md, paddingHorizontal: spacing.lg, paddingTop: spacing.sm },
+  page: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm },
 });

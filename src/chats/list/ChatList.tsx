@@ -64,14 +64,14 @@ export function ChatList(props: ChatListProps) {
     <View style={styles.area}>
       {!headerSearch && <OwnSearchField picker={picker} value={ownQuery} onChangeText={setOwnQuery} />}
       {!searchMode && (
-        <>
+        <View style={styles.tabs}>
           <TabChips<ChatTab>
             items={tabs.map((key) => ({ key, label: chatTabLabel(key) }))}
             active={tab}
             onChange={selectTab}
           />
           <ConsolePrompt count={rows.length} />
-        </>
+        </View>
       )}
       <RowList
         // Another tab, like the search, starts at its top.
@@ -139,5 +139,6 @@ function StreakDetails({ meta, title, onClose }: { meta: ConversationMeta; title
 
 const styles = StyleSheet.create({
   area: { flex: 1 },
+  tabs: { paddingBottom: spacing.xs },
   search: { paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
 });

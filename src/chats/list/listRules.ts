@@ -63,6 +63,7 @@ export function filterChatTab(chats: readonly ConversationMeta[], tab: ChatTab):
   return chats.filter(({ type }) => tab === "all" || type === tab);
 }
 
+/** A list without the "all" tab, like a picker, has no place for it. */
 export function shouldShowServiceChat(tab: ChatTab, tabs: readonly ChatTab[], picker: boolean): boolean {
   return !picker && tab === "all" && tabs.includes("all");
 }

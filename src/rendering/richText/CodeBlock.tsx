@@ -1,6 +1,6 @@
 import { splitCodeLines } from "../../content/richText";
-import { fontSize, makeStyles, radius, spacing } from "../../foundation/theme";
-import { Platform, ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { fontSize, MONOSPACE, makeStyles, radius, spacing } from "../../foundation/theme";
+import { ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { highlighted, type SegmentSetting } from "./segments";
 
 /** Code is there to be selected and scrolled, so no gesture that starts on it goes to the bubble or the row. */
@@ -39,7 +39,7 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   column: {
     paddingVertical: spacing.sm,
-    fontFamily: Platform.OS === "ios" ? "Menlo" : "monospace",
+    fontFamily: MONOSPACE,
     fontSize: fontSize.sm,
     lineHeight: Math.round(fontSize.sm * 1.5),
   },

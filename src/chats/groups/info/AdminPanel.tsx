@@ -52,7 +52,7 @@ function Rename({ group }: GroupProps) {
   return (
     <>
       <ActionRow title={t("chats.renameGroup")} chevron onPress={open} />
-      <DialogModal visible={isOpen} onClose={close}>
+      <DialogModal visible={isOpen} onClose={close} cardStyle={styles.dialog}>
         <Text accessibilityRole="header" style={styles.dialogTitle}>
           {t("chats.renameGroup")}
         </Text>
@@ -104,6 +104,13 @@ function AddMembers({ group }: GroupProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  dialogTitle: { color: colors.ink, fontSize: fontSize.lg, fontWeight: fontWeight.bold },
+  // The field brings its own margin.
+  dialog: { gap: 0 },
+  dialogTitle: {
+    marginBottom: spacing.md,
+    color: colors.ink,
+    fontSize: fontSize.lg,
+    fontWeight: fontWeight.bold,
+  },
   footer: { padding: spacing.lg },
 }));

@@ -40,7 +40,7 @@ export function MemberList({ group, canManage }: { group: ConversationMeta; canM
   const menu = held ? memberMenu(group.id, held, nameOf(held)) : [];
 
   return (
-    <Panel>
+    <Panel style={{ paddingVertical: spacing.xs }}>
       {group.members?.map((member, index) => {
         const { userId, role } = member;
         const name = nameOf(member);

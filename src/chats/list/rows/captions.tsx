@@ -46,7 +46,7 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   prompt: {
     paddingHorizontal: spacing.lg,
-    paddingBottom: spacing.sm,
+    paddingBottom: spacing.xs,
     color: colors.muted,
     fontSize: fontSize.sm,
   },

@@ -3,7 +3,7 @@ import { avatarSize, lineHeight, spacing, useScaledLineHeight } from "../../../f
 /** Where the texts of a row, and the divider under them, begin. */
 export const TEXT_INSET = spacing.lg + avatarSize.row + spacing.md;
 export const PINNED_BLOCK_GAP = spacing.sm;
-export const ROW_PADDING = spacing.sm;
+export const ROW_PADDING = 10;
 
 /** A name and two lines of preview. Rows of one height let the list place any of them without measuring. */
 export function useRowHeight(): number {

@@ -1,10 +1,9 @@
 import { memo, useState } from "react";
 import type { MarkdownToken } from "../../../content/markdown/token";
 import { tokenize } from "../../../content/markdown/tokenize";
-import { fontWeight, makeStyles } from "../../../foundation/theme";
+import { fontWeight, MONOSPACE, makeStyles } from "../../../foundation/theme";
 import { Text } from "../../../foundation/trackedToolkit";
 import { commonEnds } from "../../../platform/commonEnds";
-import { os } from "../../../platform/device";
 
 interface Spans {
   text: string;
@@ -69,6 +68,6 @@ const useStyles = makeStyles(({ colors }) => ({
   strike: { textDecorationLine: "line-through" },
   underline: { textDecorationLine: "underline" },
   bothLines: { textDecorationLine: "underline line-through" },
-  code: { fontFamily: os === "ios" ? "Menlo" : "monospace" },
+  code: { fontFamily: MONOSPACE },
   link: { color: colors.brand },
 }));

@@ -1,0 +1,151 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../tests/support/renderScreen";
+import { useChatStore } from "../../chatdata/chatData";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { E2eeState } from "../../chatdata/store/chatState";
+import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
+import { testPlatform } from "../../platform/testing";
+import { useTabBarStore } from "../../uikit/tabBarStore";
+import { chatsPorts } from "../ports";
+import { ChatList, type ChatListProps } from "./ChatList";
+import { CHAT_LIST_TABS } from "./listRules";
+import { ChatsScreen } from "./screen/ChatsScreen";
+
+vi.mock("../../engine/chatEngine", async (original) => ({ ...(await original()), syncE2eeStatus: vi.fn() }));
+
+const rows = () => screen.queryAllByTestId(/^(chat|service)Row$/).map((row) => row.textContent);
+const matching = (...patterns: RegExp[]) => patterns.map((pattern) => expect.stringMatching(pattern));
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+
+function putGroup(id: string, lastMessageAt: number, fields: Partial<ConversationMeta> = {}) {
+  const meta = {
+    id,
+    type: "group",
+    title: id,
+    lastMessageAt,
+    lastMessagePreview: "",
+    unreadCount: 0,
+  } as const;
+  const { conversations } = useChatStore.getState();
+  act(() => useChatStore.setState({ conversations: { ...conversations, [id]: { ...meta, ...fields } } }));
+}
+
+function showList(props: Partial<ChatListProps> = {}) {
+  return renderScreen(() => <ChatList tabs={CHAT_LIST_TABS} onPressChat={vi.fn()} {...props} />);
+}
+
+function showScreen(e2eeState: E2eeState) {
+  useChatStore.setState({ e2eeState });
+  return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null } });
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  testPlatform.reset();
+  act(() => useChatStore.setState({ conversations: {}, pendingIncoming: {} }));
+});
+
+describe("the chat list", () => {
+  it("redraws only the row that a new message belongs to", () => {
+    for (const [index, id] of ["Поход", "Семья", "Работа"].entries()) putGroup(id, index);
+    showList();
+    // Every drawing of a row asks for its streak.
+    const drawn = vi.spyOn(chatsPorts, "useStreakLook");
+
+    act(() => useChatStore.setState({ pendingIncoming: { Поход: 1 } }));
+    putGroup("Поход", 9, { lastMessagePreview: "Выходим" });
+
+    expect(rows()).toEqual(matching(/Поход.*Выходим/, /Работа/, /Семья/));
+    expect(new Set(drawn.mock.calls.map(([{ id }]) => id))).toEqual(new Set(["Поход"]));
+  });
+
+  it("counts messages that are not stored yet, and hides a placeholder whose key may still come", () => {
+    putGroup("Поход", 1, { unreadCount: 3, lastMessagePreview: "Не удалось расшифровать" });
+    useChatStore.setState({ pendingIncoming: { Поход: 2 } });
+    usePlaceholderGraceStore.getState().hold("Поход", "s1", true);
+    showList();
+    expect(rows()).toEqual(matching(/…5$/));
+    act(usePlaceholderGraceStore.getState().clear);
+    expect(rows()).toEqual(matching(/расшифровать5$/));
+  });
+
+  it("takes the bell away when a mute runs out", () => {
+    vi.useFakeTimers();
+    putGroup("Поход", 1, { muteUntil: Date.now() + 5000 });
+    showList();
+    expect(screen.queryByLabelText("Без звука")).not.toBeNull();
+    act(() => vi.advanceTimersByTime(5000));
+    expect(screen.queryByLabelText("Без звука")).toBeNull();
+  });
+
+  it.each([
+    ["among the chats by its time", {}, [/Семья/, /Zuna.*Новый вход2$/, /Поход/]],
+    ["not in a picker", { picker: true }, [/Семья/, /Поход/]],
+    ["not on another tab", { tabs: ["group", "all"] }, [/Семья/, /Поход/]],
+  ] as const)("has the service chat %s", (_, props, expected) => {
+    const summary = { lastMessageAt: 2, preview: "Новый вход", unreadCount: 2 };
+    vi.spyOn(chatsPorts, "useServiceChat").mockReturnValue(summary);
+    putGroup("Поход", 1);
+    putGroup("Семья", 3);
+    showList(props);
+    expect(rows()).toEqual(matching(...expected));
+  });
+
+  it.each([
+    [false, 1],
+    [true, 0],
+  ])("filters a picker by title; disabled: %s, it reports %i presses", (disabled, presses) => {
+    const onPressChat = vi.fn();
+    putGroup("Поход", 1);
+    putGroup("Семья", 2);
+    showList({ picker: true, disabled, onPressChat });
+    fireEvent.change(screen.getByLabelText("Поиск по чатам"), { target: { value: "pohod" } });
+    fireEvent.click(screen.getByTestId("chatRow"));
+    expect(onPressChat.mock.calls.map(([, title]) => title)).toEqual(Array(presses).fill("Поход"));
+  });
+});
+
+describe("the Chats screen", () => {
+  it.each([
+    ["unknown", []],
+    ["this-device", ["Создать", "Пока нет переписки"]],
+    ["disabled", ["пока не включены"]],
+    ["pending-switch", ["ждёт подтверждения"]],
+  ] as const)("with encryption %s shows %j", (state, expected) => {
+    const { container } = showScreen(state);
+    const marks = [
+      "Создать",
+      "Пока нет переписки",
+      "пока не включены",
+      "ждёт подтверждения",
+      "Чатов пока нет",
+    ];
+    expect(marks.filter((mark) => container.innerHTML.includes(mark))).toEqual(expected);
+  });
+
+  it("leads from the banner to the confirmation of this phone", () => {
+    const { route } = showScreen("pending-switch");
+    press(/ждёт подтверждения/);
+    expect(route().name).toBe("PrimarySwitch");
+  });
+
+  it("searches all chats in the tab bar's place, until the back key brings the chosen tab back", () => {
+    putGroup("Поход", 1);
+    const { navigation } = showScreen("this-device");
+    const hiddenBy = () => useTabBarStore.getState().hiddenBy;
+    press("Личные");
+    press("Поиск");
+    expect([rows(), hiddenBy()]).toEqual([matching(/Поход/), ["chatsSearch"]]);
+
+    act(() => navigation.navigate("PrimarySwitch"));
+    expect(hiddenBy()).toEqual([]);
+    act(navigation.goBack);
+    expect(hiddenBy()).toEqual(["chatsSearch"]);
+
+    act(() => void testPlatform.back());
+    expect(hiddenBy()).toEqual([]);
+    expect(screen.queryByText("Чатов пока нет — начните переписку с контакта")).not.toBeNull();
+  });
+});
