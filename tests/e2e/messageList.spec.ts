@@ -168,6 +168,25 @@ test("newer pages of a detached window do not carry the reader along, not even t
   expect(await restingBottom(row(page, 930))).toBe(HEIGHT - 12);
 });
 
+test("hints show beside the middle rows only while the reader scrolls", async ({ page }) => {
+  const { harness, heard } = await open(page);
+  const hints = page.getByTestId("message-actions-hint");
+  await harness.evaluate((h) => {
+    h.showWindow(0, 60);
+    return h.jumpTo(30);
+  });
+  await expect(hints).toHaveCount(0);
+
+  await page.mouse.move(200, 400);
+  await expect(async () => {
+    await page.mouse.wheel(0, -1);
+    await row(page, 30).getByTestId("message-actions-hint").click({ timeout: 1000 });
+    expect((await heard()).join()).toContain("menu m30");
+  }).toPass();
+  await expect(row(page, 26).getByTestId("message-actions-hint")).toHaveCount(0);
+  await expect(hints).toHaveCount(0);
+});
+
 test("a row answers fingers and mice", async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 2400 });
   const { harness, heard } = await open(page);

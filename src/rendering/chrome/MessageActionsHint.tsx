@@ -1,57 +1,54 @@
-import { useContext, useMemo } from "react";
+import { useContext, useSyncExternalStore } from "react";
 import { useTheme } from "../../foundation/theme";
-import { Animated, Pressable, StyleSheet } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { IconMore } from "../../uikit/UiKit";
-import {
-  CENTER_FADE,
-  CellFrameContext,
-  centerFade,
-  type ThreadViewport,
-  ThreadViewportContext,
-} from "./viewport";
+import { CellFrameContext, centerFade, type ThreadViewport, ThreadViewportContext } from "./viewport";
 
-/** Fainter than this the hint is not something that a finger aims at. */
+const ICON_SIZE = 18;
+/** Fainter than this, the hint is not something that a finger aims at. */
 const MIN_PRESSABLE_OPACITY = 0.4;
+/** Finer than the eye tells apart, and few enough for most frames of a scroll to draw no hint again. */
+const OPACITY_STEPS = 10;
 
 /** Shows that a message has a menu: fades in beside the rows in the middle while the reader scrolls. */
 export function MessageActionsHint({ onPress }: { onPress?(): void }) {
   const viewport = useContext(ThreadViewportContext);
-  const frame = useContext(CellFrameContext);
-  if (!viewport || !frame || viewport.viewportH <= 0) return null;
-  const centeredAt = frame.y + frame.h / 2 - viewport.viewportH / 2;
-  return <FadingButton viewport={viewport} centeredAt={centeredAt} onPress={onPress} />;
+  return viewport && <FadingButton viewport={viewport} onPress={onPress} />;
 }
 
-interface FadingButtonProps {
-  viewport: ThreadViewport;
-  centeredAt: number;
-  onPress?(): void;
-}
-
-function FadingButton({ viewport, centeredAt, onPress }: FadingButtonProps) {
-  const { scrollY, scrollYNow, viewportH, idleFade, idleNow } = viewport;
+function FadingButton({ viewport, onPress }: { viewport: Readonly<ThreadViewport>; onPress?(): void }) {
   const { colors } = useTheme();
-  const opacity = useMemo(() => {
-    const { shown, gone } = CENTER_FADE;
-    const inputRange = [-gone, -shown, shown, gone].map((heights) => centeredAt + heights * viewportH);
-    const nearCenter = scrollY.interpolate({ inputRange, outputRange: [0, 1, 1, 0], extrapolate: "clamp" });
-    return Animated.multiply(idleFade, nearCenter);
-  }, [scrollY, idleFade, centeredAt, viewportH]);
+  const readFrame = useContext(CellFrameContext);
 
-  function pressIfShown() {
-    const shown = centerFade(scrollYNow.current, centeredAt, viewportH) * idleNow.current;
-    if (shown >= MIN_PRESSABLE_OPACITY) onPress?.();
+  function opacityAt(idle: number): number {
+    const { scrollY, viewportH } = viewport;
+    const frame = idle > 0 && viewportH > 0 && readFrame();
+    return frame ? idle * centerFade(scrollY, frame.y + frame.h / 2 - viewportH / 2, viewportH) : 0;
   }
+
+  const opacity = useSyncExternalStore(
+    viewport.subscribe,
+    () => Math.round(opacityAt(viewport.idleFade) * OPACITY_STEPS) / OPACITY_STEPS,
+  );
 
   // Unseen most of the time, so it is no stop for the keyboard or a screen reader: the bubble is.
   return (
-    <Animated.View aria-hidden style={[styles.hint, { opacity }]}>
-      <Pressable testID="message-actions-hint" tabIndex={-1} hitSlop={6} onPress={pressIfShown}>
-        <IconMore color={colors.inkSecondary} size={18} />
-      </Pressable>
-    </Animated.View>
+    <View aria-hidden style={[styles.slot, { opacity }]}>
+      {opacity > 0 && (
+        <Pressable
+          testID="message-actions-hint"
+          tabIndex={-1}
+          hitSlop={6}
+          onPress={() => opacityAt(viewport.idleNow) >= MIN_PRESSABLE_OPACITY && onPress?.()}
+        >
+          <IconMore color={colors.inkSecondary} size={ICON_SIZE} />
+        </Pressable>
+      )}
+    </View>
   );
 }
 
 // Under the bubble, which keeps the touches where the hint's touch area reaches over it.
-const styles = StyleSheet.create({ hint: { alignSelf: "center", paddingHorizontal: 1, zIndex: -1 } });
+const styles = StyleSheet.create({
+  slot: { alignSelf: "center", width: ICON_SIZE, marginHorizontal: 1, zIndex: -1 },
+});

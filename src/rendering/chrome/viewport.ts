@@ -1,15 +1,14 @@
 import { createContext } from "react";
-import type { Animated } from "../../foundation/trackedToolkit";
 
-/** How the list is scrolled, in values that change without drawing its rows again. */
+/** How the list is scrolled. It changes with every frame, so it is read and listened to, never passed down. */
 export interface ThreadViewport {
-  scrollY: Animated.Value;
-  scrollYNow: { current: number };
+  scrollY: number;
   viewportH: number;
-  /** 1 while the reader scrolls, and for a moment after. */
-  idleFade: Animated.Value;
+  /** From 0 to 1, which it is while the reader scrolls and for a moment after. */
+  idleFade: number;
   /** Where `idleFade` is heading. */
-  idleNow: { current: 0 | 1 };
+  idleNow: 0 | 1;
+  subscribe(onChange: () => void): () => void;
 }
 
 /** A row's top and height within the list's content. */
@@ -18,15 +17,16 @@ export interface CellFrame {
   h: number;
 }
 
-export const ThreadViewportContext = createContext<ThreadViewport | null>(null);
-export const CellFrameContext = createContext<CellFrame | null>(null);
+export const ThreadViewportContext = createContext<Readonly<ThreadViewport> | null>(null);
+/** Answers null until the row has been laid out. */
+export const CellFrameContext = createContext<() => CellFrame | null>(() => null);
 
-/** Distances from the middle of the list, in list heights: fully shown up to the one, gone from the other. */
-export const CENTER_FADE = { shown: 0.1, gone: 0.3 } as const;
+// Distances from the middle of the list, in list heights.
+const FULLY_SHOWN_WITHIN = 0.1;
+const GONE_BEYOND = 0.3;
 
 /** `centeredAt` is the scroll offset at which the row stands in the middle. */
 export function centerFade(scrollY: number, centeredAt: number, viewportH: number): number {
-  const { shown, gone } = CENTER_FADE;
   const distance = Math.abs(scrollY - centeredAt) / viewportH;
-  return Math.min(1, Math.max(0, (gone - distance) / (gone - shown)));
+  return Math.min(1, Math.max(0, (GONE_BEYOND - distance) / (GONE_BEYOND - FULLY_SHOWN_WITHIN)));
 }

@@ -1,5 +1,5 @@
 import { LegendList, type LegendListRef } from "@legendapp/list/react-native";
-import { type ReactNode, useCallback, useMemo, useRef } from "react";
+import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { addrKey } from "../../chatdata/model/message";
 import { buildThreadItems, type ThreadItem } from "../../chatdata/thread/threadItems";
 import { isMessageItem, itemMessages, threadItemKey } from "../../chatdata/thread/threadLookup";
@@ -11,12 +11,12 @@ import { JumpToLatestButton } from "./JumpToLatestButton";
 import { CONTENT_INSET } from "./listGeometry";
 import type { MessageListProps } from "./messageListProps";
 import { PositionedCell } from "./PositionedCell";
+import { createThreadViewport } from "./threadViewport";
 import { useKeepInPlace } from "./useKeepInPlace";
 import { LOAD_DISTANCE, useListScrolling } from "./useListScrolling";
-import { useThreadViewport } from "./useThreadViewport";
 
-/** A one-line bubble. Only the first frame relies on it; then the list goes by what it has measured. */
-const ESTIMATED_ROW_HEIGHT = 56;
+/** A bubble of two lines. Each row that the first screen is thought to hold is drawn before it shows. */
+const ESTIMATED_ROW_HEIGHT = 76;
 
 // The list writes this as CSS, which knows no `paddingVertical`.
 const CONTENT_STYLE = { paddingTop: CONTENT_INSET, paddingBottom: CONTENT_INSET };
@@ -29,7 +29,8 @@ export function MessageList(props: MessageListProps) {
   const items = useMemo(() => buildThreadItems(messages, unreadAnchor), [messages, unreadAnchor]);
   const oldestFirst = useMemo(() => items.toReversed(), [items]);
   const scrolling = useListScrolling(list, items, props);
-  const hints = useThreadViewport();
+  const [hints] = useState(createThreadViewport);
+  useEffect(() => hints.stop, [hints]);
   const keepInPlace = useKeepInPlace(list, items, detached);
 
   const renderItem = useCallback(
@@ -50,7 +51,7 @@ export function MessageList(props: MessageListProps) {
   );
 
   return (
-    <View style={styles.fill} onLayout={({ nativeEvent }) => hints.setViewportH(nativeEvent.layout.height)}>
+    <View style={styles.fill}>
       <ThreadViewportContext value={hints.viewport}>
         <LegendList
           ref={list}
@@ -77,7 +78,7 @@ export function MessageList(props: MessageListProps) {
           }}
           onScroll={({ nativeEvent }) => {
             scrolling.noteScroll();
-            hints.noteScroll(nativeEvent.contentOffset.y);
+            hints.noteScroll(nativeEvent.contentOffset.y, nativeEvent.layoutMeasurement.height);
           }}
         />
       </ThreadViewportContext>

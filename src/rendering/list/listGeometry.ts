@@ -18,7 +18,14 @@ export function isOnScreen({ y, h }: CellFrame, scrollY: number, viewportH: numb
   return shown > 0 && shown >= VISIBLE_SHARE * Math.min(h, viewportH);
 }
 
-export function isRowOnScreen(list: LegendListState, index: number): boolean {
-  const frame = { y: CONTENT_INSET + list.positionAtIndex(index), h: list.sizeAtIndex(index) };
-  return isOnScreen(frame, list.scroll, list.scrollLength);
+/** Null until the row has been measured. */
+export function rowFrame(list: LegendListState, key: string): CellFrame | null {
+  const top = list.positionByKey(key);
+  const h = list.sizes.get(key);
+  return top === undefined || h === undefined ? null : { y: CONTENT_INSET + top, h };
+}
+
+export function isRowOnScreen(list: LegendListState, key: string): boolean {
+  const frame = rowFrame(list, key);
+  return frame !== null && isOnScreen(frame, list.scroll, list.scrollLength);
 }

@@ -1,6 +1,7 @@
 import type { LegendListState } from "@legendapp/list/react-native";
 import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
+import { threadItemKey } from "../../chatdata/thread/threadLookup";
 import { useLatest } from "../../foundation/useLatest";
 import { onFrame } from "../../platform/clock";
 import { isRowOnScreen, type ListRef } from "./listGeometry";
@@ -31,11 +32,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
     createMessageScroller({
       items: () => latest.current.items,
       scrollToRow: (key, viewPosition, isRetry) => scrollToRow(list, key, viewPosition, isRetry),
-      hasArrived(key) {
-        const state = list.current?.getState();
-        const index = state?.indexByKey(key);
-        return !!state && index !== undefined && isRowOnScreen(state, index);
-      },
+      hasArrived: (key) => !!list.current && isRowOnScreen(list.current.getState(), key),
       // The owner forgets what is visible when a jump starts, and a jump may end where it began.
       onSettled: () => visibleRows.look({ reportUnchanged: true }),
     }),
@@ -104,10 +101,9 @@ async function scrollToRow(
 
 function rowsOnScreen(state: LegendListState): ThreadItem[] {
   const rows: readonly ThreadItem[] = state.data;
-  const { start, end } = state;
   return rows
-    .slice(start, end + 1)
-    .filter((_, offset) => isRowOnScreen(state, start + offset))
+    .slice(state.start, state.end + 1)
+    .filter((item) => isRowOnScreen(state, threadItemKey(item)))
     .reverse();
 }
 
