@@ -86,6 +86,15 @@ test("opens at the last message and stays with the chat, unless the reader has l
   expect(await heard()).toEqual([]);
 });
 
+test("a chat too short to scroll stands at the bottom, and its new messages are seen", async ({ page }) => {
+  const { harness } = await open(page);
+  for (const [index, key] of ["me:m0", "me:m1"].entries()) {
+    await harness.evaluate((h, count) => h.showWindow(0, count), index + 1);
+    expect(await restingBottom(row(page, index))).toBe(HEIGHT - 12);
+    await expect.poll(() => harness.evaluate((h) => h.visible.keys[0])).toBe(key);
+  }
+});
+
 test("older pages do not move what is seen, in any frame", async ({ page }) => {
   const { harness, heard } = await open(page);
   // Each window begins inside a run of the same day: its first row loses the name and the divider above it.

@@ -59,11 +59,10 @@ export function LongPressText({ onPress, onLongPress, ...props }: PressableTextP
       event.preventDefault();
       event.stopPropagation();
       // A finger's menu request and the timer race each other; a mouse's comes without a press.
-      const answered =
-        wasLong.current && "pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "touch";
+      const pressing = press.current !== undefined;
+      if (!(pressing && wasLong.current)) onLongPress?.(asPress(event));
+      wasLong.current = pressing;
       release();
-      wasLong.current = true;
-      if (!answered) onLongPress?.(asPress(event));
     },
     onPress(event: GestureResponderEvent) {
       if (!wasLong.current) onPress?.(event);

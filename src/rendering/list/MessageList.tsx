@@ -72,6 +72,7 @@ export function MessageList(props: MessageListProps) {
           onStartReachedThreshold={LOAD_DISTANCE}
           onReady={scrolling.noteMove}
           onLayout={scrolling.noteMove}
+          onItemSizeChanged={scrolling.noteMove}
           onUserScroll={() => {
             scrolling.yieldToReader();
             hints.wake();

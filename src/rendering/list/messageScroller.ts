@@ -36,8 +36,8 @@ export function createMessageScroller(host: ScrollerHost) {
     pending = undefined;
   }
 
-  function finish(request: ScrollRequest) {
-    if (request !== pending) return;
+  function finish(request: ScrollRequest | undefined) {
+    if (!request || request !== pending) return;
     release();
     host.onSettled();
   }
@@ -61,7 +61,10 @@ export function createMessageScroller(host: ScrollerHost) {
   }
 
   function scrollToMessage(senderId: string, msgId: string, options?: ScrollToMessageOptions): Promise<void> {
-    if (threadIndexOf(host.items(), senderId, msgId) < 0) return Promise.resolve();
+    if (threadIndexOf(host.items(), senderId, msgId) < 0) {
+      host.onSettled();
+      return Promise.resolve();
+    }
     release();
     return new Promise((settle) => {
       pending = { ...options, senderId, msgId, attempts: 0, settle };
@@ -69,7 +72,13 @@ export function createMessageScroller(host: ScrollerHost) {
     });
   }
 
-  return { scrollToMessage, isBusy: () => pending !== undefined, release };
+  return {
+    scrollToMessage,
+    isBusy: () => pending !== undefined,
+    /** Somebody else moves the list now. */
+    giveWay: () => finish(pending),
+    stop: release,
+  };
 }
 
 function targetKey(items: readonly ThreadItem[], request: ScrollRequest): string | undefined {

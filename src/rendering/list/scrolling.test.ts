@@ -63,7 +63,7 @@ describe("scrolling to a message", () => {
     const second = scroller.scrollToMessage("anna", "m2", { withUnreadDivider: true });
     await first;
     expect(scroller.isBusy()).toBe(true);
-    scroller.release();
+    scroller.stop();
     await second;
     expect(vi.getTimerCount()).toBe(0);
     expect(scroller.scrollToRow.mock.calls).toEqual([

@@ -39,7 +39,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   );
 
   useImperativeHandle(props.ref, () => ({ scrollToMessage: scroller.scrollToMessage }), [scroller]);
-  useEffect(() => scroller.release, [scroller]);
+  useEffect(() => scroller.stop, [scroller]);
   useEffect(() => visibleRows.stop, [visibleRows]);
 
   function noteMove() {
@@ -56,7 +56,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   }
 
   function scrollToLatest() {
-    scroller.release();
+    scroller.giveWay();
     const state = list.current?.getState();
     void list.current?.scrollToEnd({ animated: !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE });
   }
@@ -64,7 +64,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   useOnNextFrame(items, noteMove);
   useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
 
-  return { scrolledAway, noteMove, noteScroll, scrollToLatest, yieldToReader: scroller.release };
+  return { scrolledAway, noteMove, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
 }
 
 /** Runs when the value has changed and the list has laid out what came with it. Not for the first value. */
