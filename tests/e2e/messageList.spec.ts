@@ -118,7 +118,8 @@ test("older pages do not move what is seen, in any frame", async ({ page }) => {
       },
       { h: harness, first },
     );
-    expect(places).toEqual([place]);
+    // Estimated heights have fractions, and the scroll offset that makes up for them has none.
+    for (const bottom of places) expect(Math.abs(bottom - place)).toBeLessThanOrEqual(1);
   }
 });
 
