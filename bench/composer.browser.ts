@@ -7,15 +7,20 @@ const DRAFT = SENTENCE.repeat(Math.ceil(4000 / SENTENCE.length));
 /** Markers that open and close make the spans around them anew. */
 const TYPED = "plain words and **bold** or __thin__ ones ".repeat(4);
 
-const PLACES = { "at the end": "ControlOrMeta+End", "at the start": "ControlOrMeta+Home" };
+const CASES = [
+  { place: "in a short draft", draft: SENTENCE, atEnd: true },
+  { place: `at the end of ${DRAFT.length} styled characters`, draft: DRAFT, atEnd: true },
+  // The draft is one paragraph, so a marker opened here pairs all those behind it anew.
+  { place: `at the start of ${DRAFT.length} styled characters`, draft: DRAFT, atEnd: false },
+];
 
-for (const [place, goThere] of Object.entries(PLACES)) {
-  test(`typing ${place} of a long styled draft`, async ({ page, context }) => {
+for (const { place, draft, atEnd } of CASES) {
+  test(`typing ${place}`, async ({ page, context }) => {
     await openHarness(page, "composer");
     const input = page.getByRole("textbox");
     await input.tap();
-    await page.keyboard.insertText(DRAFT);
-    await page.keyboard.press(goThere);
+    await page.keyboard.insertText(draft);
+    await page.keyboard.press(atEnd ? "ControlOrMeta+End" : "ControlOrMeta+Home");
 
     // The processor time of all that the page's thread does from the key to the drawn frame:
     // script, style, layout and paint. Waiting for a core on a busy machine is not counted.
@@ -36,9 +41,9 @@ for (const [place, goThere] of Object.entries(PLACES)) {
       await page.keyboard.press(key);
       times.push((await busyMsAfterFrame()) - before);
     }
-    expect(await input.textContent()).toBe(place === "at the end" ? DRAFT + TYPED : TYPED + DRAFT);
+    expect(await input.textContent()).toBe(atEnd ? draft + TYPED : TYPED + draft);
 
-    const what = `a keystroke ${place} of ${DRAFT.length} styled characters`;
+    const what = `a keystroke ${place}`;
     const slow = times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? Number.NaN;
     report({ what: `${what}, median`, value: median(times), unit: "ms", limit: FRAME_MS });
     report({ what: `${what}, 95th percentile`, value: slow, unit: "ms", limit: FRAME_MS });

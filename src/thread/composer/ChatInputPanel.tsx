@@ -13,7 +13,7 @@ import { useMentions } from "./draft/useMentions";
 import { useTyping } from "./draft/useTyping";
 import { FormatMenu } from "./format/FormatMenu";
 import { useFormatting } from "./format/useFormatting";
-import { SendMicButton } from "./send/SendMicButton";
+import { SendMicButton } from "./sendButton/SendMicButton";
 import { MentionList } from "./shelves/MentionList";
 import { EditBanner, ReplyBanner } from "./shelves/targetBanners";
 import { RecordingBar } from "./voice/RecordingBar";

@@ -34,12 +34,10 @@ export function styledField(element: HTMLElement): Field {
   const text = () => textOf(element).replace(/\n$/, "");
 
   function offsetOf(node: Node, offset: number): number {
-    const lengthOf = (nodes: Node[]) => nodes.reduce((sum, it) => sum + textOf(it).length, 0);
-    let length = node instanceof Text ? offset : lengthOf([...node.childNodes].slice(0, offset));
-    for (let inner = node; inner !== element && inner.parentNode; inner = inner.parentNode) {
-      for (let it = inner.previousSibling; it; it = it.previousSibling) length += textOf(it).length;
-    }
-    return length;
+    const range = new Range();
+    range.setStart(element, 0);
+    range.setEnd(node, offset);
+    return (hasBreaks(element) ? textOf(range.cloneContents()) : range.toString()).length;
   }
 
   function placeOf(offset: number): [Node, number] {
@@ -78,9 +76,12 @@ export function styledField(element: HTMLElement): Field {
   };
 }
 
+/** The browser sometimes types a line feed as an element, which its own, far quicker readers of text skip. */
+function hasBreaks(node: Node): boolean {
+  return (node instanceof Element || node instanceof DocumentFragment) && node.querySelector("br") !== null;
+}
+
 function textOf(node: Node): string {
-  if (node instanceof Text) return node.data;
   if (node.nodeName === "BR") return "\n";
-  const hasBreaks = node instanceof Element && node.querySelector("br");
-  return hasBreaks ? Array.from(node.childNodes, textOf).join("") : (node.textContent ?? "");
+  return hasBreaks(node) ? Array.from(node.childNodes, textOf).join("") : (node.textContent ?? "");
 }

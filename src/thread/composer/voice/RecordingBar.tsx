@@ -4,7 +4,7 @@ import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/the
 import { Text, View } from "../../../foundation/trackedToolkit";
 import { IconButton, IconClose, IconSend } from "../../../uikit/UiKit";
 import { PANEL_CONTENT_HEIGHT } from "../../frame/ThreadBottomPanel";
-import { TILT_DEGREES } from "../send/sendMicMotion";
+import { TILT_DEGREES } from "../sendButton/sendMicMotion";
 import type { RecordingProgress } from "./useVoiceRecording";
 
 interface RecordingBarProps extends RecordingProgress {
