@@ -1,5 +1,6 @@
 import type { PinnedMessage } from "../../chatdata/conversations/pinnedMessage";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
+import { addrKey } from "../../chatdata/model/message";
 import type { PinChange } from "../../engine/updates/ports";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
@@ -11,9 +12,7 @@ export interface PinnedBarItem extends MessageTarget {
   pinnedAt: number;
 }
 
-export function pinKey({ senderId, msgId }: MessageTarget): string {
-  return `${senderId}:${msgId}`;
-}
+export const pinKey = addrKey;
 
 export function applyPinChange(list: readonly PinnedMessage[], change: PinChange): PinnedMessage[] {
   const others = list.filter(
