@@ -40,15 +40,10 @@ async function wheelUntil(page: Page, heard: () => Promise<string[]>, request: s
   }).toPass({ intervals: [50] });
 }
 
-async function touch(page: Page, points: { x: number; y: number }[], beforeLifting?: () => Promise<unknown>) {
+async function touch(page: Page, point: { x: number; y: number }, beforeLifting: () => Promise<unknown>) {
   const device = await page.context().newCDPSession(page);
-  for (const [index, point] of points.entries()) {
-    await device.send("Input.dispatchTouchEvent", {
-      type: index ? "touchMove" : "touchStart",
-      touchPoints: [point],
-    });
-  }
-  await beforeLifting?.();
+  await device.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [point] });
+  await beforeLifting();
   await device.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
 }
 
@@ -208,19 +203,14 @@ test("a row answers fingers and mice", async ({ page }) => {
   const { x, y: exactY } = await centerOf(text);
   const y = Math.round(exactY);
 
-  await touch(page, [{ x, y }], menuOpens);
+  await touch(page, { x, y }, menuOpens);
   await page.mouse.click(x, y + 1, { button: "right" });
   await page.mouse.click(x, y + 2, { delay: 900 });
   expect(await taken()).toEqual([y, y + 1, y + 2].map((pageY) => `menu forward ${pageY}`));
 
-  const leftwards = (points: number) => [0, 20, 30, points].map((way) => ({ x: x + 50 - way, y }));
-  await touch(page, leftwards(40));
-  await touch(page, leftwards(120));
-  await expect.poll(taken).toEqual(["reply forward"]);
-
   await page.getByText("return answer").click({ button: "right" });
   await page.getByText("return answer").click({ delay: 900 });
-  await touch(page, [await centerOf(page.getByText("маршрут"))], () =>
+  await touch(page, await centerOf(page.getByText("маршрут")), () =>
     expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible(),
   );
   await page.getByRole("button", { name: "Отмена" }).click();

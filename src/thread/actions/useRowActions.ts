@@ -8,7 +8,7 @@ import type { ForwardSelection } from "./forwardSelection";
 import { react } from "./messageCommands";
 
 export function useRowActions(
-  { meta, draft, overlays }: Thread,
+  { meta, overlays }: Thread,
   jumpToAddress: JumpToAddress,
   selection: ForwardSelection,
 ): RowActions {
@@ -16,7 +16,6 @@ export function useRowActions(
   const { open } = overlays.getState();
   return {
     openMessageMenu: (message, anchorY) => open("messageMenu", { message, anchorY }),
-    reply: draft.getState().startReply,
     react: (message, emoji) => react(meta, message, emoji),
     showReactors: (reactors) => open("reactors", reactors),
     jumpToAddress: (address) => void jumpToAddress(address),

@@ -10,7 +10,6 @@ import { MessageBubble } from "../../rendering/bubbles/MessageBubble";
 import { replyPreviewOf, useForwardPreview } from "./rowPreviews";
 import { reactionRowsOf, reactionTarget } from "./rowRules";
 import { SelectableRow, type Selection } from "./SelectableRow";
-import { SwipeToReply } from "./SwipeToReply";
 import type { RowSetting } from "./threadRows";
 
 interface ThreadRowProps {
@@ -26,7 +25,7 @@ interface ThreadRowProps {
 
 export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
   const { item, setting, status, replied, veiled, selection } = props;
-  const { self, inGroup, readOnly, authorName, actions } = setting;
+  const { self, inGroup, authorName, actions } = setting;
   const message = itemMessage(item);
   const messages = itemMessages(item);
   const single = item.type === "msg" && !message.deleted ? message : undefined;
@@ -77,7 +76,6 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
       </SelectableRow>
     );
   }
-  const canReply = !readOnly && !message.deleted && message.status !== "sending";
   return (
     <View
       testID="message-row"
@@ -85,9 +83,7 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
         touchY.current = nativeEvent.pageY;
       }}
     >
-      <SwipeToReply onReply={canReply ? () => actions.current.reply(message) : undefined}>
-        {bubble}
-      </SwipeToReply>
+      {bubble}
     </View>
   );
 }, showsTheSame);

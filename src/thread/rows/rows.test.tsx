@@ -29,7 +29,6 @@ const TIME = /\d\d:\d\d/;
 const authorName = vi.fn((userId: string) => `Имя ${userId}`);
 const actions = {
   openMessageMenu: vi.fn(),
-  reply: vi.fn(),
   react: vi.fn(),
   showReactors: vi.fn(),
   jumpToAddress: vi.fn(),

@@ -8,8 +8,6 @@ import type { AuthorName } from "./useAuthorName";
 export interface RowActions {
   /** `pageY` is the height at which the finger or the pointer came down on the row. */
   openMessageMenu(message: ChatMessage, pageY: number): void;
-  /** The row was swiped aside. */
-  reply(message: ChatMessage): void;
   react(message: ChatMessage, emoji: string): void;
   showReactors(reactors: { emoji: string; userId: string }[]): void;
   jumpToAddress(address: MessageRef): void;

@@ -48,7 +48,6 @@ export const visible = { keys: [] as string[] };
 
 const actions: RowActions = {
   openMessageMenu: ({ msgId }, pageY) => heard.push(`menu ${msgId} ${Math.round(pageY)}`),
-  reply: ({ msgId }) => heard.push(`reply ${msgId}`),
   react: ({ msgId }, emoji) => heard.push(`react ${msgId} ${emoji}`),
   showReactors: (reactors) => heard.push(`reactors ${reactors.length}`),
   jumpToAddress: ({ msgId }) => heard.push(`jump ${msgId}`),
