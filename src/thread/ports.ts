@@ -1,7 +1,5 @@
-import type { ComponentType, ReactNode } from "react";
-import type { ConversationMeta } from "../chatdata/model/conversation";
+import type { ComponentType } from "react";
 import type { StickerRef } from "../content/envelope/payloads";
-import type { StreakView } from "../uikit/streaks/streakView";
 import type { ThreadMedia } from "./attachments/mediaPort";
 import type { AuthorName } from "./rows/useAuthorName";
 
@@ -29,13 +27,6 @@ export interface ThreadGroupCalls {
   }>;
 }
 
-/** A conversation's streak at this moment, and whether it shows around the avatar or beside the name. */
-export interface ThreadStreak {
-  view: StreakView;
-  ring: boolean;
-  glyph: boolean;
-}
-
 /** What a thread needs of other features. While an optional member is absent, nothing offers it. */
 export interface ThreadPorts {
   /** While a chat counts as seen, it has no notifications. */
@@ -56,17 +47,6 @@ export interface ThreadPorts {
     onOpen(): void;
     onJoin(): void;
   }>;
-
-  /** Undefined while streaks are switched off. */
-  useStreak(meta: ConversationMeta): ThreadStreak | undefined;
-  StreakStyleSheet?: ComponentType<{
-    visible: boolean;
-    meta: ConversationMeta;
-    renderAvatar(size: number): ReactNode;
-    onSelect(style: string): void;
-    onHiddenChange(hidden: boolean): void;
-    onClose(): void;
-  }>;
 }
 
 const nothing = () => undefined;
@@ -76,7 +56,6 @@ export const threadPorts: ThreadPorts = {
   noteChatUnseen: nothing,
   useActiveCallId: nothing,
   useLiveGroupCall: nothing,
-  useStreak: nothing,
 };
 
 /** Before the first render only: some members are hooks. */

@@ -1,17 +1,13 @@
 import { confirmBlockUser } from "../../chats/actions/blockConfirm";
 import { chatActions } from "../../chats/actions/chatActions";
-import {
-  confirmDeleteChat,
-  setChatMute,
-  setChatPinned,
-  setChatStreakHidden,
-  setChatStreakStyle,
-} from "../../chats/actions/chatCommands";
+import { confirmDeleteChat, setChatMute, setChatPinned } from "../../chats/actions/chatCommands";
 import { MuteSheet } from "../../chats/actions/MuteSheet";
 import { isMuted, type MuteOption } from "../../chats/actions/mute";
 import { ConversationAvatar } from "../../chats/list/ConversationAvatar";
+import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useMainNavigation } from "../../shell/routes";
 import { DropdownMenu } from "../../uikit/modals/DropdownMenu";
 import { SheetItem } from "../../uikit/modals/SheetItem";
@@ -28,14 +24,14 @@ import {
 } from "../../uikit/UiKit";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
-import { threadPorts } from "../ports";
 
 /** The menu behind the header's "more" button, and the sheets that it opens. */
 export function ChatMenu({ thread, onSearch }: { thread: Thread; onSearch(): void }) {
   const { meta, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const { visible, close, closing } = useOverlay(overlays, "chatMenu");
-  const hasStreaks = threadPorts.useStreak(meta) !== undefined;
+  const streaksEnabled = useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+  const hasStreaks = streaksEnabled && chatsPorts.StreakSheet !== undefined;
 
   const { id, peerUserId } = meta;
   const { open } = overlays.getState();
@@ -109,16 +105,15 @@ function MuteChoice({ thread: { meta, overlays } }: { thread: Thread }) {
 }
 
 function StreakChoice({ thread: { meta, shownTitle, overlays } }: { thread: Thread }) {
-  const { visible, close, closing } = useOverlay(overlays, "streak");
-  const { StreakStyleSheet } = threadPorts;
-  if (!StreakStyleSheet) return null;
+  const { visible, close } = useOverlay(overlays, "streak");
+  const { StreakSheet } = chatsPorts;
+  if (!StreakSheet || !visible) return null;
   return (
-    <StreakStyleSheet
-      visible={visible}
-      meta={meta}
-      renderAvatar={(size) => <ConversationAvatar meta={meta} name={shownTitle} size={size} />}
-      onSelect={closing((style: string) => setChatStreakStyle(meta.id, style))}
-      onHiddenChange={(hidden) => void setChatStreakHidden(meta.id, hidden)}
+    <StreakSheet
+      conversation={meta}
+      renderAvatar={(size) => (
+        <ConversationAvatar meta={meta} name={shownTitle} size={size} showMood={false} />
+      )}
       onClose={close}
     />
   );

@@ -1,6 +1,7 @@
 import { useIsConnecting } from "../../chatdata/connection/connectionStore";
 import { isMuted, withMuteLine } from "../../chats/actions/mute";
 import { ConversationAvatar } from "../../chats/list/ConversationAvatar";
+import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { useTheme } from "../../foundation/theme";
 import { useMainNavigation } from "../../shell/routes";
@@ -8,7 +9,6 @@ import { GlyphButton } from "../../uikit/buttons/GlyphButton";
 import { IconClose, IconForward, IconMore } from "../../uikit/UiKit";
 import type { ForwardSelection } from "../actions/forwardSelection";
 import type { Thread } from "../conversation/useThread";
-import { threadPorts } from "../ports";
 import type { ThreadSearch } from "../search/useThreadSearch";
 import { ThreadCallButton } from "./ThreadCallButton";
 import { SelectionCount, THREAD_HEADER_AVATAR, ThreadHeaderTitle } from "./ThreadHeaderTitle";
@@ -46,7 +46,7 @@ function Title({ thread }: { thread: Thread }) {
   const { meta, shownTitle: title, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const connecting = useIsConnecting();
-  const streak = threadPorts.useStreak(meta);
+  const streak = chatsPorts.useStreakLook(meta);
   const livePeer = peerDeleted ? undefined : meta.peerUserId;
   const statusLine = usePeerStatusLine(livePeer);
   const online = usePeerOnline(livePeer);

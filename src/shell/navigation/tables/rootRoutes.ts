@@ -3,6 +3,7 @@ import { GroupInfoScreen } from "../../../chats/groups/info/GroupInfoScreen";
 import { JoinGroupScreen } from "../../../chats/groups/JoinGroupScreen";
 import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
 import { ChatThreadScreen } from "../../../thread/ChatThreadScreen";
+import { SharePickerScreen } from "../../../thread/share/SharePickerScreen";
 import type { MainRoutes, StageRoutes } from "../../routes";
 import { SettingsAppearanceScreen } from "../../settings/appearance/SettingsAppearanceScreen";
 import { SettingsDiagnosticsScreen } from "../../settings/diagnostics/SettingsDiagnosticsScreen";
@@ -40,7 +41,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
   ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
-  SharePicker: { screen: MISSING, frame: "header", title: "share.pickChat" },
+  SharePicker: { screen: SharePickerScreen, frame: "header", title: "share.pickChat" },
   CreateGroup: { screen: CreateGroupScreen, frame: "header", title: "chats.newGroup" },
   GroupInfo: { screen: GroupInfoScreen, frame: "header", title: "chats.groupInfo" },
   JoinGroup: { screen: JoinGroupScreen, frame: "header", title: "chats.joinByLink" },

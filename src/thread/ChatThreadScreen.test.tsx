@@ -1,0 +1,260 @@
+import { act, fireEvent, screen, waitFor } from "@testing-library/react";
+import { useImperativeHandle } from "react";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { annas, chats, incoming, receive, withFreshHistory } from "../../tests/support/chatHistory";
+import { renderScreen } from "../../tests/support/renderScreen";
+import { fullUser, later } from "../../tests/support/scriptedPhone";
+import { presenceApi } from "../chatdata/directory/presenceApi";
+import { usersApi } from "../chatdata/directory/usersApi";
+import { buildThreadItems } from "../chatdata/thread/threadItems";
+import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
+import { chatApi } from "../engine/chatApi";
+import { advanceReadUpTo } from "../engine/chatEngine";
+import { testPlatform } from "../platform/testing";
+import { MessageList } from "../rendering/list/MessageList";
+import type { MessageListHandle } from "../rendering/list/messageListProps";
+import { useAuthStore } from "../session/account/authStore";
+import { authUserFromFull } from "../session/account/authUser";
+import type { ChatThreadParams } from "../shell/routes";
+import { ChatThreadScreen } from "./ChatThreadScreen";
+import { useShareDraftStore } from "./composer/shareDraftStore";
+import { SharePickerScreen } from "./share/SharePickerScreen";
+
+vi.mock("../engine/chatEngine", { spy: true });
+// Nothing is laid out here, so the tests say in the list's place what is on screen and when a scroll ends.
+vi.mock("../rendering/list/MessageList", () => ({ MessageList: vi.fn() }));
+
+const scrollToMessage = vi.fn<MessageListHandle["scrollToMessage"]>();
+const list = () => vi.mocked(MessageList).mock.lastCall![0];
+const seeAll = () => act(() => list().onVisibleChange?.(buildThreadItems(list().messages)));
+const readMarks = () => vi.mocked(advanceReadUpTo).mock.calls;
+
+const type = (text: string) => testPlatform.type("composer-input", text);
+const typed = () => screen.getByTestId<HTMLTextAreaElement>("composer-input").value;
+const press = (name: string | RegExp) =>
+  act(async () => fireEvent.click(screen.getByRole("button", { name })));
+
+async function open(params: Partial<ChatThreadParams> = {}) {
+  const view = renderScreen(ChatThreadScreen, {
+    name: "ChatThread",
+    params: { conversationId: "chat", title: "Anna", ...params },
+    over: ["Main"],
+    routes: { UserCard: null },
+  });
+  await act(async () => undefined);
+  const switchTo = (conversationId: string) =>
+    act(async () => view.navigation.navigate("ChatThread", { conversationId, title: "Other" }));
+  return { ...view, switchTo };
+}
+
+withFreshHistory();
+
+beforeEach(async () => {
+  testPlatform.reset();
+  vi.clearAllMocks();
+  useAuthStore.setState({ user: authUserFromFull(fullUser("me"), null) });
+  for (const [api, call] of [
+    [chatApi, "getPinnedMessages"],
+    [usersApi, "getUsers"],
+    [presenceApi, "getStatuses"],
+  ]) {
+    vi.spyOn(api as never, call as never).mockRejectedValue(new Error("offline") as never);
+  }
+  vi.mocked(advanceReadUpTo).mockImplementation(() => undefined);
+  vi.mocked(MessageList).mockImplementation(({ ref }) => {
+    useImperativeHandle(ref, () => ({ scrollToMessage }));
+    return <div />;
+  });
+  scrollToMessage.mockResolvedValue();
+
+  await chats().ensureDirectConversation("chat", "anna");
+  await chats().ensureDirectConversation("other", "boris");
+  await receive(incoming(500), incoming(7, { conversationId: "other", senderId: "boris" }));
+  await Promise.all(["chat", "other"].map((id) => chats().markReadUpTo(id, 500)));
+  await Promise.all(["chat", "other"].map((id) => chats().hydrateConversation(id)));
+});
+
+describe("the conversation on screen", () => {
+  it("starts another conversation with an empty composer", async () => {
+    const { switchTo } = await open({ replyTo: annas(500) });
+    await screen.findByText(/Ответ/);
+    type("for Anna only");
+
+    await switchTo("other");
+
+    expect(typed()).toBe("");
+    expect(screen.queryByText(/Ответ/)).toBeNull();
+  });
+
+  it("keeps what is typed when a draft becomes a real conversation", async () => {
+    const { route } = await open({ conversationId: "draft:vera" });
+    expect(screen.queryByRole("button", { name: "Меню чата" })).toBeNull();
+    type("hello");
+
+    await act(() => chats().ensureDirectConversation("real", "vera"));
+
+    expect(route().params).toMatchObject({ conversationId: "real" });
+    expect(typed()).toBe("hello");
+  });
+
+  it("leaves a deleted chat, but closes no screen that lies over it", async () => {
+    const { navigation, stack } = await open();
+    act(() => navigation.navigate("UserCard", { userId: "anna" }));
+    await act(() => chats().removeConversation("chat"));
+    expect(stack()).toEqual(["Main", "ChatThread", "UserCard"]);
+
+    await act(async () => navigation.goBack());
+    expect(stack()).toEqual(["Main"]);
+  });
+
+  it("does not redraw the list for a keystroke, in the composer or in the search", async () => {
+    await open();
+    const draws = () => vi.mocked(MessageList).mock.calls.length;
+    let before = draws();
+    type("a");
+    expect(draws()).toBe(before);
+
+    await press("Меню чата");
+    await press("Поиск");
+    before = draws();
+    fireEvent.change(screen.getByRole("textbox", { name: "Поиск в чате" }), { target: { value: "te" } });
+    expect(draws()).toBe(before);
+  });
+
+  it("offers the relation's next step in place of the composer", async () => {
+    const relation = { type: "contactRelationRequestReceived" } as const;
+    const data = { type: "contacts.relation", relation, canMessage: false, canCall: false } as const;
+    vi.spyOn(peerRelationApi, "getRelation").mockResolvedValue({ data });
+    await open();
+    expect(peerRelationApi.getRelation).not.toHaveBeenCalled();
+
+    await act(() => chats().setReadOnly("chat", true));
+
+    await screen.findByRole("button", { name: "Принять заявку" });
+    expect(screen.queryByTestId("composer-input")).toBeNull();
+  });
+
+  it("spends the back button on the search, then on the emoji panel, and only then leaves", async () => {
+    const { route } = await open({ startSearch: true });
+    testPlatform.back();
+    await press("Смайлики и стикеры");
+    testPlatform.back();
+    expect(screen.queryByTestId("expression-panel")).toBeNull();
+    expect(route().name).toBe("ChatThread");
+
+    testPlatform.back();
+    expect(route().name).toBe("Main");
+  });
+
+  it("closes the emoji panel when the keyboard comes up", async () => {
+    await open();
+    await press("Смайлики и стикеры");
+    screen.getByTestId("expression-panel");
+    testPlatform.keyboard.set(300);
+    expect(screen.queryByTestId("expression-panel")).toBeNull();
+  });
+});
+
+describe("reading", () => {
+  it("carries nothing that was seen in one conversation into the next", async () => {
+    const { switchTo } = await open();
+    seeAll();
+    await switchTo("other");
+    testPlatform.appState.set("background");
+    testPlatform.appState.set("active");
+    seeAll();
+    expect(readMarks()).toEqual([
+      ["chat", 500],
+      ["other", 7],
+    ]);
+  });
+
+  it("waits while the app is in the background or another screen is on top", async () => {
+    const { navigation } = await open();
+    testPlatform.appState.set("background");
+    seeAll();
+    act(() => navigation.navigate("UserCard", { userId: "anna" }));
+    testPlatform.appState.set("active");
+    expect(readMarks()).toEqual([]);
+
+    await act(async () => navigation.goBack());
+    expect(readMarks()).toEqual([["chat", 500]]);
+  });
+
+  it("opens at the first unread message, and reads only when the list has settled", async () => {
+    await receive(incoming(501), incoming(502));
+    const settled = later<void>();
+    scrollToMessage.mockReturnValue(settled.promise);
+    await open();
+
+    await waitFor(() =>
+      expect(scrollToMessage).toHaveBeenCalledWith("anna", "m501", {
+        viewPosition: 0.9,
+        withUnreadDivider: true,
+      }),
+    );
+    expect(list()).toMatchObject({ unreadAnchor: annas(501), highlightKey: undefined });
+    seeAll();
+    expect(readMarks()).toEqual([]);
+
+    await act(async () => settled.resolve());
+    expect(readMarks()).toEqual([["chat", 502]]);
+  });
+
+  it("opens at a message that was asked for, whatever is unread", async () => {
+    await receive(incoming(501));
+    await open({ focusMessage: { ...annas(500), sentAt: 500 } });
+    await waitFor(() => expect(scrollToMessage).toHaveBeenCalledExactlyOnceWith("anna", "m500", undefined));
+    expect(list()).toMatchObject({ unreadAnchor: undefined, highlightKey: "anna:m500" });
+  });
+
+  it("says so when the message is not there, and goes on reading", async () => {
+    await open({ focusMessage: { ...annas(1), sentAt: 1 } });
+    await waitFor(() => expect(testPlatform.alerts.shown).toMatchObject([{ title: "Сообщение не найдено" }]));
+    seeAll();
+    expect(readMarks()).toEqual([["chat", 500]]);
+  });
+
+  it("does not let an overtaken jump end the one that runs", async () => {
+    const [first, second] = [later<void>(), later<void>()];
+    scrollToMessage.mockReturnValueOnce(first.promise).mockReturnValueOnce(second.promise);
+    const { navigation } = await open({ focusMessage: { ...annas(500), sentAt: 500 } });
+    await waitFor(() => expect(scrollToMessage).toHaveBeenCalledTimes(1));
+    act(() => navigation.setParams({ focusMessage: { ...annas(500), sentAt: 500 } }));
+    await waitFor(() => expect(scrollToMessage).toHaveBeenCalledTimes(2));
+    seeAll();
+
+    await act(async () => first.resolve());
+    expect(readMarks()).toEqual([]);
+    await act(async () => second.resolve());
+    expect(readMarks()).toEqual([["chat", 500]]);
+  });
+});
+
+describe("the share picker", () => {
+  function openPicker() {
+    useShareDraftStore.getState().set({ text: "look at this", attachments: Promise.resolve([]) });
+    return renderScreen(SharePickerScreen, {
+      name: "SharePicker",
+      over: ["Main"],
+      routes: { ChatThread: ChatThreadScreen },
+    });
+  }
+
+  it("hands the share to the chosen chat, which takes the picker's place", async () => {
+    const { stack } = openPicker();
+    await act(async () => fireEvent.click(await screen.findByText("text 500")));
+    expect(stack()).toEqual(["Main", "ChatThread"]);
+    expect(typed()).toBe("look at this");
+  });
+
+  it.each([
+    ["drops the share when it is left", () => testPlatform.back()],
+    ["closes when the share is taken elsewhere", () => useShareDraftStore.getState().claim()],
+  ])("%s", async (_, happen) => {
+    const { stack } = openPicker();
+    await act(async () => happen());
+    await waitFor(() => expect(useShareDraftStore.getState().draft).toBeNull());
+    expect(stack()).toEqual(["Main"]);
+  });
+});

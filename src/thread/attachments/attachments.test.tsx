@@ -1,0 +1,166 @@
+import { waitFor } from "@testing-library/react";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { aMessage } from "../../../tests/support/messages";
+import { draftMeta } from "../../chatdata/conversations/draftConversation";
+import { chatApi } from "../../engine/chatApi";
+import { sendCaptionContinuation } from "../../engine/chatEngine";
+import { testPlatform } from "../../platform/testing";
+import { useLimitsStore } from "../../session/account/limitsStore";
+import type { AccountLimits } from "../../wire/account";
+import type { PendingAttachment } from "../composer/pendingAttachment";
+import { createDraftStore, type Draft } from "../sending/draftStore";
+import { applyPhotoEdit, removeAttachment } from "./editAttachments";
+import type { MediaQueue, MediaSources, PhotoEditResult } from "./mediaPort";
+import { pickFromGallery } from "./pickAttachments";
+import { sendPendingAttachments, sendVoice } from "./sendMedia";
+
+vi.mock("../../engine/chatEngine", { spy: true });
+
+const question = aMessage("question", { body: "Where?" });
+const picked: PendingAttachment = { mediaKind: "photo", srcPath: "/picked", mime: "image/png" };
+const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: { sourcePath: "/source" } };
+
+function outboxWith(prepared: Partial<Draft>, conversationId = "chat") {
+  const draft = createDraftStore();
+  draft.setState(prepared);
+  const removed: string[] = [];
+  const enqueueMediaBatch = vi.fn<MediaQueue["enqueueMediaBatch"]>(async () => ({
+    msgId: "m",
+    groupId: "g",
+  }));
+  const queue = { enqueueMediaBatch, removeTemp: (path: string) => void removed.push(path) };
+  return { draft, meta: draftMeta(conversationId, "anna"), queue, removed };
+}
+
+beforeEach(() => {
+  testPlatform.reset();
+  vi.resetAllMocks();
+});
+
+describe("sending attachments", () => {
+  it("queues them with the caption and the reply, then deletes the editor's sources", async () => {
+    const outbox = outboxWith({ text: " here ", attachments: [edited], replyTarget: question });
+    await sendPendingAttachments(outbox);
+    expect(outbox.queue.enqueueMediaBatch).toHaveBeenCalledExactlyOnceWith(
+      "chat",
+      [{ mediaKind: "photo", srcPath: "/export", pick: { mime: "image/jpeg", tempSource: true } }],
+      {
+        caption: { body: "here" },
+        captionContinues: false,
+        replyTo: { senderId: "anna", msgId: "question", excerpt: "Where?" },
+      },
+    );
+    expect(outbox.draft.getState()).toMatchObject({ text: "", attachments: [], replyTarget: undefined });
+    expect(outbox.removed).toEqual(["/source"]);
+  });
+
+  it.each([
+    ["the conversation cannot be created", "draft:anna", "here", 1],
+    ["the caption is too long", "chat", "x".repeat(13_000), 1],
+    ["the queue refuses", "chat", "here", 0],
+  ])("gives everything back when %s", async (_, conversationId, text, alerts) => {
+    vi.spyOn(chatApi, "resolveDirect").mockRejectedValue(new Error("offline"));
+    const outbox = outboxWith({ text, attachments: [edited], replyTarget: question }, conversationId);
+    outbox.queue.enqueueMediaBatch.mockRejectedValue(new Error("disk full"));
+
+    const done = sendPendingAttachments(outbox);
+    outbox.draft.getState().attach([picked]);
+    expect(outbox.draft.getState().attachments).toEqual([picked]);
+    await done;
+
+    expect(outbox.draft.getState()).toMatchObject({
+      text,
+      attachments: [edited, picked],
+      replyTarget: question,
+    });
+    expect(outbox.removed).toEqual([]);
+    expect(testPlatform.alerts.shown).toHaveLength(alerts);
+  });
+
+  it("sends the rest of a long caption after them, and does not offer them again if that fails", async () => {
+    vi.mocked(sendCaptionContinuation).mockRejectedValue(new Error("disk full"));
+    const outbox = outboxWith({ text: `${"x".repeat(4096)} rest`, attachments: [picked] });
+    await sendPendingAttachments(outbox);
+    expect(sendCaptionContinuation).toHaveBeenCalledWith("chat", "m", "g", [{ body: "rest" }]);
+    expect(outbox.draft.getState().attachments).toEqual([]);
+  });
+
+  it("does not take the draft for the caption of a voice message", async () => {
+    const outbox = outboxWith({ text: "later" });
+    await sendVoice(outbox, "/voice", 2000);
+    expect(outbox.queue.enqueueMediaBatch.mock.lastCall?.[2].caption).toBeUndefined();
+    expect(outbox.draft.getState().text).toBe("later");
+  });
+});
+
+describe("the files of an edited photo", () => {
+  const editOf = (sourcePath: string): PhotoEditResult => ({
+    kind: "edited",
+    path: "/new",
+    width: 1,
+    height: 1,
+    edit: { sourcePath },
+  });
+
+  it.each<[string, PendingAttachment, PhotoEditResult, string, string[]]>([
+    ["a first edit", picked, editOf("/source"), "/new", []],
+    ["another edit of the same source", edited, editOf("/source"), "/new", ["/export"]],
+    ["an edit of another source", edited, editOf("/second"), "/new", ["/export", "/source"]],
+    [
+      "going back to the original",
+      edited,
+      { kind: "reverted", originalPath: "/picked" },
+      "/picked",
+      ["/export", "/source"],
+    ],
+  ])("are tidied after %s", (_, photo, result, srcPath, removed) => {
+    const outbox = outboxWith({ attachments: [photo] });
+    applyPhotoEdit(outbox, photo, result);
+    expect(outbox.draft.getState().attachments).toMatchObject([{ srcPath }]);
+    expect(outbox.removed).toEqual(removed);
+  });
+
+  it("go with the photo, also those of an edit that ends later", () => {
+    const outbox = outboxWith({ attachments: [edited, picked] });
+    removeAttachment(outbox, 0);
+    removeAttachment(outbox, 0);
+    applyPhotoEdit(outbox, picked, editOf("/second"));
+    expect(outbox.draft.getState().attachments).toEqual([]);
+    expect(outbox.removed).toEqual(["/export", "/source", "/new", "/second"]);
+  });
+});
+
+describe("picking a photo and a video", () => {
+  const assets = [
+    { uri: "file:///a.mov", type: "video/quicktime", duration: 1.2345, width: 4, height: 3 },
+    { uri: "file:///b.png" },
+  ];
+  const video = { mediaKind: "video", srcPath: "/a.mov", durationMs: 1235 };
+  const photo = { mediaKind: "photo", srcPath: "/b.png", mime: "image/jpeg" };
+  const compressed = { ...video, mime: "video/mp4", videoTranscode: "compress" };
+  const original = { ...video, mime: "video/quicktime", videoTranscode: "original", width: 4, height: 3 };
+
+  // The file is not there, so its size cannot be read.
+  function pick(videoAllowOriginal: boolean) {
+    useLimitsStore.setState({ limits: { videoMaxHeight: 720, videoAllowOriginal } as AccountLimits });
+    const sources: Partial<MediaSources> = {
+      pickMedia: async () => ({ assets }),
+      needsCompression: ({ sizeBytes }) => sizeBytes > 1e9,
+    };
+    return pickFromGallery(sources as MediaSources);
+  }
+
+  it("compresses without asking unless the account may send originals", async () => {
+    expect(await pick(false)).toEqual([compressed, photo]);
+  });
+
+  it.each([
+    ["Сжать (рекомендуется)", [compressed, photo]],
+    ["Отправить оригинал", [original, photo]],
+    ["Отмена", [photo]],
+  ])("follows the answer %s", async (answer, expected) => {
+    const picking = pick(true);
+    await waitFor(() => testPlatform.alerts.press(answer));
+    expect(await picking).toEqual(expected);
+  });
+});

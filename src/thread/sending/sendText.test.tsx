@@ -1,0 +1,90 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { aMessage } from "../../../tests/support/messages";
+import { draftMeta } from "../../chatdata/conversations/draftConversation";
+import { chatApi } from "../../engine/chatApi";
+import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { testPlatform } from "../../platform/testing";
+import { createDraftStore, type Draft } from "./draftStore";
+import { sendComposerText } from "./sendText";
+
+// Unless a test says otherwise the engine is the real one, which is not running and so appends nothing.
+vi.mock("../../engine/chatEngine", { spy: true });
+
+const question = aMessage("question", { body: "When?" });
+const another = aMessage("another");
+const alerts = () => testPlatform.alerts.shown.map(({ title, message }) => message ?? title);
+
+function send(prepared: Partial<Draft> & { text: string }, conversationId = "chat") {
+  const draft = createDraftStore();
+  draft.setState(prepared);
+  const outbox = { draft, meta: draftMeta(conversationId, "anna") };
+  return { draft, outbox, done: sendComposerText(outbox, prepared.text) };
+}
+
+beforeEach(() => {
+  testPlatform.reset();
+  vi.resetAllMocks();
+});
+
+describe("sending the composer's text", () => {
+  it("sends it as a reply, and ignores a second press meanwhile", async () => {
+    vi.mocked(sendTextMessage).mockResolvedValue();
+    const { draft, outbox, done } = send({ text: " noon ", replyTarget: question });
+    draft.setState({ text: "next" });
+    await Promise.all([done, sendComposerText(outbox, "next")]);
+
+    const replyTo = { senderId: "anna", msgId: "question", excerpt: "When?" };
+    expect(sendTextMessage).toHaveBeenCalledExactlyOnceWith("chat", "anna", { body: "noon" }, replyTo);
+    expect(draft.getState()).toMatchObject({ text: "next", replyTarget: undefined, sending: false });
+  });
+
+  it("keeps a text that is too long, and says by how much", async () => {
+    const text = "x".repeat(4097);
+    const { draft, done } = send({ text, editTarget: question });
+    await done;
+    expect(draft.getState()).toMatchObject({ text, editTarget: question });
+    expect(alerts()).toEqual([expect.stringContaining("4097 из 4096")]);
+  });
+
+  it.each([
+    ["as it was", {}, { text: "noon", replyTarget: question }],
+    ["before what was typed meanwhile", { text: "or one" }, { text: "noon\nor one", replyTarget: question }],
+    ["without displacing a new reply", { replyTarget: another }, { text: "noon", replyTarget: another }],
+    ["without displacing an edit", { editTarget: another }, { editTarget: another, replyTarget: undefined }],
+  ])("gives back a message that got no row, %s", async (_, meanwhile, expected) => {
+    const { draft, done } = send({ text: "noon", replyTarget: question });
+    expect(draft.getState().text).toBe("");
+    draft.setState(meanwhile);
+    await done;
+    expect(draft.getState()).toMatchObject({ ...expected, sending: false });
+    expect(alerts()).toEqual(["Не удалось выполнить действие"]);
+  });
+
+  it.each([
+    ["leaves a failure to the message's row", "чат не запущен", []],
+    ["tells that the chat is gone", "Чат удалён", ["Чат удалён"]],
+  ])("%s", async (_, reason, expected) => {
+    vi.mocked(sendTextMessage).mockRejectedValue(new Error(reason));
+    const { draft, done } = send({ text: "noon" });
+    await done;
+    expect(draft.getState().text).toBe("");
+    expect(alerts()).toEqual(expected);
+  });
+
+  it("goes back into a failed edit", async () => {
+    vi.mocked(sendEditMessage).mockRejectedValue(new Error("offline"));
+    const { draft, done } = send({ text: "Where?", editTarget: question });
+    await done;
+    expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: question });
+    expect(alerts()).toEqual(["Не удалось выполнить действие"]);
+  });
+
+  it("sends nothing when the conversation cannot be created", async () => {
+    vi.spyOn(chatApi, "resolveDirect").mockRejectedValue(new Error("offline"));
+    const { draft, done } = send({ text: "hello" }, "draft:anna");
+    await done;
+    expect(sendTextMessage).not.toHaveBeenCalled();
+    expect(draft.getState().text).toBe("hello");
+    expect(alerts()).toEqual(["Не удалось открыть чат"]);
+  });
+});
