@@ -47,19 +47,15 @@ async function open(params: Partial<ChatThreadParams> = {}) {
   return { ...view, switchTo };
 }
 
+beforeEach(testPlatform.reset);
 withFreshHistory();
 
 beforeEach(async () => {
-  testPlatform.reset();
   vi.clearAllMocks();
   useAuthStore.setState({ user: authUserFromFull(fullUser("me"), null) });
-  for (const [api, call] of [
-    [chatApi, "getPinnedMessages"],
-    [usersApi, "getUsers"],
-    [presenceApi, "getStatuses"],
-  ]) {
-    vi.spyOn(api as never, call as never).mockRejectedValue(new Error("offline") as never);
-  }
+  vi.spyOn(chatApi, "getPinnedMessages").mockRejectedValue(new Error("offline"));
+  vi.spyOn(usersApi, "getUsers").mockRejectedValue(new Error("offline"));
+  vi.spyOn(presenceApi, "getStatuses").mockRejectedValue(new Error("offline"));
   vi.mocked(advanceReadUpTo).mockImplementation(() => undefined);
   vi.mocked(MessageList).mockImplementation(({ ref }) => {
     useImperativeHandle(ref, () => ({ scrollToMessage }));

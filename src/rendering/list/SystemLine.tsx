@@ -19,7 +19,7 @@ const styles = StyleSheet.create({
     alignItems: "center",
     alignSelf: "center",
     gap: spacing.xs,
-    maxWidth: "90%",
+    marginHorizontal: spacing.lg,
     marginVertical: 6,
   },
   text: { flexShrink: 1, minWidth: 0, textAlign: "center", fontSize: fontSize.xs },

@@ -22,7 +22,6 @@ const useStyles = makeStyles(({ colors }) => ({
     position: "absolute",
     bottom: spacing.xs,
     alignSelf: "center",
-    paddingHorizontal: spacing.sm,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.border,
     borderRadius: radius.pill,

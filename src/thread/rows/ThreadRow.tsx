@@ -115,7 +115,8 @@ function useRowReactions(
 
   return {
     reactions: chips,
-    reactorName: authorName,
+    // The name draws the avatar's initials, and those of "You" would be a stranger's.
+    reactorName: (userId: string) => (userId === self.id ? self.name : authorName(userId)),
     onReactionPress: readOnly ? undefined : react,
     onReactionLongPress: (emoji: string) =>
       actions.current.showReactors(allReactors(chips.filter((chip) => chip.emoji === emoji))),

@@ -1,7 +1,6 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect } from "../fixture";
 import { button } from "./account";
-import { longPress } from "./contacts";
 
 // Each of these starts and ends in an open thread, unless it says otherwise.
 
@@ -21,9 +20,19 @@ export async function sendMessage(page: Page, markup: string): Promise<void> {
   await expect(composer(page)).toBeEmpty();
 }
 
+/** A long press that lasts as long as it must: on a busy machine a fixed time ends as a tap. */
+export async function holdUntilShown(target: Locator, shown: Locator): Promise<void> {
+  const { mouse } = target.page();
+  await target.hover();
+  await mouse.down();
+  await expect(shown).toBeVisible();
+  await mouse.up();
+}
+
 export async function openMessageMenu(page: Page, text: string): Promise<Locator> {
-  await longPress(message(page, text).getByText(text, { exact: true }));
-  return page.getByTestId("message-menu");
+  const menu = page.getByTestId("message-menu");
+  await holdUntilShown(message(page, text).getByText(text, { exact: true }), menu);
+  return menu;
 }
 
 /** `entry` is the label of an action, or one of the quick reactions. */
