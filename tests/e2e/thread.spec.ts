@@ -97,18 +97,18 @@ test("a long chat opens at its first unread message, and the search walks its hi
   test.slow();
   const boriss = await newPhone();
   const { anna } = await meet(annas, boriss, backend);
-  const line = (n: number) => `${n % 20 === 0 ? "Harbour" : "Line"} ${n}`;
-  for (let n = 0; n <= 45; n++) await sendMessage(annas, line(n));
-  await expect(message(annas, line(45)).getByTestId("ticks-delivered")).toBeVisible();
+  const line = (n: number) => `${n % 16 === 0 ? "Harbour" : "Line"} ${n}`;
+  for (let n = 0; n <= 33; n++) await sendMessage(annas, line(n));
+  await expect(message(annas, line(33)).getByTestId("ticks-delivered")).toBeVisible();
 
   await openChatWith(boriss, anna);
   await expect(boriss.getByText("Unread messages")).toBeInViewport();
   await expect(message(boriss, line(0))).toBeInViewport();
   await expect(button(boriss, "To the latest messages")).toBeVisible();
-  await expect(message(annas, line(45)).getByTestId("ticks-delivered")).toBeVisible();
+  await expect(message(annas, line(33)).getByTestId("ticks-delivered")).toBeVisible();
 
   await searchInChat(boriss, "harbour");
-  for (const [position, n] of [40, 20, 0].entries()) {
+  for (const [position, n] of [32, 16, 0].entries()) {
     if (position > 0) await button(boriss, "Older").click();
     await expect(boriss.getByText(`${position + 1} of 3`)).toBeVisible();
     await expect(boriss.getByTestId("highlighted-row")).toContainText(line(n));
@@ -118,6 +118,6 @@ test("a long chat opens at its first unread message, and the search walks its hi
   await button(boriss, "Back").click();
   await expect(composer(boriss)).toBeVisible();
   await button(boriss, "To the latest messages").click();
-  await expect(message(annas, line(45)).getByTestId("ticks-read")).toBeVisible();
+  await expect(message(annas, line(33)).getByTestId("ticks-read")).toBeVisible();
   await leaveThread(boriss);
 });

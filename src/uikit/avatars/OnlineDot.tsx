@@ -1,3 +1,4 @@
+import { t } from "../../foundation/i18n/translate";
 import { makeStyles } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
 
@@ -12,7 +13,9 @@ export function OnlineDot({ avatarSize, ringColor }: { avatarSize: number; ringC
     borderWidth: Math.max(2, Math.round(diameter / 5)),
     borderColor: ringColor,
   };
-  return <View style={[styles.dot, disc]} accessibilityRole="image" accessibilityLabel="в сети" />;
+  return (
+    <View style={[styles.dot, disc]} accessibilityRole="image" accessibilityLabel={t("presence.online")} />
+  );
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -22,11 +22,13 @@ export async function sendMessage(page: Page, markup: string): Promise<void> {
 
 /** A long press that lasts as long as it must: on a busy machine a fixed time ends as a tap. */
 export async function holdUntilShown(target: Locator, shown: Locator): Promise<void> {
-  const { mouse } = target.page();
+  const page = target.page();
+  // A window that is still fading out takes the focus back, which ends the press.
+  await expect(page.locator("[aria-modal]")).toHaveCount(0);
   await target.hover();
-  await mouse.down();
+  await page.mouse.down();
   await expect(shown).toBeVisible();
-  await mouse.up();
+  await page.mouse.up();
 }
 
 export async function openMessageMenu(page: Page, text: string): Promise<Locator> {
