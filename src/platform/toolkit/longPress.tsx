@@ -12,6 +12,26 @@ type OnPress = ((event: GestureResponderEvent) => unknown) | null | undefined;
 /** A mouse event has what handlers read of a press: `pageX`, `pageY` and the target. */
 const asPress = (event: unknown) => event as GestureResponderEvent;
 
+/** A browser makes a click of a finger that lifts, and it would land on what the long press has just opened. */
+export function withoutClickOnLift(onLongPress: OnPress) {
+  if (!onLongPress) return undefined;
+  return (event: GestureResponderEvent) => {
+    if ("type" in event.nativeEvent && event.nativeEvent.type === "touchstart") refuseNextLift();
+    return onLongPress(event);
+  };
+}
+
+function refuseNextLift(): void {
+  const touch = new AbortController();
+  const options = { capture: true, passive: false, signal: touch.signal };
+  const end = (event: Event) => {
+    if (event.type === "touchend" && event.cancelable) event.preventDefault();
+    touch.abort();
+  };
+  // The end of a touch on an element that has gone meanwhile never arrives; the next touch then tells.
+  for (const type of ["touchend", "touchcancel", "touchstart"]) window.addEventListener(type, end, options);
+}
+
 /** What a finger does by resting, a mouse does with its other button and a keyboard with its menu key. */
 export function contextMenuAsLongPress(onLongPress: OnPress) {
   if (!onLongPress) return undefined;
@@ -45,7 +65,7 @@ export function LongPressText({ onPress, onLongPress, ...props }: PressableTextP
       wasLong.current = false;
       const cancel = setTimer(() => {
         wasLong.current = true;
-        onLongPress?.(event);
+        withoutClickOnLift(onLongPress)?.(event);
       }, LONG_PRESS_MS);
       press.current = { x: event.nativeEvent.pageX, y: event.nativeEvent.pageY, cancel };
     },

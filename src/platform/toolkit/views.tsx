@@ -11,7 +11,7 @@ import {
   View as WebView,
 } from "react-native-web";
 import { withAria } from "./aria";
-import { contextMenuAsLongPress } from "./longPress";
+import { contextMenuAsLongPress, withoutClickOnLift } from "./longPress";
 import { withPressLocation, withTouchArea } from "./touchArea";
 
 type Host = ComponentRef<typeof WebView>;
@@ -27,6 +27,7 @@ export const Pressable = forwardRef<Host, PressableProps>(function Pressable(pro
       {...contextMenuAsLongPress(props.disabled ? undefined : props.onLongPress)}
       {...withAria(props)}
       onPress={withPressLocation(onPress ?? undefined)}
+      onLongPress={withoutClickOnLift(props.onLongPress)}
       ref={ref}
     >
       {typeof children === "function"

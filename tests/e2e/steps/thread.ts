@@ -20,15 +20,19 @@ export async function sendMessage(page: Page, markup: string): Promise<void> {
   await expect(composer(page)).toBeEmpty();
 }
 
-/** A long press that lasts as long as it must: on a busy machine a fixed time ends as a tap. */
+/** A finger rests on the target for as long as it must: on a busy machine a fixed time ends as a tap. */
 export async function holdUntilShown(target: Locator, shown: Locator): Promise<void> {
   const page = target.page();
   // A window that is still fading out takes the focus back, which ends the press.
   await expect(page.locator("[aria-modal]")).toHaveCount(0);
-  await target.hover();
-  await page.mouse.down();
+  await target.click({ trial: true });
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + Math.min(width / 2, 20), y: y + height / 2 }];
+  await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
   await expect(shown).toBeVisible();
-  await page.mouse.up();
+  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await touch.detach();
 }
 
 export async function openMessageMenu(page: Page, text: string): Promise<Locator> {
