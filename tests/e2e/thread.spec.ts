@@ -80,7 +80,7 @@ test("two people write, reply, edit, react, pin and delete", async ({ page: anna
     await expect(pinnedBar(annas, "Sure")).toBeVisible();
   });
 
-  await test.step("blocking closes the composer until it is undone", async () => {
+  await test.step("blocking closes the composer on both sides", async () => {
     await chooseInChatMenu(annas, "Block");
     await answerAlert(annas, "Block");
     await expect(button(annas, "Unblock")).toBeVisible();
