@@ -6,7 +6,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { AvatarCache } from "./avatarCache";
 import { cacheDir, readText } from "./files";
-import { type AxiosError, createHttp } from "./http";
+import { type AxiosError, createHttp, requestOf } from "./http";
 import { HubConnectionBuilder, LogLevel } from "./hub";
 import { Messaging } from "./push";
 import { testPlatform } from "./testing";
@@ -43,7 +43,7 @@ it("sends lists as repeated names, and hands back a failed request that can be s
   expect(refused.response).toMatchObject({ status: 401, data: "/api/users?id=1&id=2" });
 
   testPlatform.network.route(API, null);
-  const unanswered = await failure(http.request(refused.config!));
+  const unanswered = await failure(http.request(requestOf(refused)!));
   expect([unanswered.code, unanswered.response]).toEqual(["ERR_NETWORK", undefined]);
 });
 

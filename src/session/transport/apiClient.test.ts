@@ -8,6 +8,7 @@ const RENEWED = ok({ tokens: { accessToken: "access-2", refreshToken: "refresh-2
 async function signedIn() {
   const phone = await scriptedPhone({
     load: async () => ({
+      credentialStore: await import("../../platform/credentialStore"),
       ...(await import("./httpCache")),
       ...(await import("./hooks")),
       ...(await import("./pts")),
@@ -107,6 +108,12 @@ describe("a conditional read", () => {
     await devicesApi.list();
     expect((await devicesApi.list()).data).toEqual(["new"]);
   });
+
+  it("gives up on a server that answers 304 to everything", async () => {
+    const { devicesApi, server } = await signedIn();
+    server.on("account.getAuthorizations", { status: 304 }, { status: 304 }, ok());
+    await expect(devicesApi.list()).rejects.toThrow("304");
+  });
 });
 
 describe("the token refresh", () => {
@@ -196,6 +203,39 @@ describe("the token refresh", () => {
     expect(phone.auth().sessionEndReason).toBeNull();
     expect(await phone.readAccessToken()).toBe(nextUser ? "access-boris" : null);
     expect(await phone.readRefreshToken()).toBe(nextUser && "refresh-boris");
+  });
+
+  it("never carries a call over into the next account", async () => {
+    const phone = await signedIn();
+    const switchAccounts = async () => {
+      await phone.auth().clearAuth();
+      await phone.signIn("boris");
+      return UNAUTHORIZED;
+    };
+    phone.server.on("auth.refreshAuthorization", RENEWED);
+    phone.server.on("account.setPin", switchAccounts, ok());
+    await expect(phone.apiTransport.post("/api/account.setPin", { pin: "4711" })).rejects.toThrow("401");
+    expect(phone.server.calls("account.setPin")).toHaveLength(1);
+  });
+
+  it("does not undo a sign-out that begins while its tokens are being stored", async () => {
+    const phone = await signedIn();
+    const [storing, goOn] = [later(), later()];
+    const { setCredential } = phone.credentialStore;
+    vi.spyOn(phone.credentialStore, "setCredential").mockImplementationOnce(async (...entry) => {
+      storing.resolve();
+      await goOn.promise;
+      return setCredential(...entry);
+    });
+    phone.server.on("auth.refreshAuthorization", RENEWED);
+    const refresh = phone.refreshAuthorizationNow();
+    await storing.promise;
+
+    const signOut = phone.auth().clearAuth({ notifyServer: false });
+    // Long enough for a sign-out that does not wait to get ahead.
+    setTimeout(goOn.resolve, 50);
+    await Promise.all([refresh, signOut]);
+    expect([await phone.readAccessToken(), await phone.readRefreshToken()]).toEqual([null, undefined]);
   });
 
   it("drops the stored session itself when no auth store listens", async () => {

@@ -7,9 +7,11 @@ import {
   type InternalAxiosRequestConfig,
   isAxiosError,
   isCancel,
+  requestOf,
 } from "../../platform/http";
 import { CONFIG_VERSION_HEADER } from "../../wire/constants";
 import { ApiErrorCode } from "../../wire/errors";
+import { ensureAccountScope } from "../account/accountScope";
 import { parseUpgradeRequired } from "../config/updateDecision";
 import { useUpdateStore } from "../config/updateStore";
 import { getHardwareId, HARDWARE_HEADER, needsHardwareId } from "../device/hardwareId";
@@ -23,8 +25,10 @@ import { readAccessToken } from "./tokenStorage";
 
 const REQUEST_TIMEOUT_MS = 15_000;
 
-/** Each flag allows one kind of second attempt only once; they carry over to a re-send. */
+/** These members carry over to a re-send. Each flag allows one kind of second attempt only once. */
 interface ApiRequest extends InternalAxiosRequestConfig {
+  /** Who was signed in at the first attempt. */
+  _caller?: { accountId: string | null };
   _retry?: boolean;
   _endpointRetry?: boolean;
   _skipConditional?: boolean;
@@ -47,6 +51,7 @@ function skipsTokenRefresh(path: string): boolean {
 async function prepare(request: ApiRequest): Promise<ApiRequest> {
   await whenEndpointReady();
   request.baseURL = getApiBaseUrl();
+  request._caller ??= { accountId: await ensureAccountScope() };
   const { headers } = request;
   // A re-sent request brings along the headers of its last attempt, which may be those of an ended session.
   headers.delete(["Authorization", "If-None-Match"]);
@@ -75,6 +80,11 @@ async function applyEtag(response: AxiosResponse): Promise<AxiosResponse> {
   return resend({ ...request, _skipConditional: true });
 }
 
+/** A re-send carries the present token, and would do in one account what was asked for in another. */
+async function hasOutlivedAccount({ _caller }: ApiRequest): Promise<boolean> {
+  return _caller?.accountId !== (await ensureAccountScope());
+}
+
 async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
   const switched = reportNetworkFailure();
   // Anything but a read may have reached the server, and must not be done twice.
@@ -82,7 +92,9 @@ async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<
   return resend({ ...request, _endpointRetry: true });
 }
 
-async function retryWithNewToken(request: ApiRequest): Promise<AxiosResponse> {
+async function retryWithNewToken(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
+  if (request._retry || skipsTokenRefresh(request.url ?? "") || (await hasOutlivedAccount(request)))
+    throw error;
   // A call that only waited for the refresh of another keeps its right to one of its own.
   const startsRefresh = !isRefreshRunning();
   await refreshAfterUnauthorized();
@@ -107,14 +119,12 @@ function noteForbidden(error: unknown): void {
 }
 
 async function recover(error: unknown): Promise<AxiosResponse> {
-  if (!isAxiosError(error) || !error.config || isCancel(error)) throw error;
-  const request: ApiRequest = error.config;
+  const request = requestOf(error);
+  if (!request || isCancel(error)) throw error;
   const status = getStatus(error);
   if (status === undefined) return retryOnOtherOrigin(request, error);
   if (status === 403 && !(await isTokenReplaced(request))) noteForbidden(error);
-  if (status === 401 && !request._retry && !skipsTokenRefresh(request.url ?? "")) {
-    return retryWithNewToken(request);
-  }
+  if (status === 401) return retryWithNewToken(request, error);
   throw error;
 }
 
@@ -130,7 +140,8 @@ function reportSuccess(response: AxiosResponse): AxiosResponse {
 }
 
 function reportFailure(error: unknown): never {
-  const { config: request, response } = isAxiosError(error) ? error : {};
+  const request = requestOf(error);
+  const response = isAxiosError(error) ? error.response : undefined;
   observeConfigVersion(response);
   const upgradeSignal = parseUpgradeRequired(response?.status, response?.data);
   if (upgradeSignal) useUpdateStore.getState().noteUpgradeRequired(upgradeSignal);
@@ -144,11 +155,10 @@ function reportFailure(error: unknown): never {
 /** Without this a call has neither origin nor token: it runs once, before the first call. */
 export function installApiInterceptors(): () => void {
   const { request, response } = apiClient.interceptors;
-  request.use((attempt) => prepare(stampRequest(attempt)));
-  response.use(applyEtag, recover);
-  response.use(reportSuccess, reportFailure);
+  const preparation = request.use((attempt) => prepare(stampRequest(attempt)));
+  const answerSteps = [response.use(applyEtag, recover), response.use(reportSuccess, reportFailure)];
   return () => {
-    request.clear();
-    response.clear();
+    request.eject(preparation);
+    for (const step of answerSteps) response.eject(step);
   };
 }

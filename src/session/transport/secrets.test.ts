@@ -1,0 +1,60 @@
+import { once } from "node:events";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
+import { inspect } from "node:util";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { PRIMARY_ORIGIN, scriptedPhone } from "../../../tests/support/scriptedPhone";
+
+/** All that a console would show to somebody who unfolds everything. */
+const unfolded = (value: unknown) => inspect(value, { depth: null, showHidden: true, maxStringLength: null });
+
+it.each<[string, RequestListener]>([
+  ["a refusal", (_, response) => response.writeHead(500).end()],
+  ["a failed refresh", ({ url }, response) => response.writeHead(url?.includes("refresh") ? 500 : 401).end()],
+  ["a broken connection", ({ socket }) => socket.destroy()],
+])("keeps the secrets of a call out of console, log and analytics after %s", async (_, listener) => {
+  const phone = await scriptedPhone({
+    build: { APPMETRICA_API_KEY: "key" },
+    load: async () => ({
+      ...(await import("../../foundation/diagnostics/analytics")),
+      ...(await import("../../foundation/diagnostics/diagLog")),
+    }),
+  });
+  await phone.signIn("anna");
+
+  // A real server: the errors of a real connection hold far more than scripted ones.
+  const server = createServer(listener).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  onTestFinished(() => server.close().closeAllConnections());
+  phone.testPlatform.http.answer(null);
+  phone.testPlatform.network.route(
+    PRIMARY_ORIGIN,
+    `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+  );
+
+  const printed = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  onTestFinished(() => printed.mockRestore());
+  onTestFinished(phone.initDiagLog());
+  phone.setDiagLogEnabled(true);
+  phone.initAnalytics();
+
+  const calls = [
+    phone.apiTransport.post("/api/account.deletePin", { password: "anna's password" }),
+    phone.apiTransport.get("/api/auth.getLoginTokenStatus", { params: { state: "anna-state" } }),
+  ];
+  for (const outcome of await Promise.allSettled(calls)) {
+    const error = outcome.status === "rejected" ? outcome.reason : expect.unreachable();
+    console.error("[test] the call failed:", error, { error });
+    phone.trackFatal(error, false);
+  }
+  phone.flushDiagLog();
+
+  for (const written of [
+    printed.mock.calls,
+    phone.testPlatform.diagLog.lines,
+    phone.testPlatform.analytics.log,
+  ]) {
+    expect(unfolded(written)).toMatch(/status code|socket hang up/);
+    expect(unfolded(written)).not.toMatch(/access-anna|refresh-anna|anna's password|anna-state/);
+  }
+});
