@@ -46,7 +46,7 @@ export function isGraphemeBoundary(text: string, index: number): boolean {
 }
 
 /** The nearest grapheme boundary at or before `index`. */
-export function graphemeBoundaryAtOrBefore(text: string, index: number): number {
+function graphemeBoundaryAtOrBefore(text: string, index: number): number {
   let boundary = index;
   while (!isGraphemeBoundary(text, boundary)) boundary--;
   return boundary;

@@ -6,7 +6,7 @@ import { useUpdateStore } from "./updateStore";
 
 /** Whether this build must, or should, be updated. */
 export function useUpdateMode(): UpdateDecision {
-  const update = useAppConfigStore((state) => state.config?.update ?? null);
+  const update = useAppConfigStore((state) => state.config.update);
   const upgradeSignal = useUpdateStore((state) => state.upgradeSignal);
   return useMemo(
     () => decideUpdateMode({ build: getAppBuild(), update, upgradeSignal }),

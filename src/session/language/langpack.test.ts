@@ -35,6 +35,14 @@ describe("a language pack", () => {
     expect(phone.server.calls("langpack.getDifference")[0]?.params).toEqual({ lang: "ru", fromVersion: 0 });
   });
 
+  it("takes nothing but texts from the server", async () => {
+    const phone = await phoneWithPack();
+    const strings = { "common.cancel": "стоп", "common.error": 5 };
+    phone.server.on("langpack.getDifference", ok({ version: 7, fromVersion: 5, strings, deleted: [] }));
+    await phone.syncLangpack("ru", { force: true });
+    expect(phone.texts()).toEqual(["стоп", "беда"]);
+  });
+
   it.each([
     ["patched", { version: 7, fromVersion: 5, deleted: [] }, ["стоп", "беда"], 1],
     ["cut down", { version: 7, fromVersion: 5, deleted: ["common.error"] }, ["стоп", "Ошибка"], 1],

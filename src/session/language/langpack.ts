@@ -58,7 +58,11 @@ async function applyStored(lang: string): Promise<LangpackCache | undefined> {
 /** A difference that starts from another version than the stored one is the whole pack. */
 function patchedStrings(stored: LangpackCache | undefined, difference: LanguagePackDifference) {
   const base = stored?.version === difference.fromVersion ? stored.strings : {};
-  const strings = { ...base, ...difference.strings };
+  // Stored, a value that is no text would make `t` throw at every start.
+  const texts = Object.entries(difference.strings).filter(
+    ([, text]) => typeof text === "string" || text === null,
+  );
+  const strings = { ...base, ...Object.fromEntries(texts) };
   for (const key of difference.deleted) delete strings[key];
   return strings;
 }

@@ -1,4 +1,5 @@
 import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { onForeground } from "../../foundation/onForeground";
 import { AppState } from "../../foundation/trackedToolkit";
 import { now, setRepeating } from "../../platform/clock";
 import { reloadAppConfig } from "../config/appConfigStore";
@@ -81,9 +82,7 @@ function forgetOldOrigin(): void {
 export function startEndpointSwitcher(): () => void {
   setNetworkFailureReporter(onNetworkFailure);
   const stopListening = onEndpointChange(forgetOldOrigin);
-  const appState = AppState.addEventListener("change", (state) => {
-    if (state === "active") void maybeReturnToPrimary(true);
-  });
+  const stopWatching = onForeground(() => void maybeReturnToPrimary(true));
   const stopRechecks = setRepeating(() => {
     if (AppState.currentState === "active") void maybeReturnToPrimary(false);
   }, PRIMARY_RECHECK_MS);
@@ -92,7 +91,7 @@ export function startEndpointSwitcher(): () => void {
   return () => {
     setNetworkFailureReporter(null);
     stopListening();
-    appState.remove();
+    stopWatching();
     stopRechecks();
   };
 }

@@ -25,7 +25,7 @@ export class NoRefreshTokenError extends Error {
 }
 
 /** The answer belongs to a session that has ended meanwhile, and says nothing about the present one. */
-export class SessionChangedError extends Error {
+class SessionChangedError extends Error {
   override readonly name = "SessionChangedError";
 
   constructor() {

@@ -1,0 +1,17 @@
+import { expect, it } from "vitest";
+import { setAccountItem, setActiveAccount } from "./accountScope";
+import { useLimitsStore } from "./limitsStore";
+
+it("brings the stored limits back, unless a sign-out came during the read", async () => {
+  const { hydrate, clear } = useLimitsStore.getState();
+  await setActiveAccount("anna");
+  await setAccountItem("account.limits", '{"forwardMaxChats":9}');
+
+  const overtaken = hydrate();
+  clear();
+  await overtaken;
+  expect(useLimitsStore.getState().limits).toBeNull();
+
+  await hydrate();
+  expect(useLimitsStore.getState().limits).toEqual({ forwardMaxChats: 9 });
+});
