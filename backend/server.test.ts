@@ -1,11 +1,12 @@
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, onTestFinished } from "vitest";
 import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
-import { backendPerTest, PASSWORD, type Person, signUp } from "../tests/support/wireClient";
+import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
 import { startBackend } from "./server";
 import { loadState } from "./state/stateFile";
 
@@ -72,23 +73,67 @@ describe("the API", () => {
     });
     expect(headers.get("access-control-allow-origin")).toBe(origin);
     expect((await post("/test/reset", "", { origin })).status).toBe(404);
+
+    const underOtherName = request(`${backend.origin}/test/codes`, {
+      headers: { host: "elsewhere.example" },
+    });
+    expect(await once(underOtherName.end(), "response")).toMatchObject([{ statusCode: 404 }]);
   });
 });
 
 describe("the hub's socket", () => {
   const open = (ticket: string) =>
     new WebSocket(`${backend.origin.replace("http", "ws")}/hub/app?id=${ticket}`);
+  const HANDSHAKE = '{"protocol":"json","version":1}\x1e';
+
+  async function openFor(person: Person) {
+    const { connectionToken } = await (await post("/hub/app/negotiate", "", bearer(person))).json();
+    const socket = open(connectionToken);
+    await once(socket, "open");
+    return { socket, connectionToken };
+  }
 
   it("opens once for a ticket, and nonsense closes it and nothing else", async () => {
     const alice = await signUp(backend, "alice");
-    const { connectionToken } = await (await post("/hub/app/negotiate", "", bearer(alice))).json();
-    const socket = open(connectionToken);
-    await once(socket, "open");
+    const { socket, connectionToken } = await openFor(alice);
     await expect(once(open(connectionToken), "open")).rejects.toThrow("404");
 
-    socket.send('{"protocol":"json","version":1}\x1enonsense\x1e');
+    socket.send(`${HANDSHAKE}nonsense\x1e`);
     await once(socket, "close");
     await (await alice.connect()).invoke("Ping");
+  });
+
+  it("that waited out the end of its session does not get into the next one", async () => {
+    const alice = await signUp(backend, "alice");
+    const { socket } = await openFor(alice);
+    await alice.call("auth.logOut");
+    await signIn(backend, "alice", alice.deviceId);
+
+    socket.send(HANDSHAKE);
+    const outcomes = ["message", "close"].map((event) => once(socket, event).then(() => event));
+    expect(await Promise.race(outcomes)).toBe("close");
+  });
+
+  it("is cut when it asks for far more than it reads", async () => {
+    const alice = await signUp(backend, "alice");
+    const { conversationId } = await alice.call("chat.createGroup", {
+      randomId: "r",
+      title: "g",
+      userIds: [],
+    });
+    for (const letter of "abcdefghij") {
+      const target = { senderId: letter.repeat(1000), msgId: letter.repeat(1000) };
+      await alice.call("chat.updatePinnedMessage", { conversationId, target, scope: "self", pinned: true });
+    }
+    const { socket } = await openFor(alice);
+    const askForPage = JSON.stringify({
+      type: 1,
+      target: "Subscribe",
+      arguments: ["1", 100],
+      invocationId: "1",
+    });
+    socket.send(HANDSHAKE + `${askForPage}\x1e`.repeat(4000));
+    await once(socket, "close");
   });
 });
 

@@ -28,6 +28,7 @@ import { appendUpdate } from "../updates/log";
 import { type Exchange, readInput, sendJson } from "./exchange";
 
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/;
+const LOCAL_HOST = /^(localhost|\[::1\]|127\.[\d.]+)$/;
 
 type Endpoint = (backend: Backend, input: unknown) => unknown;
 
@@ -143,10 +144,14 @@ const endpoints = new Map<string, Endpoint>(
   }),
 );
 
-/** A page of another site, open in a browser on this machine, calls from the loopback address too. */
+/**
+ * A page of another site, open in a browser on this machine, calls from the loopback address too,
+ * and even as the same origin once the site has pointed its own name at that address.
+ */
 function isLocal({ request, url }: Exchange): boolean {
   const { origin = url.origin } = request.headers;
-  return LOOPBACK.test(request.socket.remoteAddress ?? "") && origin === url.origin;
+  const isOwnPage = origin === url.origin && LOCAL_HOST.test(url.hostname);
+  return isOwnPage && LOOPBACK.test(request.socket.remoteAddress ?? "");
 }
 
 export async function serveTestEndpoint(backend: Backend, exchange: Exchange): Promise<void> {

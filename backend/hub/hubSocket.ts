@@ -24,6 +24,8 @@ import {
 const KEEP_ALIVE_MS = 15 * SECOND_MS;
 /** Clients ping too, but a browser lets the timers of a hidden tab fire only once a minute. */
 const SILENCE_LIMIT_MS = 150 * SECOND_MS;
+/** Beyond its backlog. A client that asks and asks without reading would fill the server's memory. */
+const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
   const wasOnline = connectionsOf(backend, account).length > 0;
@@ -43,9 +45,8 @@ function detach({ backend, account, device }: Caller, connection: HubConnection)
   if (connectionsOf(backend, account).length === 0) notePresenceChange(backend, account);
 }
 
-/** The connection belongs to the device, not to the session that opened it: a newer sign-in takes it over. */
-function presentCaller({ backend, device }: Caller): Caller {
-  const caller = callerOf(backend, addressOf(device), device.session?.id);
+function liveCaller({ backend, device }: Caller, sessionId: string | undefined): Caller {
+  const caller = callerOf(backend, addressOf(device), sessionId);
   requireLiveSession(caller, 403);
   return caller;
 }
@@ -55,7 +56,9 @@ function answerInvocation(opener: Caller, connection: HubConnection, message: un
   try {
     if (!isHubMethod(target)) refuse("NOT_FOUND");
     if (bytes > MAX_HUB_MESSAGE_BYTES) refuse("CHAT_PAYLOAD_TOO_LARGE");
-    const result = invokeHubMethod({ ...presentCaller(opener), connection }, target, args);
+    // The connection belongs to the device, not to the session that opened it: a newer sign-in takes it over.
+    const caller = liveCaller(opener, opener.device.session?.id);
+    const result = invokeHubMethod({ ...caller, connection }, target, args);
     if (invocationId !== undefined) connection.write(resultRecord(invocationId, result));
   } catch (error) {
     const refusal = asRefusal(error, opener.backend.log);
@@ -68,17 +71,21 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
   const connection = new HubConnection(socket);
   const silence = setTimeout(() => connection.cut(), SILENCE_LIMIT_MS);
   let keepAlive: NodeJS.Timeout | undefined;
+  let backlogBytes = 0;
 
   function greet(message: unknown) {
     handshake(message);
-    const caller = presentCaller(opener);
+    // Until now the end of its session could not close this socket, which must not live on into the next one.
+    const caller = liveCaller(opener, opener.session.id);
     // In a frame of its own: the client reads what shares the handshake's frame before it counts as connected.
     socket.send(HANDSHAKE_ANSWER);
     keepAlive = setInterval(() => connection.write(PING_RECORD), KEEP_ALIVE_MS);
     attach(caller, connection);
+    backlogBytes = socket.bufferedAmount;
   }
 
   function receive(source: string) {
+    if (socket.bufferedAmount > backlogBytes + MAX_UNREAD_BYTES) refuse("FLOOD_WAIT");
     const message = record(parseJson(source));
     if (!keepAlive) greet(message);
     else if (message.type === MessageType.close) socket.close();

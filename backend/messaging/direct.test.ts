@@ -185,6 +185,17 @@ describe("keys", () => {
     expect((await claim(alice)).bundles[0]).toMatchObject({ ...boris.address, oneTimeKey: { key: "once" } });
     expect((await claim(alice)).bundles[0]).not.toHaveProperty("oneTimeKey");
   });
+
+  it("keeps only the newest of a flood of one-time keys", async () => {
+    const oneTimeKeys = Array.from({ length: 2000 }, (_, index) => ({
+      keyId: `${index}`,
+      key: `key ${index}`,
+    }));
+    await boris.call("e2ee.uploadOneTimeKeys", { oneTimeKeys });
+    const { bundles } = await alice.call("e2ee.claimKeys", { devices: [boris.address] });
+    expect(bundles[0]?.oneTimeKey).toEqual({ key: "key 1999" });
+    expect(await boris.call("e2ee.getStatus")).toMatchObject({ oneTimeKeysLeft: 499 });
+  });
 });
 
 describe("realtime events", () => {

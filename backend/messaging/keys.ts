@@ -7,6 +7,9 @@ import { findDevice, isAdmitted } from "../sessions/devices";
 import type { Account, Device, PublishedKeys } from "../state/account";
 import { appendUpdate } from "../updates/log";
 
+/** Far more than a device remembers. Without a limit, one could make every claim of its keys slow. */
+const MAX_ONE_TIME_KEYS = 500;
+
 export type KeyedDevice = Device & { published: PublishedKeys };
 
 /** Only listed devices are encrypted to and get new envelopes. */
@@ -34,6 +37,7 @@ export function announceKeys(backend: Backend, account: Account): void {
 
 export function addOneTimeKeys({ oneTimeKeys }: PublishedKeys, keys: OneTimeKey[]): void {
   for (const { keyId, key } of keys) oneTimeKeys.set(keyId, key);
+  for (const oldest of [...oneTimeKeys.keys()].slice(0, -MAX_ONE_TIME_KEYS)) oneTimeKeys.delete(oldest);
 }
 
 function takeOneTimeKey({ oneTimeKeys }: PublishedKeys): KeyBundle["oneTimeKey"] {
