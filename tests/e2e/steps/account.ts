@@ -51,7 +51,8 @@ export async function createAccount(page: Page, backend: TestBackend, person: Pe
   await giveConsents(page);
   await button(page, "Continue").click();
   await typeMailedCode(page, backend, person.email);
-  await expect(page.getByText("Welcome to Zuna")).toBeVisible();
+  // The first start makes the keys and the database, which takes long on a busy machine.
+  await expect(page.getByText("Welcome to Zuna")).toBeVisible({ timeout: 60_000 });
 }
 
 export async function closeWelcome(page: Page): Promise<void> {
