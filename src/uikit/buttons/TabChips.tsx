@@ -174,6 +174,6 @@ const useStyles = makeStyles(({ colors }) => ({
   countLabel: { color: colors.muted, fontSize: fontSize.xs, fontWeight: fontWeight.bold },
   selectedCountLabel: { color: colors.onAccent },
 
-  consoleRow: { minHeight: 44, alignItems: "center", gap: spacing.md, paddingHorizontal: spacing.md },
+  consoleRow: { minHeight: 44, alignItems: "center", gap: spacing.md, paddingHorizontal: spacing.lg },
   consoleLabel: { fontSize: fontSize.md },
 }));

@@ -1,4 +1,4 @@
-import { makeStyles, motion } from "../../foundation/theme";
+import { KeepRound, makeStyles, motion } from "../../foundation/theme";
 import { Animated, Pressable, StyleSheet } from "../../foundation/trackedToolkit";
 import { between } from "../motion/animate";
 import { useOnOffTransition } from "../motion/useOnOffTransition";
@@ -18,18 +18,21 @@ export function Toggle({ value, onValueChange, accessibilityLabel }: ToggleProps
   const styles = useStyles();
   const { progress } = useOnOffTransition(value, motion.release);
   const translateX = between(progress, 0, TRACK_WIDTH - TRACK_HEIGHT);
+  // Round in every look: a square thumb cannot be told from the rest of its track.
   return (
-    <Pressable
-      accessibilityRole="switch"
-      accessibilityLabel={accessibilityLabel}
-      accessibilityState={{ checked: value }}
-      hitSlop={0}
-      onPress={() => onValueChange(!value)}
-      style={styles.track}
-    >
-      <Animated.View style={[StyleSheet.absoluteFill, styles.litTrack, { opacity: progress }]} />
-      <Animated.View style={[styles.thumb, { transform: [{ translateX }] }]} />
-    </Pressable>
+    <KeepRound>
+      <Pressable
+        accessibilityRole="switch"
+        accessibilityLabel={accessibilityLabel}
+        accessibilityState={{ checked: value }}
+        hitSlop={0}
+        onPress={() => onValueChange(!value)}
+        style={[styles.track, styles.outlined]}
+      >
+        <Animated.View style={[StyleSheet.absoluteFill, styles.litTrack, { opacity: progress }]} />
+        <Animated.View style={[styles.thumb, !value && styles.outlined, { transform: [{ translateX }] }]} />
+      </Pressable>
+    </KeepRound>
   );
 }
 
@@ -40,15 +43,14 @@ const useStyles = makeStyles(({ colors }) => ({
     padding: THUMB_INSET,
     borderRadius: TRACK_HEIGHT / 2,
     backgroundColor: colors.surfaceMuted,
-    // The muted surface alone barely stands off a panel.
-    boxShadow: `inset 0 0 0 1px ${colors.placeholder}`,
   },
+  // Switched off, neither track nor thumb stands off a panel by its colour.
+  outlined: { boxShadow: `inset 0 0 0 1px ${colors.muted}` },
   litTrack: { borderRadius: TRACK_HEIGHT / 2, backgroundColor: colors.brand },
   thumb: {
     width: TRACK_HEIGHT - 2 * THUMB_INSET,
     height: TRACK_HEIGHT - 2 * THUMB_INSET,
     borderRadius: TRACK_HEIGHT / 2,
     backgroundColor: colors.onAccent,
-    boxShadow: "0 1px 3px rgba(0,0,0,0.35)",
   },
 }));

@@ -22,6 +22,8 @@ export function CheckRow({ status, label, note }: { status: CheckStatus; label: 
       <Mark status={status} />
       <Text
         numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.65}
         style={[
           styles.label,
           status === "running" && styles.running,

@@ -38,6 +38,8 @@ export interface ListRowProps extends SubtitleProps {
   /** "flat" is for a row inside a panel. */
   variant?: "card" | "flat";
   dense?: boolean;
+  /** The texts take as many lines as they need, and the row grows around them. */
+  wraps?: boolean;
   disabled?: boolean;
   testID?: string;
 }
@@ -47,9 +49,12 @@ const LOOKS = {
   console: { ripple: "border", alwaysDense: true },
 } as const;
 
+/** Any larger, and the longest words of a wrapping title would be broken on a narrow phone. */
+const MAX_WRAPPING_TITLE_SCALE = 1.15;
+
 export function ListRow(props: ListRowProps) {
   const { title, titleColor, regularTitle, left, right, chevron, selected, testID } = props;
-  const { onPress, onLongPress, variant = "card", dense = false, disabled = false } = props;
+  const { onPress, onLongPress, variant = "card", dense = false, wraps = false, disabled = false } = props;
   const { colors } = useTheme();
   const look = useVariant(LOOKS);
   const styles = useStyles();
@@ -69,10 +74,11 @@ export function ListRow(props: ListRowProps) {
       <View
         accessibilityRole={isPressable || disabled ? "button" : undefined}
         accessibilityState={{ selected, disabled }}
-        style={styles.texts}
+        style={[styles.texts, wraps && !look.alwaysDense && styles.roomy]}
       >
         <Text
-          numberOfLines={props.titleLines ?? 1}
+          numberOfLines={wraps ? undefined : (props.titleLines ?? 1)}
+          maxFontSizeMultiplier={wraps ? MAX_WRAPPING_TITLE_SCALE : undefined}
           style={[styles.title, regularTitle && styles.regular, { color: titleColor ?? colors.ink }]}
         >
           {title}
@@ -124,12 +130,16 @@ function Subtitle({
   subtitleIcon,
   subtitleTag,
   subtitleTagColor,
-}: SubtitleProps) {
+  wraps,
+}: ListRowProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   if (!subtitle && !subtitleTag) return null;
   return (
-    <Text numberOfLines={subtitleLines} style={[styles.subtitle, { color: subtitleColor ?? colors.muted }]}>
+    <Text
+      numberOfLines={wraps ? undefined : subtitleLines}
+      style={[styles.subtitle, { color: subtitleColor ?? colors.muted }]}
+    >
       {subtitleIcon ? (
         <>
           <View style={styles.subtitleIcon}>{subtitleIcon}</View>{" "}
@@ -165,6 +175,7 @@ const useStyles = makeStyles(({ colors }) => ({
   disabled: { opacity: 0.55 },
   slot: { paddingVertical: 6 },
   texts: { flex: 1, alignSelf: "stretch", justifyContent: "center", gap: 2, paddingVertical: spacing.sm },
+  roomy: { paddingVertical: spacing.md },
   title: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.semibold },
   regular: { fontWeight: fontWeight.regular },
   subtitle: { fontSize: fontSize.sm, lineHeight: lineHeight.sm },

@@ -4,11 +4,16 @@ import { createRoot } from "react-dom/client";
 import { setTimer } from "../../clock";
 import { useLayerAppearance } from "../layerAppearance";
 import { isNode } from "../runtime";
+import { useWindowSettings } from "../windowSettings";
 import { DialogView } from "./DialogView";
 import { useOverlay } from "./state";
 
 /** Screen readers speak a live region's changes only, so it must stand empty for a moment first. */
 const LIVE_REGION_SETTLE_MS = 100;
+
+const FONT_SIZE = 16;
+/** Any larger, and two buttons no longer fit side by side. */
+const MAX_FONT_SCALE = 1.3;
 
 let mounted = false;
 
@@ -22,12 +27,13 @@ export function mountOverlay(): void {
 function Overlay() {
   const { language, dark } = useLayerAppearance();
   const { dialogs, toast, announcement } = useOverlay();
+  const fontSize = useWindowSettings(({ fontScale }) => FONT_SIZE * Math.min(fontScale, MAX_FONT_SCALE));
   const [dialog] = dialogs;
   const [isLive, setLive] = useState(false);
   useEffect(() => setTimer(() => setLive(true), LIVE_REGION_SETTLE_MS), []);
 
   return (
-    <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"}>
+    <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"} style={{ fontSize }}>
       {dialog && <DialogView key={dialog.id} dialog={dialog} />}
       <div aria-live="polite">
         {isLive && toast && (

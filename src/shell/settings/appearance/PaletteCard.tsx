@@ -16,6 +16,9 @@ const PREVIEWS = {
   console: { borderRadius: 2, isOutlined: true },
 };
 
+/** The card does not grow with the type. */
+const MAX_LABEL_SCALE = 1.15;
+
 function paletteLabel(palette: ThemePalette): string {
   return palette === "console" ? t("settings.theme.paletteConsole") : t("settings.theme.paletteZuna");
 }
@@ -36,7 +39,11 @@ export function PaletteCard({ palette, scheme, selected, onPress }: PaletteCardP
       <KeepRound>
         <Preview palette={palette} scheme={scheme} />
       </KeepRound>
-      <Text numberOfLines={1} adjustsFontSizeToFit style={[styles.label, selected && styles.selectedLabel]}>
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={MAX_LABEL_SCALE}
+        style={[styles.label, selected && styles.selectedLabel]}
+      >
         {label}
       </Text>
     </Pressable>
@@ -66,7 +73,7 @@ function Preview({ palette, scheme }: Pick<PaletteCardProps, "palette" | "scheme
 
 const useStyles = makeStyles(({ colors }) => ({
   // Frame and padding add up to the same in both states, so that nothing moves when a card is picked.
-  card: { width: 128, padding: 5, borderWidth: 1, borderColor: colors.border, borderRadius: radius.lg },
+  card: { width: 128, padding: 5, borderWidth: 1, borderColor: colors.border, borderRadius: radius.md },
   selectedCard: { padding: 4, borderWidth: 2, borderColor: colors.brand },
   preview: { height: 92, padding: spacing.sm, justifyContent: "space-between" },
   accent: { width: 36, height: 6, alignSelf: "center" },

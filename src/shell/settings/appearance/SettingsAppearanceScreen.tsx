@@ -82,6 +82,7 @@ function LanguageRow() {
         items={LANGUAGE_CHOICES.map((choice) => ({
           key: choice,
           label: languageLabel(choice),
+          Icon: IconGlobe,
           onPress: () => applyLanguage(choice),
         }))}
         onClose={() => setSheetOpen(false)}

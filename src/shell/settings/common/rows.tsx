@@ -10,16 +10,12 @@ interface SettingsRowProps
   tone?: "brand" | "cta" | "danger";
 }
 
-const UNLIMITED = 0;
-
-/** A setting's words are never cut: its row grows instead. */
 export function SettingsRow({ Icon, tone = "brand", ...row }: SettingsRowProps) {
   const { colors } = useTheme();
   return (
     <ListRow
       variant="flat"
-      titleLines={UNLIMITED}
-      subtitleLines={UNLIMITED}
+      wraps
       left={<IconTile Icon={Icon} color={colors[tone]} iconColor={colors.onAccent} />}
       {...row}
     />

@@ -1,0 +1,69 @@
+import { scenes } from "./stage/scenes";
+
+scenes("settings", async ({ page, app, signUp, press, shoot }) => {
+  await signUp();
+  await app.evaluate(({ testPlatform }) => {
+    testPlatform.build.set("DIAGNOSTICS_MENU", "1");
+    for (const name of ["PRIVACY", "TERMS", "CONSENT"])
+      testPlatform.build.set(`${name}_URL`, "https://zuna.test");
+  });
+  await press("tabs.settings");
+  await shoot("tab", "settings.share.title");
+
+  await press("settings.appearance.title");
+  await shoot("appearance", "settings.wallpaper.subtitle");
+  await press("settings.language.title");
+  await shoot("language", "settings.language.prompt");
+
+  await press("common.cancel", "common.back", "settings.privacy.title");
+  await shoot("privacy", "settings.lastSeen.contacts");
+  await press("settings.lastSeen.title");
+  await shoot("lastSeen", page.getByRole("alertdialog"));
+
+  await press("common.cancel", "common.back", "settings.diag.title");
+  await shoot("diagnostics", "settings.diag.todayBytes");
+});
+
+// The rows that other features bring, with samples in the place of those features.
+scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
+  await signUp();
+  await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }, status) => {
+    const nothing = async () => undefined;
+    setMissingRoutes([]);
+    bindShellPorts({
+      isVendorSetupRelevant: async () => true,
+      mediaSettingsStore: unchanging({ saveToGallery: true, setSaveToGallery: nothing }),
+      phoneBook: {
+        store: unchanging({
+          syncEnabled: true,
+          isSyncing: false,
+          setSyncEnabled: nothing,
+          setLastSyncAt: nothing,
+        }),
+        contactsAccess: async () => "granted",
+        requestContactsPermission: async () => true,
+        revokeConsent: nothing,
+      },
+      premiumStatusLine: () => status,
+      usePremium: () => ({
+        view: {
+          visible: true,
+          active: true,
+          sourceKey: "premium.source.payment",
+          action: "extend",
+          unsupported: false,
+        },
+        busy: false,
+        openCabinet: nothing,
+      }),
+    });
+  }, text("premium.status.activeForever"));
+  await press("tabs.settings");
+  await shoot("tab", "settings.backgroundCalls.title");
+  await press("premium.title");
+  await shoot("premium", "premium.cabinetHint");
+  await press("common.back", "settings.chats.title");
+  await shoot("chats", "backup.none");
+  await press("common.back", "settings.privacy.title");
+  await shoot("privacy", "settings.sync.title");
+});
