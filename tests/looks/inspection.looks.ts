@@ -30,7 +30,7 @@ test("the inspection finds the faults of a sample page, and nothing else", async
     "cut text: “Unbreakable”, broken over two lines",
     "cut text: “too long a hint”, a placeholder",
     "small target: button “a”",
-    "weak contrast: 2.85:1, #999999 on #ffffff",
+    "weak contrast: 2.84:1, #999999 on #ffffff",
     "no name: button “mute”",
   ]);
 });

@@ -1,7 +1,7 @@
 import { Fragment } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontWeight, HERO_TITLE, makeStyles, spacing, useByScreen, useTheme } from "../../foundation/theme";
-import { ScrollView, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import { ScrollView, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import {
   BrandMascot,
@@ -39,7 +39,7 @@ export function WelcomeScreen() {
   return (
     <ScrollView contentContainerStyle={[styles.page, clearOfBars]}>
       <BrandMascot height={mascotHeight} style={styles.mascot} />
-      <Text accessibilityRole="header" style={[styles.title, titleSize]}>
+      <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, titleSize]}>
         {t("welcome.title")}
       </Text>
       <Traits />
@@ -52,7 +52,6 @@ export function WelcomeScreen() {
 
 function Traits() {
   const { colors } = useTheme();
-  const { fontScale } = useWindowDimensions();
   return (
     <Panel>
       {TRAITS.map(({ Icon, color, title, body }, index) => (
@@ -63,8 +62,7 @@ function Traits() {
             left={<IconTile Icon={Icon} color={colors[color]} iconColor={colors.onAccent} size={TILE_SIZE} />}
             title={t(title)}
             subtitle={t(body)}
-            titleLines={2}
-            subtitleLines={fontScale > 1 ? 6 : 4}
+            wraps
           />
         </Fragment>
       ))}

@@ -12,7 +12,7 @@ export function TextLinks({ links, style }: { links: readonly TextLink[]; style?
   const styles = useStyles();
   if (links.length === 0) return null;
   return (
-    <Text style={[styles.line, style]}>
+    <Text textBreakStrategy="balanced" style={[styles.line, style]}>
       {links.map(({ key, title, url }, index) => (
         <Fragment key={key}>
           {index > 0 && " · "}

@@ -1,5 +1,5 @@
 import { type Finding, quote } from "./finding";
-import { lineage, lineBoxes, type ShownText, textsIn } from "./page";
+import { emptyFieldsIn, lineage, lineBoxes, textsIn } from "./page";
 
 type Rgb = number[];
 
@@ -13,32 +13,51 @@ const PICTURES = "svg, img, video, canvas";
 const WHITE: Rgb = [255, 255, 255];
 const LUMINANCE_WEIGHTS = [0.2126, 0.7152, 0.0722];
 
-export function findWeakContrast(layer: Element): Finding[] {
-  return textsIn(layer).flatMap((text) => {
-    const { node, element } = text;
-    // Emoji bring their own colours, and what is disabled is meant to be faint.
-    if (!/[\p{L}\p{N}]/u.test(node.data) || element.closest("[aria-disabled=true], :disabled")) return [];
-    const ground = groundOf(text);
-    if (!ground) return [];
+interface Lettering {
+  text: string;
+  element: Element;
+  box: DOMRect;
+  color: string;
+}
 
-    const { color, fontSize, fontWeight } = getComputedStyle(element);
-    const ink = paint(ground, color, opacityOf(element));
-    const ratio = contrastRatio(ink, ground);
-    const isLarge =
-      Number.parseFloat(fontSize) >= (Number(fontWeight) >= 700 ? LARGE_BOLD_POINTS : LARGE_POINTS);
-    if (ratio >= (isLarge ? MIN_RATIO_OF_LARGE_TEXT : MIN_RATIO)) return [];
-    const subject = `${ratio.toFixed(2)}:1, ${hex(ink)} on ${hex(ground)}`;
-    return { kind: "weak contrast", subject, detail: quote(node.data) };
+export function findWeakContrast(layer: Element): Finding[] {
+  const texts = textsIn(layer).flatMap(({ node, element }) => {
+    const [box] = lineBoxes(node);
+    return box ? { text: node.data, element, box, color: getComputedStyle(element).color } : [];
   });
+  const placeholders = emptyFieldsIn(layer).map((element) => {
+    const { color } = getComputedStyle(element, "::placeholder");
+    return { text: element.placeholder, element, box: element.getBoundingClientRect(), color };
+  });
+  return [...texts, ...placeholders].flatMap((lettering) => judge(lettering) ?? []);
+}
+
+function judge({ text, element, box, color }: Lettering): Finding | undefined {
+  // Emoji bring their own colours, and what is disabled is meant to be faint.
+  if (!/[\p{L}\p{N}]/u.test(text) || element.closest("[aria-disabled=true], :disabled")) return undefined;
+  const ground = groundOf(element, box);
+  if (!ground) return undefined;
+
+  const ink = paint(ground, color, opacityOf(element));
+  const ratio = contrastRatio(ink, ground);
+  if (ratio >= (isLarge(element) ? MIN_RATIO_OF_LARGE_TEXT : MIN_RATIO)) return undefined;
+  return {
+    kind: "weak contrast",
+    subject: `${ratio.toFixed(2)}:1, ${hex(ink)} on ${hex(ground)}`,
+    detail: quote(text),
+  };
+}
+
+function isLarge(element: Element): boolean {
+  const { fontSize, fontWeight } = getComputedStyle(element);
+  return Number.parseFloat(fontSize) >= (Number(fontWeight) >= 700 ? LARGE_BOLD_POINTS : LARGE_POINTS);
 }
 
 /** The colour behind a text; undefined on a picture, which only an eye can judge. */
-function groundOf({ node, element }: ShownText): Rgb | undefined {
-  const [line] = lineBoxes(node);
-  if (!line) return undefined;
+function groundOf(element: Element, box: DOMRect): Rgb | undefined {
   const behind = lineage(element)
     .reverse()
-    .flatMap((outer) => [...earlierSiblings(outer).filter((sibling) => covers(sibling, line)), outer]);
+    .flatMap((outer) => [...earlierSiblings(outer).filter((sibling) => covers(sibling, box)), outer]);
 
   let ground: Rgb | undefined = WHITE;
   for (const view of behind) {
@@ -83,7 +102,8 @@ function luminance(color: Rgb): number {
 
 function contrastRatio(one: Rgb, other: Rgb): number {
   const levels = [one, other].map((color) => luminance(color) + 0.05);
-  return Math.max(...levels) / Math.min(...levels);
+  // Rounded down, so that a near miss does not read as the limit.
+  return Math.floor((100 * Math.max(...levels)) / Math.min(...levels)) / 100;
 }
 
 function hex(color: Rgb): string {

@@ -12,7 +12,7 @@ export function isShown(element: Element): boolean {
 
 /** The dialog on top, or else the whole page. */
 export function frontLayer(): Element {
-  return [...document.querySelectorAll("[aria-modal=true]")].findLast(isShown) ?? document.body;
+  return [...document.querySelectorAll("[aria-modal=true], :modal")].findLast(isShown) ?? document.body;
 }
 
 /** The element itself, then what it lies in. */
@@ -28,6 +28,13 @@ export function textsIn(layer: Element): ShownText[] {
         node instanceof Text && node.data.trim() ? { node, element } : [],
       ),
     );
+}
+
+/** The fields that show their placeholder. */
+export function emptyFieldsIn(layer: Element): HTMLInputElement[] {
+  return [...layer.querySelectorAll("input")].filter(
+    (field) => isShown(field) && field.placeholder && !field.value,
+  );
 }
 
 /** One box for each line on which this stretch of the text stands. */

@@ -12,7 +12,7 @@ import { useOverlay } from "./state";
 const LIVE_REGION_SETTLE_MS = 100;
 
 const FONT_SIZE = 16;
-/** Any larger, and two buttons no longer fit side by side. */
+/** As far as the texts of the app itself grow. */
 const MAX_FONT_SCALE = 1.3;
 
 let mounted = false;
