@@ -15,6 +15,7 @@ const ACCOUNT = "bench";
 const RUNS = 15;
 const SEARCH_PAGE = 30;
 const BATCH = 50;
+const BATCH_RUNS = 40;
 
 /** Medians over a history of that many conversations, through the app's own store and writer. */
 export async function measureHistory(conversationCount: number): Promise<Figure[]> {
@@ -28,7 +29,8 @@ export async function measureHistory(conversationCount: number): Promise<Figure[
   const figures = [await list(history), await firstWindow(history)];
   for (const rank of [600, 100, 10, 1]) figures.push(await search(history, rank));
   figures.push(await search(history, 1, history.conversationIds[0]));
-  for (const spread of [1, 5, BATCH]) figures.push(await incomingBatch(history, spread));
+  figures.push(await queuedMessages());
+  for (const spread of [1, 5, BATCH]) figures.push(...(await incomingBatches(history, spread)));
 
   await useChatStore.getState().clear({ keepDisk: true });
   await deleteDbFor(ACCOUNT);
@@ -77,27 +79,36 @@ async function search({ word }: SampleHistory, rank: number, conversationId?: st
   return { what: `search ${where}, a word with some ${hits.length} hits`, value, unit: "ms", limit: 30 };
 }
 
-/** Mostly the commit: random ids touch pages all over four indexes, and each of them is encrypted anew. */
-async function incomingBatch(
+async function queuedMessages(): Promise<Figure> {
+  const value = await medianMs(3, () => chatDbLazy.getQueuedMessages());
+  return { what: "look for queued messages", value, unit: "ms" };
+}
+
+/**
+ * Mostly the commit: random ids touch pages all over four indexes, and each of them is encrypted anew.
+ * Now and then a batch also has to empty the write-ahead log, which only the mean shows.
+ */
+async function incomingBatches(
   { conversationIds, nextMessage }: SampleHistory,
   spread: number,
-): Promise<Figure> {
-  const batches = Array.from({ length: RUNS }, () =>
+): Promise<Figure[]> {
+  const batches = Array.from({ length: BATCH_RUNS }, () =>
     Array.from({ length: BATCH }, (_, index) => nextMessage(conversationIds[index % spread] ?? "")),
   );
-  const value = await medianMs(RUNS, async (run) => {
+  const startedAt = performance.now();
+  const value = await medianMs(BATCH_RUNS, async (run) => {
     const batch = batches[run] ?? [];
     const stored = await chatWriter.appendIncoming(batch, {
       ingested: batch.map(({ serverId }) => serverId),
     });
     check(stored.length === BATCH, "the batch was not stored");
   });
-  return {
-    what: `write ${BATCH} incoming messages of ${spread} conversation(s)`,
-    value,
-    unit: "ms",
-    limit: 10,
-  };
+  const mean = (performance.now() - startedAt) / BATCH_RUNS;
+  const what = `write ${BATCH} incoming messages of ${spread} conversation(s)`;
+  return [
+    { what, value, unit: "ms", limit: 10 },
+    { what: `${what}, mean`, value: mean, unit: "ms" },
+  ];
 }
 
 function check(holds: boolean, otherwise: string): void {

@@ -82,15 +82,12 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
   let isOpen = true;
 
   async function closeAnd(finish?: () => Promise<void>): Promise<void> {
-    // Once closed, the file may be somebody else's.
-    if (!isOpen && !finish) return;
-    const release = isOpen ? unlock : await lockFile(name);
     isOpen = false;
     try {
       await ask({ kind: "close", handle });
       await finish?.();
     } finally {
-      release();
+      unlock();
     }
   }
 
@@ -102,8 +99,18 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
     },
     transaction: (run) => inTurn(() => runTransaction(handle, run)),
     close: () => inTurn(() => closeAnd()),
-    delete: () => inTurn(() => closeAnd(() => ask({ kind: "delete", file: name }))),
+    // Once closed, the file may be somebody else's.
+    delete: () =>
+      inTurn(() => (isOpen ? closeAnd(() => ask({ kind: "delete", file: name })) : deleteDatabase(name))),
   };
+}
+
+/**
+ * Starting the worker, compiling SQLite and making its files take longer than all the rest of a first open,
+ * and need no key. After a failure here the first open tries again, and reports it.
+ */
+export function warmUpDatabase(): void {
+  void channel({ kind: "start" });
 }
 
 /**
@@ -115,7 +122,7 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
  */
 export async function openDatabase({ name, key }: { name: string; key: string }): Promise<SqlConnection> {
   // Both become part of a text that SQLite parses.
-  if (!/^\w[\w.-]*$/.test(name)) throw new PlatformError("EINVAL", `"${name}" is no name for a database`);
+  checkName(name);
   if (!/^[0-9a-f]{64}$/i.test(key)) throw new PlatformError("EINVAL", "a database key has 64 hex digits");
   const unlock = await lockFile(name);
   try {
@@ -124,4 +131,15 @@ export async function openDatabase({ name, key }: { name: string; key: string })
     unlock();
     throw error;
   }
+}
+
+/** Needs no key, so a file that no longer opens can be removed too. Waits for the close; a missing file is fine. */
+export async function deleteDatabase(name: string): Promise<void> {
+  checkName(name);
+  const unlock = await lockFile(name);
+  await ask({ kind: "delete", file: name }).finally(unlock);
+}
+
+function checkName(name: string): void {
+  if (!/^\w[\w.-]*$/.test(name)) throw new PlatformError("EINVAL", `"${name}" is no name for a database`);
 }

@@ -2,6 +2,7 @@ import { onTestFinished } from "vitest";
 import { createChatDb } from "../../src/chatdata/db/chatDb";
 import { migrateChatSchema } from "../../src/chatdata/db/schema";
 import { installMessageSearch } from "../../src/chatdata/db/search/searchIndex";
+import { installSpeedIndexes } from "../../src/chatdata/db/speedIndexes";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import type { IncomingMessage } from "../../src/chatdata/writer/inputs";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
@@ -19,6 +20,7 @@ export async function openEmptyFile() {
 export async function openTestDb() {
   const connection = await openEmptyFile();
   await migrateChatSchema(connection);
+  await installSpeedIndexes(connection);
   await installMessageSearch(connection);
   const db = createChatDb(connection);
   const insert = async (...messages: ChatMessage[]) => {

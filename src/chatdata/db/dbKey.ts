@@ -1,8 +1,9 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { createSerialQueue } from "../../foundation/async/serialQueue";
 import { getCredential, removeCredential, setCredential } from "../../platform/credentialStore";
+import { deleteDatabase } from "../../platform/database";
 import { randomBytes } from "../../platform/random";
-import { dbKeychainServiceFor } from "../../session/account/accountScope";
+import { dbKeychainServiceFor, dbNameFor } from "../../session/account/accountScope";
 
 const KEY_BYTES = 32;
 
@@ -21,6 +22,8 @@ export function getDbKey(accountId: string): Promise<string> {
   return oneAtATime(async () => {
     const stored = await readDbKey(accountId);
     if (stored) return stored;
+    // A file that has outlived its key can never be read again, and would refuse the new one at every open.
+    await deleteDatabase(dbNameFor(accountId));
     const key = bytesToHex(randomBytes(KEY_BYTES));
     await setCredential(dbKeychainServiceFor(accountId), "chatDbKey", key);
     return key;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { setCredential } from "../../platform/credentialStore";
+import * as database from "../../platform/database";
 import { testPlatform } from "../../platform/testing";
 import {
   clearActiveAccount,
@@ -94,6 +95,17 @@ describe("the active account's database", () => {
     expect(isMessageSearchReady()).toBe(true);
 
     await deleteDbFor("anna");
+    expect(keyOf("anna")).toBeUndefined();
+    expect(await getKv("note")).toBeNull();
+  });
+
+  it("starts anew after a deletion that took the key and left the file", async () => {
+    await setKv("note", "gone");
+    vi.spyOn(console, "warn").mockImplementation(() => undefined);
+    vi.spyOn(database, "deleteDatabase").mockRejectedValueOnce(new Error("busy"));
+
+    await deleteDbFor("anna");
+
     expect(keyOf("anna")).toBeUndefined();
     expect(await getKv("note")).toBeNull();
   });

@@ -1,9 +1,10 @@
-import { openDatabase, type SqlConnection } from "../../platform/database";
+import { deleteDatabase, openDatabase, type SqlConnection } from "../../platform/database";
 import { dbNameFor, requireAccountScope } from "../../session/account/accountScope";
 import { type ChatDb, createChatDb } from "./chatDb";
 import { getDbKey, readDbKey, removeDbKey } from "./dbKey";
 import { migrateChatSchema } from "./schema";
 import { installMessageSearch } from "./search/searchIndex";
+import { installSpeedIndexes } from "./speedIndexes";
 
 interface OpenDb {
   connection: SqlConnection;
@@ -40,12 +41,10 @@ export async function closeDb(): Promise<void> {
 
 /** The key goes even when the file could not be deleted: without it the file is unreadable. */
 export async function deleteDbFor(accountId: string): Promise<void> {
-  const key = await readDbKey(accountId);
-  if (!key) return;
+  if (!(await readDbKey(accountId))) return;
   await closeDb();
   try {
-    const connection = await openDatabase({ name: dbNameFor(accountId), key });
-    await connection.delete();
+    await deleteDatabase(dbNameFor(accountId));
   } catch (error) {
     console.warn("[chat] удаление файла базы не удалось:", error);
   }
@@ -75,12 +74,14 @@ async function openActiveAccount(): Promise<OpenDb> {
   try {
     await connection.execute("PRAGMA journal_mode = WAL");
     await connection.execute("PRAGMA synchronous = NORMAL");
-    await migrateChatSchema(connection);
+    // One commit, where a new file would otherwise make forty.
+    await connection.transaction(migrateChatSchema);
   } catch (error) {
     // A file has one connection at a time: left open, this one would make every later attempt wait for ever.
     await connection.close();
     throw error;
   }
+  await installSpeedIndexes(connection);
   const hasSearch = await installMessageSearch(connection);
   return { connection, hasSearch, db: createChatDb(connection, { isSearchReady: isMessageSearchReady }) };
 }

@@ -168,16 +168,15 @@ export async function migrateChatSchema(connection: SqlRunner): Promise<void> {
   const sql = createSql(connection);
   if (((await sql.number("PRAGMA user_version")) ?? 0) >= SCHEMA_VERSION) return;
 
-  for (const statement of HISTORY_TABLES) await sql.run(statement);
+  await sql.runAll(HISTORY_TABLES);
   await addMissingColumns(sql, "conversations", LATER_CONVERSATION_COLUMNS);
   await addMissingColumns(sql, "messages", LATER_MESSAGE_COLUMNS);
-  for (const statement of SIDE_TABLES) await sql.run(statement);
+  await sql.runAll(SIDE_TABLES);
   await sql.run(`PRAGMA user_version = ${SCHEMA_VERSION}`);
 }
 
 async function addMissingColumns(sql: Sql, table: ChatTable, columns: Record<string, string>) {
   const existing = await columnNames(sql, table);
-  for (const [name, type] of Object.entries(columns)) {
-    if (!existing.includes(name)) await sql.run(`ALTER TABLE ${table} ADD COLUMN ${name} ${type}`);
-  }
+  const missing = Object.entries(columns).filter(([name]) => !existing.includes(name));
+  await sql.runAll(missing.map(([name, type]) => `ALTER TABLE ${table} ADD COLUMN ${name} ${type}`));
 }

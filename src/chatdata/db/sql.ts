@@ -15,6 +15,8 @@ export interface SqlFragment {
 /** The ways in which a statement is run, over a connection or inside a transaction. */
 export interface Sql {
   run(statement: string, params?: SqlParams): Promise<void>;
+  /** In order and in one trip, so one that fails does not keep the next from running. */
+  runAll(statements: readonly string[]): Promise<void>;
   /** Completes with the number of rows that the statement changed. */
   change(statement: string, params: SqlParams): Promise<number>;
   all<T>(read: (row: SqlRow) => T, statement: string, params?: SqlParams): Promise<T[]>;
@@ -35,6 +37,9 @@ export function createSql(runner: SqlConnection | SqlRunner): Sql {
   const sql: Sql = {
     async run(statement, params) {
       await execute(statement, params);
+    },
+    async runAll(statements) {
+      await Promise.all(statements.map((statement) => execute(statement)));
     },
     async change(statement, params) {
       return (await execute(statement, params)).rowsAffected;

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
+import { setActiveAccount } from "../../session/account/accountScope";
+import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { ensureUsers, refreshUser } from "./userLookup";
@@ -48,6 +50,29 @@ it("asks for an unknown user once, even in vain; a refresh asks regardless", asy
   refreshUser("anna");
   await expect.poll(() => useUserDirectoryStore.getState().byId.anna?.displayName).toBe("anna");
   expect([failed, answered]).toEqual([[["anna"]], [["anna"]]]);
+});
+
+it("asks again for the next account, which gets no answer that was meant for the last", async () => {
+  const directory = useUserDirectoryStore.getState;
+  let answerLate = () => {};
+  await setActiveAccount("first");
+  serveCards();
+  ensureUsers(["vera"]);
+  await expect.poll(() => directory().byId.vera).toBeDefined();
+  const lateCard = { id: "late", displayName: "late" } as UserCard;
+  vi.spyOn(usersApi, "getUsers").mockReturnValueOnce(
+    new Promise((resolve) => {
+      answerLate = () => resolve([lateCard]);
+    }),
+  );
+  ensureUsers(["late"]);
+
+  await directory().clear({ keepDisk: true });
+  await setActiveAccount("second");
+  answerLate();
+  ensureUsers(["vera"]);
+
+  await expect.poll(() => Object.keys(directory().byId)).toEqual(["vera"]);
 });
 
 it("keeps the status of a user whom an answer leaves out", async () => {

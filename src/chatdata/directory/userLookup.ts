@@ -1,8 +1,10 @@
+import { getActiveAccount } from "../../session/account/accountScope";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
 
-// Screens ask at every render, so an id is asked once only, even when its request fails.
+// Screens ask at every render, so an id that brought no card is not asked again. One that did is left to the
+// directory: when a sign-out has emptied that, the card is wanted once more.
 const asked = new Set<string>();
 
 /** Fetches, in the background, the cards that the directory lacks. */
@@ -20,5 +22,9 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  useUserDirectoryStore.getState().rememberUsers(await usersApi.getUsers(userIds));
+  const account = getActiveAccount();
+  const cards = await usersApi.getUsers(userIds);
+  for (const { id } of cards) asked.delete(id);
+  // Whom one account knows must not end up in the directory of the next.
+  if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
 }

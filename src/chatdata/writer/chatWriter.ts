@@ -61,8 +61,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
     return commit(
       name,
       async (db) => {
-        const result = await work({ db, now, preview });
-        await db.markAllIngested([ingested ?? []].flat(), now());
+        const [result] = await Promise.all([
+          work({ db, now, preview }),
+          db.markAllIngested([ingested ?? []].flat(), now()),
+        ]);
         return result;
       },
       notify,

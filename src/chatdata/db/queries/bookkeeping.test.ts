@@ -77,6 +77,16 @@ describe("messages that cannot be read yet", () => {
     expect(await db.getUnparsedMessages()).toMatchObject([{ serverId: "s2", payload: "{}" }]);
   });
 
+  it("puts no text into a placeholder that was deleted while it waited for its key", async () => {
+    const { db, insert } = await openTestDb();
+    await insert(message("s1", { serverId: "s1" }));
+    await db.markMessageDeleted("chat", "peer", "s1", "law");
+
+    await db.applyRetroDecrypted("s1", { msgId: "real", kind: "text", body: "hidden" });
+
+    expect(await db.getMessageByServerId("s1")).toMatchObject({ msgId: "real", deleted: true, body: "" });
+  });
+
   it("knows the first megolm index since a time, for 90 days", async () => {
     const { db } = await openTestDb();
     for (const [index, age] of [91, 89, 1].entries()) {

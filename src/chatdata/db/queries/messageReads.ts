@@ -92,8 +92,7 @@ export function messageReads(sql: Sql) {
         limit,
       ]),
 
-    // The plus makes SQLite sort the few that it finds, instead of reading the whole table in time order.
-    getQueuedMessages: () => all("status = 'queued' ORDER BY +sent_at, id"),
+    getQueuedMessages: () => all(`status = 'queued' ${OLDEST_FIRST}`),
 
     /** Media messages are left out: their queue outlives the process. */
     staleSendingTextMessageIds: (myUserId: string) =>

@@ -64,15 +64,18 @@ export function undecryptableQueries(sql: Sql) {
 
     countAllUndecryptable: () => count("TRUE"),
 
-    /** Fills a placeholder. It stays as it was when its sender already has a message with the new id. */
+    /**
+     * Fills a placeholder. It stays as it was when its sender already has a message with the new id, and gets
+     * no text when it has been deleted meanwhile.
+     */
     applyRetroDecrypted: (
       serverId: string,
       message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState">,
     ) =>
       sql.run(
         `UPDATE OR IGNORE messages
-         SET msg_id = ?, kind = ?, body = ?, entities = ?, media_meta = ?, media_state = ?, reply_meta = ?,
-             forward_meta = ?, group_id = ?, unparsed_payload = NULL
+         SET msg_id = ?, kind = ?, body = iif(deleted, '', ?), entities = iif(deleted, NULL, ?), media_meta = ?,
+             media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = NULL
          WHERE server_id = ?`,
         [
           message.msgId,

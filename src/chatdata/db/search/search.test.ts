@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { message, msgIds, openEmptyFile, openTestDb, photo } from "../../../../tests/support/chatDatabase";
 import type { SqlConnection } from "../../../platform/database";
+import type { StoredMessage } from "../../model/message";
 import { type ChatDb, createChatDb } from "../chatDb";
 import type { MessageSearch } from "../queries/search";
 import { migrateChatSchema } from "../schema";
@@ -58,24 +59,49 @@ describe("searching messages", () => {
     expect((await connection.execute("SELECT term FROM terms")).rows).toEqual([{ term: "oeuvre" }]);
   });
 
-  it.each([0, 600])("pages through texts and captions, newest first, before %i older hits", async (older) => {
-    const { db, insert } = await openTestDb();
-    await insert(
-      message("newest", { body: "ёлка", sentAt: 300, conversationId: "other" }),
-      message("first", { body: "Елка" }),
-      message("caption", { body: "ЁЛКА", kind: "media", media: photo() }),
-      message("line", { body: "ёлка", kind: "system" }),
-      message("deleted", { body: "ёлка" }),
-    );
-    await db.markMessageDeleted("chat", "peer", "deleted");
-    const old = Array.from({ length: older }, (_, i) =>
-      message(`old ${i}`, { body: "ёлка", sentAt: 1, conversationId: "other" }),
-    );
-    expect(await db.insertMessagesWithIds(old)).toEqual(old.map((_, i) => 6 + i));
+  it.each([0, 2500])(
+    "pages through texts and captions, newest first, before %i older hits",
+    async (older) => {
+      const { db, insert } = await openTestDb();
+      await insert(
+        message("newest", { body: "ёлка", sentAt: 300, conversationId: "other" }),
+        message("first", { body: "Елка" }),
+        message("caption", { body: "ЁЛКА", kind: "media", media: photo() }),
+        message("line", { body: "ёлка", kind: "system" }),
+        message("deleted", { body: "ёлка" }),
+      );
+      await db.markMessageDeleted("chat", "peer", "deleted");
+      const old = Array.from({ length: older }, (_, i) =>
+        message(`old ${i}`, { body: "ёлка", sentAt: 1, conversationId: "other" }),
+      );
+      expect(await db.insertMessagesWithIds(old)).toEqual(old.map((_, i) => 6 + i));
 
-    expect(await search(db, "ёл", { limit: 2 })).toEqual(["newest", "caption"]);
-    expect(await search(db, "ёл", { before: { sentAt: 100, dbId: 3 }, limit: 1 })).toEqual(["first"]);
-    expect(await search(db, "ёл", { conversationId: "chat" })).toEqual(["caption", "first"]);
+      expect(await search(db, "ёл", { limit: 2 })).toEqual(["newest", "caption"]);
+      expect(await search(db, "ёл", { before: { sentAt: 100, dbId: 3 }, limit: 1 })).toEqual(["first"]);
+      expect(await search(db, "ёл", { conversationId: "chat" })).toEqual(["caption", "first"]);
+    },
+  );
+
+  it.each([
+    ["a rare word", 400],
+    ["a frequent word", 7],
+  ])("pages through every hit of %s in time order, however the messages arrived", async (_, every) => {
+    const { db } = await openTestDb();
+    const history = Array.from({ length: 4500 }, (_, i) =>
+      message(`m${i}`, { body: i % every === 0 ? "ёлка" : "пень", sentAt: (i * 1237) % 1500 }),
+    );
+    await db.insertMessagesWithIds(history);
+    const expected = history.filter(({ body }) => body === "ёлка").sort((a, b) => a.sentAt - b.sentAt);
+
+    for (const conversationId of [undefined, "chat"]) {
+      const found: StoredMessage[] = [];
+      for (let page = 0; page <= expected.length / 100; page++) {
+        found.push(
+          ...(await db.searchMessages({ match: "елка", conversationId, before: found.at(-1), limit: 100 })),
+        );
+      }
+      expect(msgIds(found)).toEqual(msgIds(expected).reverse());
+    }
   });
 
   it("leaves the database usable when the index cannot be built, and builds it the next time", async () => {

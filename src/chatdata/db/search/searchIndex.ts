@@ -25,15 +25,12 @@ async function install(sql: Sql): Promise<void> {
     `CREATE VIRTUAL TABLE IF NOT EXISTS messages_fts
      USING fts5(body, content='messages', content_rowid='id', tokenize='unicode61 remove_diacritics 2')`,
   );
-  // Finds the newest hits of a frequent word without reading all of them.
-  await sql.run("CREATE INDEX IF NOT EXISTS msg_time ON messages (sent_at)");
   const { getKv, setKv } = keyValueQueries(sql);
   const isCurrent = (await getKv(FOLD_VERSION_KEY)) === String(FOLD_VERSION);
 
-  for (const [name, definition] of Object.entries(triggers())) {
-    if (!isCurrent) await sql.run(`DROP TRIGGER IF EXISTS ${name}`);
-    await sql.run(`CREATE TRIGGER IF NOT EXISTS ${name} ${definition}`);
-  }
+  const named = Object.entries(triggers());
+  if (!isCurrent) await sql.runAll(named.map(([name]) => `DROP TRIGGER IF EXISTS ${name}`));
+  await sql.runAll(named.map(([name, definition]) => `CREATE TRIGGER IF NOT EXISTS ${name} ${definition}`));
   if (isCurrent) return;
 
   await sql.run("INSERT INTO messages_fts (messages_fts) VALUES ('delete-all')");

@@ -59,20 +59,27 @@ export async function mergeInto(
   items: readonly ServerConversationItem[],
   options?: MergeOptions,
 ): Promise<ConversationPatch[]> {
+  // All reads travel together, and so do all writes: a list of a thousand must not make a thousand trips.
+  const known = new Map(
+    await Promise.all(items.map(async ({ id }) => [id, await db.getConversation(id)] as const)),
+  );
   const patches: ConversationPatch[] = [];
+  const writes: Promise<void>[] = [];
   for (const item of items) {
-    const local = await db.getConversation(item.id);
+    const local = known.get(item.id);
     const patch = mergeServerItem(local, item, now(), options);
     if (!patch) continue;
     const { meta, changed } = patch;
     if (local) {
-      await db.updateConversationInfo(meta.id, patchOf(meta, changed));
-      if (changed.includes("lastMessageAt")) await db.bumpLastMessageAt(meta.id, meta.lastMessageAt);
+      writes.push(db.updateConversationInfo(meta.id, patchOf(meta, changed)));
+      if (changed.includes("lastMessageAt")) writes.push(db.bumpLastMessageAt(meta.id, meta.lastMessageAt));
     } else {
-      await db.ensureConversation(meta, { lastMessageAt: meta.lastMessageAt });
+      writes.push(db.ensureConversation(meta, { lastMessageAt: meta.lastMessageAt }));
     }
+    known.set(item.id, meta);
     patches.push(patch);
   }
+  await Promise.all(writes);
   return patches;
 }
 

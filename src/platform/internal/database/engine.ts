@@ -29,6 +29,7 @@ export function createEngine(sqlite: Sqlite3Static, volume: Volume): Engine {
   let lastHandle = 0;
 
   function serve(request: Request): Results[keyof Results] {
+    if (request.kind === "start") return;
     if (request.kind === "open") {
       const address = `file:/${request.file}?vfs=multipleciphers-${volume.vfs}`;
       files.set(++lastHandle, new OpenFile(sqlite, address, request.key));

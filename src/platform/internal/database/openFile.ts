@@ -8,6 +8,15 @@ const MAX_CACHED_STATEMENTS = 256;
 /** Some pragmas do their work while they are prepared, and a change of the schema runs only once. */
 const WORTH_CACHING = /^\s*(select|insert|update|delete|replace|with|begin|commit)\b/i;
 
+/**
+ * Half the usual size. Random ids scatter a write over the indexes, a row to a page, and every page that it
+ * touches is decrypted and encrypted whole. Part of the file's format: with another size a file does not open.
+ */
+const PAGE_BYTES = 2048;
+
+/** The usual 4 MB. A longer log is emptied less often, but a page that is left without closing reads all of it at its next start. */
+const MAX_LOG_PAGES = 2000;
+
 /** An unlocked database file and its prepared statements. */
 export class OpenFile {
   private readonly database: Database;
@@ -24,7 +33,8 @@ export class OpenFile {
       // The order matters. "raw:" spares the derivation that a password needs, some 300 ms, and only an
       // exclusive lock lets the write-ahead log work without shared memory.
       this.database.exec(
-        `PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4; PRAGMA key = 'raw:${key}'; PRAGMA locking_mode = exclusive`,
+        `PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4; PRAGMA legacy_page_size = ${PAGE_BYTES};
+         PRAGMA key = 'raw:${key}'; PRAGMA locking_mode = exclusive; PRAGMA wal_autocheckpoint = ${MAX_LOG_PAGES}`,
       );
       // A wrong key shows only when a page is read.
       this.database.exec("SELECT count(*) FROM sqlite_schema");

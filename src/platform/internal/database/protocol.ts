@@ -1,6 +1,7 @@
 export type SqlValue = number | string | null;
 
 export type Request =
+  | { kind: "start" }
   | { kind: "open"; file: string; key: string }
   | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; inTransaction: boolean }
   | { kind: "rollback"; handle: number }
@@ -15,6 +16,7 @@ export interface Table {
 }
 
 export interface Results {
+  start: undefined;
   open: number;
   execute: Table;
   rollback: undefined;

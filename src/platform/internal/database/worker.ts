@@ -20,11 +20,14 @@ interface WorkerFileHandle extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<{ close(): void }>;
 }
 
-async function touchEveryFile(folder: FileSystemDirectoryHandle): Promise<void> {
-  for await (const entry of folder.values()) {
-    if (entry.kind === "directory") await touchEveryFile(entry as FileSystemDirectoryHandle);
-    else (await (entry as WorkerFileHandle).createSyncAccessHandle()).close();
-  }
+async function touchEveryFile(entry: FileSystemHandle): Promise<void> {
+  if (entry.kind === "file") return (await (entry as WorkerFileHandle).createSyncAccessHandle()).close();
+  const children: FileSystemHandle[] = [];
+  for await (const child of (entry as FileSystemDirectoryHandle).values()) children.push(child);
+  const touches = children.map(touchEveryFile);
+  // A failure is told only once all have let go, lest the next attempt meet a hold of our own.
+  await Promise.allSettled(touches);
+  await Promise.all(touches);
 }
 
 /**

@@ -1,0 +1,30 @@
+import { expect, it } from "vitest";
+import { openTestDb } from "../../../tests/support/chatDatabase";
+import { type ChatDb, createChatDb } from "./chatDb";
+
+const SESSION = { conversationId: "chat", senderKey: "key", sessionId: "session", sentAt: 1 };
+
+// Rewording a condition is enough to lose a partial index, and nothing but a long history would show it.
+it.each<[string, (db: ChatDb) => Promise<unknown>]>([
+  ["msg_unsent", (db) => db.getQueuedMessages()],
+  ["msg_unsent", (db) => db.staleSendingTextMessageIds("me")],
+  ["msg_unsent", (db) => db.sendingMediaWithoutRow()],
+  ["msg_unparsed", (db) => db.getUnparsedMessages()],
+  ["msg_media", (db) => db.markMediaDeletedByBlobIds(["blob"])],
+  ["conversation_last_message", (db) => db.findConversationByLastMessage("id")],
+  ["megolm_index_time", (db) => db.recordMegolmIndex({ ...SESSION, index: 0 })],
+])("%s serves %s", async (index, ask) => {
+  const { connection } = await openTestDb();
+  const steps: unknown[] = [];
+  const explaining = createChatDb({
+    async execute(sql, params) {
+      const { rows } = await connection.execute(`EXPLAIN QUERY PLAN ${sql}`, params);
+      steps.push(...rows.map((row) => row.detail));
+      return { rows: [], rowsAffected: 0 };
+    },
+  });
+
+  await ask(explaining);
+
+  expect(steps.join("\n")).toContain(`INDEX ${index}`);
+});

@@ -1,0 +1,32 @@
+import type { SqlConnection } from "../../platform/database";
+import { createSql } from "./sql";
+
+// None of these is part of the file's format, and no answer depends on one. Each spares a query that runs
+// often from reading, and so decrypting, a whole table. They cost a write next to nothing: they either hold
+// few rows, or grow at one end. A partial index serves only a query that spells out its condition.
+const SPEED_INDEXES = {
+  /** The newest hits of a search. */
+  msg_time: "messages (sent_at)",
+  /** What is to be sent again, asked at every connect and whenever a thread gains focus. */
+  msg_unsent: "messages (status, sent_at) WHERE status = 'queued' OR status = 'sending'",
+  msg_unparsed: "messages (id) WHERE unparsed_payload IS NOT NULL",
+  msg_media: "messages (id) WHERE kind = 'media'",
+  /** Asked at every change of a message's status. */
+  conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
+  /** Old rows are pruned at every start, and in the other two at every insert. */
+  ingested_time: "ingested (at)",
+  megolm_index_time: "megolm_indexes (sent_at)",
+  undecryptable_time: "undecryptable (sent_at)",
+};
+
+/** Never fails: on a full disk the history must still open, however slowly. */
+export async function installSpeedIndexes(connection: SqlConnection): Promise<void> {
+  const statements = Object.entries(SPEED_INDEXES).map(
+    ([name, definition]) => `CREATE INDEX IF NOT EXISTS ${name} ON ${definition}`,
+  );
+  try {
+    await createSql(connection).atomically((sql) => sql.runAll(statements));
+  } catch (error) {
+    console.warn("[chat] индексы не построены:", error);
+  }
+}
