@@ -2,8 +2,6 @@ import { expect, it } from "vitest";
 import { openTestDb } from "../../../tests/support/chatDatabase";
 import { type ChatDb, createChatDb } from "./chatDb";
 
-const SESSION = { conversationId: "chat", senderKey: "key", sessionId: "session", sentAt: 1 };
-
 // Rewording a condition is enough to lose a partial index, and nothing but a long history would show it.
 it.each<[string, (db: ChatDb) => Promise<unknown>]>([
   ["msg_unsent", (db) => db.getQueuedMessages()],
@@ -12,7 +10,7 @@ it.each<[string, (db: ChatDb) => Promise<unknown>]>([
   ["msg_unparsed", (db) => db.getUnparsedMessages()],
   ["msg_media", (db) => db.markMediaDeletedByBlobIds(["blob"])],
   ["conversation_last_message", (db) => db.findConversationByLastMessage("id")],
-  ["megolm_index_time", (db) => db.recordMegolmIndex({ ...SESSION, index: 0 })],
+  ["megolm_index_time", (db) => db.pruneMegolmIndexes()],
 ])("%s serves %s", async (index, ask) => {
   const { connection } = await openTestDb();
   const steps: unknown[] = [];

@@ -13,7 +13,7 @@ const SPEED_INDEXES = {
   msg_media: "messages (id) WHERE kind = 'media'",
   /** Asked at every change of a message's status. */
   conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
-  /** Old rows are pruned at every start, and in the other two at every insert. */
+  /** By these, old rows are pruned. */
   ingested_time: "ingested (at)",
   megolm_index_time: "megolm_indexes (sent_at)",
   undecryptable_time: "undecryptable (sent_at)",

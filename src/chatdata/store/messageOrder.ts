@@ -20,14 +20,21 @@ export function isAfter(a: Ordered, b: Ordered): boolean {
 }
 
 export function insertByTime(window: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
-  return window.toSpliced(window.findLastIndex((held) => !isAfter(held, message)) + 1, 0, message);
+  return window.toSpliced(placeOf(window, message), 0, message);
+}
+
+/** Behind its equals. */
+function placeOf(window: readonly ChatMessage[], message: ChatMessage): number {
+  return window.findLastIndex((held) => !isAfter(held, message)) + 1;
 }
 
 /** Does not look for duplicates; `mergeWindow` does. */
 export function mergeByTime(window: ChatMessage[], fresh: readonly ChatMessage[]): ChatMessage[] {
   if (fresh.length === 0) return window;
-  // The sort is stable and finds the runs that are in order already, so this is a plain merge.
-  return [...window, ...fresh].sort(compareMessages);
+  // Arrivals mostly belong at the very end, and what lies before the earliest of them need not be compared.
+  const earliest = fresh.reduce((a, b) => (isAfter(a, b) ? b : a));
+  const place = placeOf(window, earliest);
+  return window.slice(0, place).concat([...window.slice(place), ...fresh].sort(compareMessages));
 }
 
 /** Adds the messages that the window lacks. Those it knows are skipped, never replaced. */

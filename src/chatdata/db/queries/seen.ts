@@ -49,7 +49,7 @@ export function seenQueries(sql: Sql) {
 
     recordMegolmIndex: (record: MegolmIndexRecord) => recordMegolmIndexes([record]),
 
-    /** Reads the whole table, so it is not done with every record. Nobody is told of an expired one meanwhile. */
+    /** Not done with every record: nobody is told of an expired one meanwhile. */
     pruneMegolmIndexes: () =>
       sql.run("DELETE FROM megolm_indexes WHERE sent_at < ?", [now() - MEGOLM_INDEX_RETENTION_MS]),
 
