@@ -34,8 +34,18 @@ export async function measureHistory(conversationCount: number): Promise<Figure[
 
   await useChatStore.getState().clear({ keepDisk: true });
   await deleteDbFor(ACCOUNT);
+  figures.push(await newFile());
   const size = `${(conversationCount * MESSAGES_PER_CONVERSATION) / 1000}k`;
   return figures.map((figure) => ({ ...figure, what: `${size}: ${figure.what}` }));
+}
+
+async function newFile(): Promise<Figure> {
+  const times: number[] = [];
+  for (let run = 0; run < 5; run++) {
+    times.push(await medianMs(1, chatDbHandle));
+    await deleteDbFor(ACCOUNT);
+  }
+  return { what: "make a new account's file, SQLite being started", value: median(times), unit: "ms" };
 }
 
 async function list({ conversationIds }: SampleHistory): Promise<Figure> {

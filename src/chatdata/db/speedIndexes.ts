@@ -10,10 +10,11 @@ const SPEED_INDEXES = {
   /** What is to be sent again, asked at every connect and whenever a thread gains focus. */
   msg_unsent: "messages (status, sent_at) WHERE status = 'queued' OR status = 'sending'",
   msg_unparsed: "messages (id) WHERE unparsed_payload IS NOT NULL",
+  /** The messages among which a deleted blob is looked for. */
   msg_media: "messages (id) WHERE kind = 'media'",
   /** Asked at every change of a message's status. */
   conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
-  /** By these, old rows are pruned. */
+  /** These three find the rows that are old enough to be pruned. */
   ingested_time: "ingested (at)",
   megolm_index_time: "megolm_indexes (sent_at)",
   undecryptable_time: "undecryptable (sent_at)",

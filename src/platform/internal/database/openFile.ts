@@ -14,7 +14,7 @@ const WORTH_CACHING = /^\s*(select|insert|update|delete|replace|with|begin|commi
  */
 const PAGE_BYTES = 2048;
 
-/** The usual 4 MB. A longer log is emptied less often, but a page that is left without closing reads all of it at its next start. */
+/** The usual 4 MB. A longer log is emptied less often, but a tab never closes its file: each start reads the log. */
 const MAX_LOG_PAGES = 2000;
 
 /** An unlocked database file and its prepared statements. */
