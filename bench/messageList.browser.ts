@@ -1,26 +1,14 @@
 // The message list by itself, without the database: how it opens, scrolls and takes older pages.
-import type { Page } from "@playwright/test";
 import { expect, openHarness, test } from "../tests/e2e/fixture";
 import type * as MessageListHarness from "../tests/e2e/harness/messageList.harness";
-import { median, report } from "./report";
+import { reportFrames, threadClock } from "./frames";
+import { report } from "./report";
 
 const NEWEST = 100_000;
 const PAGE = 30;
 const FRAMES = 600;
 /** A hard fling: about three screens a second. */
 const POINTS_A_FRAME = 40;
-/** A frame and a half: one was dropped. */
-const LATE_MS = 25;
-
-/** The processor time of the page's main thread, which unlike the clock does not count a busy machine. */
-async function threadClock(page: Page): Promise<() => Promise<number>> {
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send("Performance.enable");
-  return async () => {
-    const { metrics } = await devtools.send("Performance.getMetrics");
-    return 1000 * (metrics.find(({ name }) => name === "ThreadTime")?.value ?? Number.NaN);
-  };
-}
 
 test("the message list", async ({ page }) => {
   const harness = await openHarness<typeof MessageListHarness>(page, "messageList");
@@ -68,14 +56,5 @@ test("the message list", async ({ page }) => {
     },
     { h: harness, newest: NEWEST, pageSize: PAGE, count: FRAMES, step: POINTS_A_FRAME },
   );
-  const workMs = ((await threadMs()) - before) / FRAMES;
-  const late = frames.filter((ms) => ms > LATE_MS).length;
-  report({
-    what: `message list: median frame, scrolling back through ${pages} pages`,
-    value: median(frames),
-    unit: "ms",
-    limit: 17,
-  });
-  report({ what: "message list: late frames", value: (100 * late) / FRAMES, unit: "%", limit: 5 });
-  report({ what: "message list: processor time a frame", value: workMs, unit: "ms", limit: 16 });
+  reportFrames(`message list, back through ${pages} pages`, frames, (await threadMs()) - before);
 });

@@ -1,20 +1,13 @@
 import { alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
-import {
-  ActivityIndicator,
-  Alert,
-  FlatList,
-  Pressable,
-  Text,
-  View,
-} from "../../../foundation/trackedToolkit";
-import { FullScreenModal } from "../../../uikit/modals/FullScreenModal";
+import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
+import { ActivityIndicator, Alert, FlatList, Text, View } from "../../../foundation/trackedToolkit";
 import { ListRow, SearchField, UserAvatar } from "../../../uikit/UiKit";
 import type { UserCard } from "../../../wire/records";
 import { contactActions } from "../../actions/contactActions";
 import { PanelRow, PERSON_AVATAR_SIZE } from "../PanelRow";
 import { handleOf } from "../personCards";
+import { PickerModal } from "../pick/PickerModal";
 import { RowButton } from "../RowButton";
 import { useUserSearch } from "./useUserSearch";
 
@@ -44,20 +37,7 @@ export function AddContactModal({ visible, onClose }: AddContactModalProps) {
   }
 
   return (
-    <FullScreenModal visible={visible} onRequestClose={close}>
-      <View style={styles.header}>
-        <Text accessibilityRole="header" style={styles.title}>
-          {t("contacts.findTitle")}
-        </Text>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={t("common.close")}
-          onPress={close}
-          style={styles.close}
-        >
-          <Text style={styles.cross}>✕</Text>
-        </Pressable>
-      </View>
+    <PickerModal visible={visible} title={t("contacts.findTitle")} onClose={close}>
       <View style={styles.searchRow}>
         <SearchField
           autoFocus
@@ -81,7 +61,7 @@ export function AddContactModal({ visible, onClose }: AddContactModalProps) {
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={styles.results}
       />
-    </FullScreenModal>
+    </PickerModal>
   );
 }
 
@@ -99,16 +79,6 @@ function FoundUser({ user, onInvite }: { user: UserCard; onInvite(): Promise<voi
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  header: {
-    flexDirection: "row",
-    alignItems: "center",
-    paddingLeft: spacing.lg,
-    paddingRight: spacing.sm,
-    paddingVertical: spacing.sm,
-  },
-  title: { flex: 1, color: colors.ink, fontSize: fontSize.lg, fontWeight: fontWeight.bold },
-  close: { width: 44, height: 44, alignItems: "center", justifyContent: "center" },
-  cross: { color: colors.muted, fontSize: fontSize.lg },
   searchRow: { marginHorizontal: spacing.lg, marginBottom: spacing.md, justifyContent: "center" },
   spinner: { position: "absolute", right: spacing.md },
   results: { paddingBottom: spacing.lg },

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../../foundation/trackedToolkit";
 import type { PinnedBlockPosition } from "../listRules";
@@ -62,11 +62,11 @@ export function RowFrame(props: RowFrameProps) {
   );
 }
 
-/** Lies over the foot of the row before it, and so adds nothing to the height. */
-export function RowDivider({ inBlock }: { inBlock: boolean }) {
+/** Lies over the foot of its list cell, and so adds nothing to the height. */
+export const RowDivider = memo(function RowDivider({ inBlock }: { inBlock: boolean }) {
   const styles = useStyles();
   return <View style={[styles.divider, inBlock && styles.shortDivider]} />;
-}
+});
 
 export const rowText = StyleSheet.create({
   preview: { flex: 1, fontSize: fontSize.sm, lineHeight: lineHeight.sm },

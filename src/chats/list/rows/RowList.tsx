@@ -1,6 +1,6 @@
 import { type ReactElement, useMemo } from "react";
 import { spacing } from "../../../foundation/theme";
-import { FlatList, View } from "../../../foundation/trackedToolkit";
+import { FlatList } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { useVisiblePresence } from "../../presence/useVisiblePresence";
@@ -62,12 +62,12 @@ export function RowList({ rows, hits, chats, searchMode, look, empty, onEndReach
     const block = pinnedBlockPosition(chats, index);
     const isLast = index === rows.length - 1 || index === items.length - 1;
     return (
-      <View>
+      <>
         <Item item={item} block={block} look={look} />
         {!isLast && !block?.last && item.kind !== "hitsHeading" && (
           <RowDivider inBlock={block !== undefined} />
         )}
-      </View>
+      </>
     );
   }
 
