@@ -69,5 +69,5 @@ test("the chat list", async ({ page, backend }) => {
   const beforeMessages = await threadMs();
   for (let chat = 0; chat < MESSAGES; chat++) await harness.evaluate((h, chat) => h.receiveIn(chat), chat);
   const value = ((await threadMs()) - beforeMessages) / MESSAGES;
-  report({ what: "chat list: processor time of a new message", value, unit: "ms", limit: 16 });
+  report({ what: "chat list: processor time to store and show a message", value, unit: "ms", limit: 16 });
 });
