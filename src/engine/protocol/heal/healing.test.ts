@@ -75,6 +75,16 @@ describe("a group message without its key", () => {
     expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);
   });
 
+  it("is asked for at once when its sender is heard from", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("locked", GROUP);
+    await boris.receive(boris.inbox.splice(0).slice(1));
+    await anna.e2ee.resetGroupSession(GROUP);
+    await anna.write("readable", GROUP);
+    await boris.receive();
+    await until(() => expect(anna.inbox).toHaveLength(1));
+  });
+
   it("leaves no placeholder beside a second copy that could be read", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("hello", GROUP);

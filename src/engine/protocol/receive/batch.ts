@@ -38,15 +38,29 @@ export async function commitDeferredAppends(context: ProtocolContext): Promise<r
   }
   const committed = items.length > 0 ? await writeBatch(context, items) : undefined;
   for (const { envelope } of taken) deferredIds.delete(envelope.id);
-  if (epoch === context.epoch) noteOutcome(context, items, committed !== undefined);
+  if (!committed && epoch === context.epoch) {
+    for (const { input } of items) context.unwritten.add(mediaAddress(input));
+  }
   if (!committed || sessionOver(context, epoch, `пачка из ${items.length}`)) return [];
-  for (const { envelope } of items) ackCommitted(context, envelope);
-  nudgeSenders(context, committed);
+  afterCommit(context, items, committed);
   return committed;
 }
 
+/** `committed` are those of the items that were not stored before. */
+export function afterCommit(
+  context: ProtocolContext,
+  items: readonly DeferredAppend[],
+  committed: readonly CommittedIncoming[],
+): void {
+  for (const { envelope, input } of items) {
+    context.unwritten.delete(mediaAddress(input));
+    ackCommitted(context, envelope);
+  }
+  nudgeSenders(context, committed);
+}
+
 /** Who has written is online, so this is the moment to ask again for what is missing of theirs. */
-export function nudgeSenders({ heal }: ProtocolContext, committed: readonly CommittedIncoming[]): void {
+function nudgeSenders({ heal }: ProtocolContext, committed: readonly CommittedIncoming[]): void {
   const readable = committed.filter(({ message, own }) => !own && !isUndecryptablePlaceholder(message));
   const bySender = new Map(
     readable.map(({ message }) => [`${message.conversationId}:${message.senderId}`, message]),
@@ -55,13 +69,6 @@ export function nudgeSenders({ heal }: ProtocolContext, committed: readonly Comm
     heal
       .nudgeOwner(conversationId, senderId)
       .catch((error) => console.warn("[heal] подтолкнуть запросы не удалось:", error));
-  }
-}
-
-function noteOutcome({ unwritten }: ProtocolContext, items: readonly DeferredAppend[], isWritten: boolean) {
-  for (const { input } of items) {
-    if (isWritten) unwritten.delete(mediaAddress(input));
-    else unwritten.add(mediaAddress(input));
   }
 }
 

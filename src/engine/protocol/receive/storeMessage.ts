@@ -6,8 +6,8 @@ import { t } from "../../../foundation/i18n/translate";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
 import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/placeholders";
-import { ackAfterIngested, ackCommitted } from "./acknowledge";
-import { commitDeferredAppends, deferAppend, nudgeSenders } from "./batch";
+import { ackAfterIngested } from "./acknowledge";
+import { afterCommit, commitDeferredAppends, deferAppend } from "./batch";
 import { isMessageEnvelope, type RowContent, rowContentOf } from "./envelopeContent";
 import { COMMAND, type IncomingResult, messageNoticeOf, SKIPPED } from "./incomingResult";
 import type { ReadableEnvelope } from "./openEnvelope";
@@ -143,7 +143,6 @@ async function append(
   }
   const committed = await context.writer.appendIncoming([input], { ingested: [envelope.id] });
   if (sessionOver(context, epoch, `конверт ${envelope.id}`)) return undefined;
-  ackCommitted(context, envelope);
-  nudgeSenders(context, committed);
+  afterCommit(context, [{ ...arrival, input }], committed);
   return committed;
 }

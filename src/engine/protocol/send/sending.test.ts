@@ -37,6 +37,22 @@ describe("sending a message", () => {
   });
 
   it.each([
+    ["goes when that is refused", hubRefusal("CALMDOWN_ACTIVE"), "sent"],
+    ["fails with it when the connection is lost", new HubDisconnectedError(), "failed"],
+  ])("waits for the one before it, and %s", async (_, failure, status) => {
+    const { anna } = await annaAndBoris();
+    const first = holdNextCall(anna.channel.send);
+    const sends = Promise.allSettled([anna.write("first"), anna.write("second")]);
+    await first.called;
+    await anna.write("another chat does not wait", GROUP);
+    expect(await anna.statuses()).toEqual(["sending", "sending"]);
+
+    first.fail(failure);
+    await sends;
+    expect(await anna.statuses()).toEqual(["failed", status]);
+  });
+
+  it.each([
     ["a peer without keys", DIRECT, hubRefusal("E2EE_PEER_NOT_ENABLED"), "queued", false],
     ["the same refusal in a group", GROUP, hubRefusal("E2EE_PEER_NOT_ENABLED"), "failed", true],
     ["a lost connection", DIRECT, new HubDisconnectedError(), "failed", true],
@@ -278,6 +294,7 @@ describe("queued messages", () => {
   it.each([
     ["stay in order while the peer has no keys", hubRefusal("E2EE_PEER_NOT_ENABLED"), ["queued", "queued"]],
     ["stay when the connection drops", new HubDisconnectedError(), ["queued", "queued"]],
+    ["stay when the socket is closing", "WebSocket is not in the OPEN state", ["queued", "queued"]],
     ["fail one by one for any other reason", hubRefusal("CHAT_CLOSED"), ["failed", "sent"]],
   ])("%s", async (_, refusal, statuses) => {
     const { anna } = await queuedForBoris("one", "two");
