@@ -10,11 +10,10 @@ import {
   newUser,
 } from "../tests/support/messengers";
 import { signUp } from "../tests/support/wireClient";
-import { watchEventLoop } from "./messaging/eventLoop";
-import { BACKLOG, reportCatchUp, reportRate, sampleTexts, secondsOf } from "./messaging/figures";
+import { BACKLOG, reportRate, reportSeconds, sampleTexts, secondsOf } from "./messaging/figures";
 
 // Both phones and the backend share one thread here, and the storage lies in memory: these are figures of
-// the code's own cost. messaging.browser.ts adds the disk.
+// the code's own cost. messaging.browser.ts adds the disk, and has an event loop of its own to watch.
 
 const LIVE_MESSAGES = 1000;
 
@@ -64,11 +63,10 @@ it.each([
   }
   anna.kill();
 
-  const stopWatching = watchEventLoop();
   const seconds = await secondsOf(() => {
     boris.goOnline();
     return untilTaken(boris, chat, LIVE_MESSAGES + BACKLOG);
   });
-  reportCatchUp(`Node, catching up on ${BACKLOG} in ${where}`, seconds, stopWatching());
+  reportSeconds(`Node, catching up on ${BACKLOG} in ${where}`, seconds);
   expect(await boris.bodies(chat)).toEqual([...live, ...backlog]);
 });

@@ -1,6 +1,9 @@
 import { expect, test } from "../tests/e2e/fixture";
 import { directChat, newMessenger, storedBodies, userIdOf, write } from "../tests/e2e/steps/messaging";
-import { BACKLOG, reportCatchUp, reportRate, sampleTexts, secondsOf } from "./messaging/figures";
+import { HOLD_LIMIT_MS, type Holds } from "./messaging/eventLoop";
+import { BACKLOG, reportRate, reportSeconds, sampleTexts, secondsOf } from "./messaging/figures";
+import { traceTasks } from "./messaging/threadTime";
+import { report } from "./report";
 
 const LIVE_MESSAGES = 300;
 
@@ -17,7 +20,8 @@ test("messaging between two profiles on disk, behind the list of chats", async (
   const launch = () => playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
   const profiles = [await launch(), await launch()] as const;
   const anna = await newMessenger(await profiles[0].newPage(), backend, "Anna");
-  const boris = await newMessenger(await profiles[1].newPage(), backend, "Boris");
+  const borisPage = await profiles[1].newPage();
+  const boris = await newMessenger(borisPage, backend, "Boris");
   const direct = await directChat(anna, boris);
   const group = await anna.evaluate((app, id) => app.createGroup([id]), await userIdOf(boris));
 
@@ -38,18 +42,36 @@ test("messaging between two profiles on disk, behind the list of chats", async (
 
   await boris.evaluate((app) => app.setOnline(false));
   const half = sampleTexts(BACKLOG / 2);
-  await Promise.all([write(anna, direct, half), write(anna, group, half)]);
+  await anna.evaluate((app, [chats, bodies]) => Promise.all(chats.map((chat) => app.pourOut(chat, bodies))), [
+    [direct, group],
+    half,
+  ] as const);
   await profiles[0].close();
 
+  const stopTracing = await traceTasks(borisPage);
   const stopWatching = await boris.evaluateHandle((app) => app.watchEventLoop());
   const seconds = await secondsOf(async () => {
     await boris.evaluate((app) => app.setOnline(true));
     await taken(LIVE_MESSAGES + BACKLOG);
   });
   const holds = await stopWatching.evaluate((stop) => stop());
-  reportCatchUp(`Chromium, catching up on ${BACKLOG}, half of them direct`, seconds, holds);
+  reportSeconds(`Chromium, catching up on ${BACKLOG}, half of them direct`, seconds);
+  reportThreads(holds, await stopTracing());
 
   expect(await storedBodies(boris, direct)).toEqual([...live, ...half]);
   expect(await storedBodies(boris, group)).toEqual(half);
   await profiles[1].close();
 });
+
+function reportThreads({ longestMs, overLimit }: Holds, tasks: Map<string, number[]>): void {
+  const ofPage = tasks.get("CrRendererMain") ?? [];
+  const ofDatabase = tasks.get("DedicatedWorker thread") ?? [];
+  const seconds = (times: number[]) => times.reduce((sum, ms) => sum + ms, 0) / 1000;
+  const longestTaskMs = ofPage.reduce((longest, ms) => Math.max(longest, ms));
+  const limit = HOLD_LIMIT_MS;
+  report({ what: "  processor time of the page", value: seconds(ofPage), unit: "s" });
+  report({ what: "  processor time of the database's worker", value: seconds(ofDatabase), unit: "s" });
+  report({ what: "  processor time of the page's longest task", value: longestTaskMs, unit: "ms", limit });
+  report({ what: "  longest hold of the event loop, by the clock", value: longestMs, unit: "ms", limit });
+  report({ what: `  holds of more than ${limit} ms, by the clock`, value: overLimit, unit: "times" });
+}

@@ -1,6 +1,5 @@
 import { availableParallelism, loadavg } from "node:os";
 import { report } from "../report";
-import { HOLD_LIMIT_MS, type Holds } from "./eventLoop";
 
 export const BACKLOG = 10_000;
 
@@ -17,10 +16,8 @@ export function reportRate(what: string, count: number, seconds: number): void {
   report({ what: `${what} (${load()})`, value: count / seconds, unit: "a second" });
 }
 
-export function reportCatchUp(what: string, seconds: number, { longestMs, overLimit }: Holds): void {
+export function reportSeconds(what: string, seconds: number): void {
   report({ what: `${what} (${load()})`, value: seconds, unit: "s" });
-  report({ what: "  the event loop's longest hold", value: longestMs, unit: "ms", limit: HOLD_LIMIT_MS });
-  report({ what: `  holds of more than ${HOLD_LIMIT_MS} ms`, value: overLimit, unit: "times" });
 }
 
 const load = () => `load ${loadavg()[0]?.toFixed(0)} on ${availableParallelism()} cores`;

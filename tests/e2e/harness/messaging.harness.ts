@@ -2,7 +2,8 @@ import { useChatStore } from "../../../src/chatdata/chatData";
 import { chatDbLazy } from "../../../src/chatdata/db/handle";
 import { contactActions } from "../../../src/chats/actions/contactActions";
 import { groupActions } from "../../../src/chats/actions/groupActions";
-import { sendTextMessage } from "../../../src/engine/chatEngine";
+import { encodeTextEnvelope } from "../../../src/content/envelope/encode";
+import { sendPreparedEnvelope, sendTextMessage } from "../../../src/engine/chatEngine";
 import { isConnected } from "../../../src/engine/hub/appHub";
 import { uuid } from "../../../src/platform/random";
 import { testPlatform } from "../../../src/platform/testing";
@@ -26,6 +27,19 @@ export const createGroup = (userIds: string[]) => groupActions.create(uuid(), "G
 
 export async function write(chat: string, bodies: readonly string[]): Promise<void> {
   for (const body of bodies) await sendTextMessage(chat, conversation(chat)?.peerUserId, { body });
+}
+
+/** The same for whoever receives them, and much quicker: the writer keeps no rows. */
+export async function pourOut(chat: string, bodies: readonly string[]): Promise<void> {
+  for (const body of bodies) {
+    const id = uuid();
+    await sendPreparedEnvelope(
+      chat,
+      conversation(chat)?.peerUserId,
+      id,
+      encodeTextEnvelope(chat, { body }, id),
+    );
+  }
 }
 
 export async function storedBodies(chat: string): Promise<string[]> {
