@@ -66,11 +66,15 @@ describe("a backlog", () => {
     expect(writes).toHaveBeenCalledTimes(3);
   });
 
-  it("that a reconnect delivers again behind itself is taken in once", async () => {
+  it("that reconnects deliver again and again is taken in once", async () => {
     const { anna, boris } = await annaAndBoris();
-    await sendRaw(anna, ...Array.from({ length: 70 }, (_, n) => text(`m${n}`)));
-    const results = kindsOf(await boris.receive([...boris.inbox, ...boris.inbox.toReversed()]));
-    expect(results).toEqual([...Array(70).fill("text"), ...Array(70).fill("duplicate")]);
+    await sendRaw(anna, ...Array.from({ length: 50 }, (_, n) => text(`m${n}`)));
+    // The last copies are looked at while their originals wait in the batch, and handled after its write.
+    const [early, late] = [boris.inbox.slice(0, 25), boris.inbox.slice(25)];
+    const results = kindsOf(await boris.receive([...early, ...early, ...late, ...early]));
+    expect(results).toEqual(
+      ["text", "duplicate", "text", "duplicate"].flatMap((kind) => Array(25).fill(kind)),
+    );
   });
 
   it("is written sooner when its first message has waited a second", async () => {
