@@ -12,6 +12,7 @@ import {
   user,
 } from "../../tests/support/shellState";
 import { t } from "../foundation/i18n/translate";
+import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
@@ -137,6 +138,18 @@ it.each([
   await settle(() => markBootstrapStarting("anna"));
   await setCalls(ringing);
   expect(document.body.textContent).toMatch(text);
+});
+
+it("keeps the keyboard away from whatever an overlay covers", async () => {
+  const isCovered = (text: string) => screen.getByText(text).closest("[inert]") !== null;
+  const contactsDisclosurePrompt = create(() => ({ visible: false }));
+  bindShellPorts({ contactsDisclosurePrompt });
+  expect(isCovered("Чаты")).toBe(false);
+
+  await settle(() => useBootstrapStore.setState({ phase: "failed" }));
+  expect(["Чаты", "Войти офлайн"].map(isCovered)).toEqual([true, false]);
+  await settle(() => contactsDisclosurePrompt.setState({ visible: true }));
+  expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
 });
 
 it("builds its screens anew in a new language", async () => {

@@ -2,7 +2,9 @@ import { useEffect } from "react";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
 import { setAppearance } from "../platform/appearance";
+import { InertView } from "../platform/inertView";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
+import { useStore } from "../platform/store";
 import { useLanguageStore } from "../session/language/languageStore";
 import { AppNavigator } from "./navigation/AppNavigator";
 import { ActiveCallLayer, type CallScreens } from "./overlays/ActiveCallLayer";
@@ -10,6 +12,7 @@ import { BootstrapScreen } from "./overlays/BootstrapScreen";
 import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
 import { UpdateGate } from "./overlays/UpdateGate";
 import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
+import { shellPorts } from "./startup/ports/shellPorts";
 import { useAppServices } from "./startup/useAppServices";
 import { callTakesScreen, useCalls } from "./useCalls";
 
@@ -32,6 +35,8 @@ function Screens({ callScreens }: { callScreens?: CallScreens }) {
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall } = calls;
+  const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
+  const showsDisclosure = useStore(shellPorts.contactsDisclosurePrompt, (state) => state.visible);
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
@@ -41,8 +46,12 @@ function Screens({ callScreens }: { callScreens?: CallScreens }) {
   // Texts are looked up while drawing, so new texts need a new tree.
   return (
     <View key={`${language}:${packRev}`} style={[styles.root, { backgroundColor: colors.background }]}>
-      <AppNavigator />
-      {isBootstrapBusy && !callTakesScreen(calls) && <BootstrapScreen />}
+      <InertView inert={showsDisclosure || Boolean(activeCall && callScreens)} style={styles.root}>
+        <InertView inert={showsBootstrap} style={styles.root}>
+          <AppNavigator />
+        </InertView>
+        {showsBootstrap && <BootstrapScreen />}
+      </InertView>
       <ContactsDisclosureHost />
       <UpdateGate callBusy={Boolean(activeCall || incomingCall || incomingGroupCall)} />
       {activeCall && callScreens && <ActiveCallLayer call={activeCall} screens={callScreens} />}

@@ -89,7 +89,7 @@ test("recovers a password, which then signs in on another phone", async ({ page,
   await expect(field(page, "Account email")).toHaveValue(anna.email);
   await button(page, "Get code").tap();
   await typeMailedCode(page, backend, anna.email);
-  await field(page, "Password").tap();
+  await expect(field(page, "Repeat password")).toBeVisible();
   await enter(page, anna.password, anna.password);
   await expectSignedIn(page);
 
@@ -104,7 +104,7 @@ test("asks for the account's PIN before a recovery signs in", async ({ page, bac
   await expect(field(page, "Account email")).toBeFocused();
   await enter(page, anna.email);
   await typeMailedCode(page, backend, anna.email);
-  await field(page, "Password").tap();
+  await expect(field(page, "Repeat password")).toBeVisible();
   await enter(page, "battery staple", "battery staple");
 
   await expect(field(page, "Zuna PIN")).toBeFocused();

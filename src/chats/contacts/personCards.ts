@@ -1,8 +1,7 @@
 import type { DirectoryEntry } from "../../chatdata/directory/directoryEntry";
+import { t } from "../../foundation/i18n/translate";
 import type { ContactEntry } from "../../wire/contacts";
 import { type ContactNames, knownName } from "./displayNames";
-
-export const UNKNOWN_USER_NAME = "Без имени";
 
 /** A person as lists show them. */
 export interface PersonCard {
@@ -22,7 +21,7 @@ export function buildContactCards(
     const card = lookup(userId);
     return {
       userId,
-      displayName: knownName({ card, bookName: names[userId] }) ?? UNKNOWN_USER_NAME,
+      displayName: knownName({ card, bookName: names[userId] }) ?? t("common.noName"),
       userName: card?.userName || null,
       avatarId: card?.avatarId || null,
       isDeleted: card?.isDeleted ?? false,

@@ -9,6 +9,7 @@ import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import type { AppConfig } from "../../session/config/appConfig";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useUpdateStore } from "../../session/config/updateStore";
+import { setMissingRoutes } from "../routes";
 import { bindShellPorts } from "../startup/ports/shellPorts";
 import { BootstrapScreen } from "./BootstrapScreen";
 import { ContactsDisclosureHost } from "./ContactsDisclosureHost";
@@ -41,6 +42,14 @@ it("the bootstrap's card tells how the required steps stand, and offers a way on
   await settle(useBootstrapStore.getState().markStalled);
   await press("Войти офлайн");
   expect(useBootstrapStore.getState().phase).toBe("ready");
+});
+
+it("the bootstrap's card ticks off no feature that this version lacks", () => {
+  const done = { status: "done", required: false } as const;
+  useBootstrapStore.setState({ steps: { phonebook: done, avatars: done, serviceChat: done } });
+  setMissingRoutes(["ServiceChat"]);
+  renderThemed(<BootstrapScreen />);
+  expect(["Телефонная книга", "Аватары", "Системный чат"].map(shows)).toEqual([false, true, false]);
 });
 
 describe("the update gate", () => {

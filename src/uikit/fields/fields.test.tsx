@@ -31,6 +31,13 @@ describe("a one-time code", () => {
     for (const change of changes) type("Код подтверждения", change);
     expect(onComplete.mock.calls.flat()).toEqual(completed);
   });
+
+  it("does not take the focus back from the field of the page that it has opened", () => {
+    renderThemed(<Code onComplete={vi.fn()} />);
+    renderThemed(<TextField label="Пароль" autoFocus />);
+    act(() => void vi.advanceTimersByTime(400));
+    expect(document.activeElement).toBe(input("Пароль"));
+  });
 });
 
 describe("the PIN cells", () => {

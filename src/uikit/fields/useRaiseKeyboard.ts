@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect } from "react";
+import { TextInput } from "../../foundation/trackedToolkit";
 import { setTimer } from "../../platform/clock";
 import type { TextFieldRef } from "./TextField";
 
@@ -20,7 +21,10 @@ export function useRaiseKeyboard(
   useEffect(() => {
     if (!autoFocus || disabled) return;
     input.current?.focus();
-    return setTimer(raise, SECOND_TRY_MS);
+    return setTimer(() => {
+      // A pasted code may have opened the next page by now, whose own field must keep the focus.
+      if (input.current?.isFocused() || !TextInput.State.currentlyFocusedField()) raise();
+    }, SECOND_TRY_MS);
   }, [input, autoFocus, disabled, raise]);
 
   return raise;

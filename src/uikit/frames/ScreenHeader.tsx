@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { useIsConnecting } from "../../chatdata/connection/connectionStore";
 import { makeStyles, spacing } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { InertView } from "../../platform/inertView";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { SearchField, type SearchFieldProps } from "../fields/SearchField";
 import { Appear } from "../motion/Appear";
@@ -25,12 +26,13 @@ export function ScreenHeader({ title, right, connecting, search }: ScreenHeaderP
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const isConnecting = useIsConnecting();
+  const isSearching = search !== undefined;
   return (
     <View style={[styles.header, { marginTop: top }]}>
-      <View aria-hidden={search !== undefined} style={styles.row}>
+      <InertView inert={isSearching} aria-hidden={isSearching} style={styles.row}>
         <ConnectingTitle title={title} connecting={connecting ?? isConnecting} />
         {right}
-      </View>
+      </InertView>
       {search && <HeaderSearch {...search} />}
     </View>
   );

@@ -68,4 +68,4 @@ function Glyph({ color, size, drawing: { line, solid, struck } }: IconProps & { 
 }
 
 /** Unlike a view, a bare drawing gives way to a long text beside it, and lies under positioned siblings. */
-export const UNSHRINKABLE = { flexShrink: 0, position: "relative" } as const;
+const UNSHRINKABLE = { flexShrink: 0, position: "relative" } as const;

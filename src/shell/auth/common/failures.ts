@@ -8,12 +8,20 @@ import {
 } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
+import { isAxiosError } from "../../../platform/http";
 import { DEFAULT_RETRY_AFTER_SEC } from "../../../session/signIn/recoveryRules";
 import type { SignInNavigation } from "../../../session/signIn/signInNavigation";
 
 export const isRateLimited = (error: unknown) => getStatus(error) === 429;
 export const isForbidden = (error: unknown, code: string) =>
   getStatus(error) === 403 && isApiError(error, code);
+
+/** What was typed is called wrong only when the server has refused it, not when it could not be checked. */
+export function verdictOn(error: unknown, wrongInputText: string): string {
+  const status = getStatus(error);
+  if (status !== undefined && status < 500) return wrongInputText;
+  return t(status === undefined && isAxiosError(error) ? "auth.noConnection" : "auth.checkFailed");
+}
 
 export function alertWait(error: unknown, title = t("auth.tooManyAttemptsTitle")): void {
   Alert.alert(title, t("auth.waitAndRetry", { seconds: getRetryAfter(error, DEFAULT_RETRY_AFTER_SEC) }));

@@ -1,4 +1,5 @@
 import { formatUntil } from "../../../foundation/format/dates";
+import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
 import { PressableScale } from "../../../uikit/UiKit";
@@ -7,10 +8,8 @@ import { Note } from "../common/Note";
 import { Page } from "../common/Page";
 import { PageHeading } from "../common/PageHeading";
 
-const SUPPORT_HINT = "По вопросам разблокировки обращайтесь в службу поддержки";
 const NOT_GIVEN = "—";
 
-/** Like the moderator's reason that it quotes, this page is in Russian whatever the interface language. */
 export function BlockedScreen() {
   const navigation = useAuthNavigation();
   const { reason, blockedUntil } = useRouteParams<"Blocked">();
@@ -20,18 +19,18 @@ export function BlockedScreen() {
       <Text aria-hidden allowFontScaling={false} style={styles.sign}>
         🚫
       </Text>
-      <PageHeading title="Аккаунт заблокирован" danger />
+      <PageHeading title={t("auth.blocked.title")} danger />
       <View style={styles.card}>
-        <Fact label="Причина:" value={reason || NOT_GIVEN} />
-        <Fact label="Срок блокировки:" value={blockTerm(blockedUntil)} />
+        <Fact label={t("auth.blocked.reason")} value={reason || NOT_GIVEN} />
+        <Fact label={t("auth.blocked.term")} value={blockTerm(blockedUntil)} />
       </View>
-      <Note>{SUPPORT_HINT}</Note>
+      <Note>{t("auth.blocked.support")}</Note>
       <PressableScale
         accessibilityRole="button"
         onPress={() => navigation.popTo("Login")}
         style={styles.back}
       >
-        <Text style={styles.backTitle}>Назад</Text>
+        <Text style={styles.backTitle}>{t("common.back")}</Text>
       </PressableScale>
     </Page>
   );
@@ -40,7 +39,7 @@ export function BlockedScreen() {
 function blockTerm(blockedUntil: string | undefined): string {
   if (!blockedUntil) return NOT_GIVEN;
   const endsAt = Date.parse(blockedUntil);
-  return `До ${Number.isNaN(endsAt) ? "" : formatUntil(endsAt)}`;
+  return t("auth.blocked.until", { time: Number.isNaN(endsAt) ? "" : formatUntil(endsAt) });
 }
 
 function Fact({ label, value }: { label: string; value: string }) {

@@ -8,7 +8,7 @@ import { AuthStep } from "../../../uikit/UiKit";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
 import { useAuthNavigation, useRouteParams } from "../../routes";
 import { CodeForm } from "../common/CodeForm";
-import { alertResendFailure, reportRefusal } from "../common/failures";
+import { alertResendFailure, reportRefusal, verdictOn } from "../common/failures";
 import { useMailedCode } from "../common/useMailedCode";
 
 /** For a refused resend that names no wait of its own. */
@@ -23,7 +23,7 @@ export function ExternalLinkOtpScreen() {
     length: EMAIL_CODE_LENGTH,
     timeout: otpResendCooldownSec,
     verify: handleVerify,
-    onFailure: (error) => reportRefusal(error, navigation, t("auth.codeInvalid")),
+    onFailure: (error) => reportRefusal(error, navigation, verdictOn(error, t("auth.codeInvalid"))),
     onIncomplete: () => Alert.alert(t("common.error"), t("auth.enterSixDigitCode")),
   });
 

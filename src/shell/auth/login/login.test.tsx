@@ -57,7 +57,9 @@ describe("the login screen", () => {
     await waitFor(() => expect(button("Войти").disabled).toBe(false));
   });
 
-  it.each([
+  it.each<[ScriptedAnswer, string, string]>([
+    ["network", "Ошибка входа", "Нет связи с сервером"],
+    [{ status: 502, data: "Bad Gateway" }, "Ошибка входа", "Что-то пошло не так"],
     [refusal(429, "FLOOD_WAIT", { retryAfter: 0 }), "Слишком много попыток", "Подождите 60 сек."],
     [refusal(429, "PRIMARY_SWITCH_LIMIT_EXCEEDED", { retryAfter: 7 }), "Ошибка входа", "Подождите 7 сек."],
     [ok({ type: "auth.fromTheFuture" }), "Ошибка входа", "Обновите приложение"],

@@ -26,7 +26,7 @@ export function formatPingError(error: unknown): string {
   const code = nativeCodeOf(error);
   const lines = [
     message,
-    code && `Код: ${code}`,
+    code && t("auth.errorCode", { code }),
     status && `HTTP ${status}`,
     typeof data === "string" ? data : JSON.stringify(data ?? undefined),
   ];

@@ -7,7 +7,7 @@ import { applyExternalResponse } from "../../../session/signIn/authResult";
 import { recoveryEmailPrefill } from "../../../session/signIn/recoveryRules";
 import type { AuthNavigation } from "../../routes";
 import { type BusyFlag, whileBusy } from "../common/busyFlag";
-import { alertWait, isForbidden, isRateLimited, reportRefusal } from "../common/failures";
+import { alertWait, isForbidden, isRateLimited, reportRefusal, verdictOn } from "../common/failures";
 import { useForm } from "../common/useForm";
 
 export type SignIn = ReturnType<typeof useSignIn>;
@@ -38,7 +38,7 @@ export function useSignIn(navigation: AuthNavigation, { loading, setLoading }: B
         { text: t("auth.cantSignIn"), onPress: openRecovery },
       ]);
     } else {
-      reportRefusal(error, navigation, t("auth.wrongCredentials"), title);
+      reportRefusal(error, navigation, verdictOn(error, t("auth.wrongCredentials")), title);
     }
   }
 

@@ -7,6 +7,7 @@ import { AuthStep, InlineNotice } from "../../../uikit/UiKit";
 import { useAuthNavigation } from "../../routes";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
+import { verdictOn } from "../common/failures";
 import { useMailedCode } from "../common/useMailedCode";
 import { alertRecoveryFailure, leaveRecovery } from "./recoveryAlerts";
 
@@ -23,7 +24,8 @@ function RecoveryCodeStep({ draft }: { draft: RecoveryDraft }) {
     length,
     timeout,
     verify,
-    onFailure: (error) => alertRecoveryFailure(error, t("auth.codeInvalid"), "code", navigation),
+    onFailure: (error) =>
+      alertRecoveryFailure(error, verdictOn(error, t("auth.codeInvalid")), "code", navigation),
   });
   const { setCode } = entry;
 

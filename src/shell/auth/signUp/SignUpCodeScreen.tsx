@@ -10,7 +10,7 @@ import { useAuthNavigation } from "../../routes";
 import { markWelcomePending } from "../../welcome/welcomeFlag";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
-import { alertFailure, alertResendFailure } from "../common/failures";
+import { alertFailure, alertResendFailure, verdictOn } from "../common/failures";
 import { useMailedCode } from "../common/useMailedCode";
 import { consentOnWire } from "../legal/consent";
 import { type SignUpDraft, useSignUpDraftStore } from "./signUpDraft";
@@ -30,7 +30,7 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
     length,
     timeout,
     verify: async (code) => enterNewAccount(await createAccount(draft, code), draft),
-    onFailure: (error) => alertFailure(error, t("auth.codeInvalid")),
+    onFailure: (error) => alertFailure(error, verdictOn(error, t("auth.codeInvalid"))),
   });
 
   async function handleResend(): Promise<void> {
