@@ -1,3 +1,5 @@
+import type { Page } from "@playwright/test";
+import { PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
 import { button, field, newPerson, signUp } from "./steps/account";
 
@@ -42,4 +44,39 @@ test("a page that slides in does not widen the layout, and the browser's back bu
   await expect(field(page, "Login")).toHaveCount(0);
   await page.evaluate(() => history.back());
   await expect(field(page, "Login")).toBeEditable();
+});
+
+/** The names of the controls on which the focus stops, going round forwards and then backwards. */
+async function tabStops(page: Page): Promise<string[]> {
+  const names = new Set<string>();
+  for (const key of [...Array(6).fill("Tab"), ...Array(6).fill("Shift+Tab")]) {
+    await page.keyboard.press(key);
+    const controls = await page.locator(":is(button, input, [role=button], [role=tab]):focus").all();
+    for (const control of controls) names.add(await control.innerText());
+  }
+  return [...names].sort();
+}
+
+test("the Tab key stays on a failed bootstrap's card", async ({ page, backend }) => {
+  const { userName } = newPerson("Anna");
+  await signUpOnWire(backend, userName);
+  await page.route("**/api/contacts.*", (route) => route.abort());
+  await page.goto("/");
+  await field(page, "Login").fill(userName);
+  await field(page, "Password").fill(PASSWORD);
+  await button(page, "Sign in").click();
+
+  await expect(button(page, "Retry")).toBeVisible({ timeout: 60_000 });
+  expect(await tabStops(page)).toEqual(["Continue offline", "Retry"]);
+});
+
+test("the Tab key stays on the page that demands an update", async ({ page }) => {
+  await page.route("**/api/help.getAppConfig*", async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, json: { config: { update: { minBuild: 1e9 } } } });
+  });
+  await page.goto("/");
+
+  await expect(button(page, "Update")).toBeVisible();
+  expect(await tabStops(page)).toEqual(["Update"]);
 });
