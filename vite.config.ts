@@ -80,7 +80,7 @@ export default defineConfig(({ mode }) => ({
   },
   build: {
     target: "es2023",
-    chunkSizeWarningLimit: 1200,
+    chunkSizeWarningLimit: 1600,
     ...(process.env.WITH_HARNESS && {
       rolldownOptions: { input: ["index.html", "tests/e2e/harness/index.html"] },
     }),

@@ -1,10 +1,11 @@
-import { announce, appPort, failIfPortTaken, launchBackend, stopOnSignal } from "./lib/backend.mjs";
+import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
 
 const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|test/|web-auth|build-values\\.js)";
 
 await setUp();
+await requireFreePort();
 const backend = await launchBackend({ port: 0 });
 
 const { createServer } = await import("vite");
@@ -17,10 +18,7 @@ const pages = await createServer({
     proxy: { [BACKEND_PATHS]: { target: backend.origin, ws: true } },
   },
 });
-await pages.listen().catch((error) => {
-  // Vite reports a taken port in words only.
-  failIfPortTaken(/already in use/.test(error.message) ? { code: "EADDRINUSE" } : error, appPort);
-});
+await pages.listen();
 
 stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
 announce(`http://127.0.0.1:${appPort}`);

@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { fail, must, root, run } from "./commands.mjs";
@@ -26,10 +28,17 @@ function buildValuesFromEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => BUILD_VALUE_NAMES.includes(name)));
 }
 
-export function failIfPortTaken(error, port) {
-  if (error.code === "EADDRINUSE")
-    fail(`Port ${port} is in use: stop what runs there, or set PORT to another.`);
-  throw error;
+/** Asked before anything is built: the port's holder may be another Zuna, which serves from the same folder. */
+export async function requireFreePort() {
+  const probe = createServer();
+  await once(probe.listen(appPort, "127.0.0.1"), "listening").catch(({ code }) =>
+    fail(
+      code === "EADDRINUSE"
+        ? `Port ${appPort} is in use: stop what runs there, or set PORT to another.`
+        : `Port ${appPort} cannot be opened (${code}): set PORT to another.`,
+    ),
+  );
+  await once(probe.close(), "close");
 }
 
 /** Node 20 does not run TypeScript, so the backend is bundled first. */
@@ -45,7 +54,7 @@ export async function launchBackend({ port, pages }) {
     buildValues: buildValuesFromEnvironment(),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
     log: console.log,
-  }).catch((error) => failIfPortTaken(error, port));
+  });
 }
 
 /** Ctrl-C can arrive twice, from the terminal and from npm; the second must not cut the saving short. */
