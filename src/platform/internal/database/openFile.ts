@@ -8,15 +8,6 @@ const MAX_CACHED_STATEMENTS = 256;
 /** Some pragmas do their work while they are prepared, and a change of the schema runs only once. */
 const WORTH_CACHING = /^\s*(select|insert|update|delete|replace|with|begin|commit)\b/i;
 
-/**
- * Half the usual size. Random ids scatter a write over the indexes, a row to a page, and every page that it
- * touches is decrypted and encrypted whole. Part of the file's format: with another size a file does not open.
- */
-const PAGE_BYTES = 2048;
-
-/** The usual 4 MB. A longer log is emptied less often, but a tab never closes its file: each start reads the log. */
-const MAX_LOG_PAGES = 2000;
-
 /** An unlocked database file and its prepared statements. */
 export class OpenFile {
   private readonly database: Database;
@@ -32,9 +23,10 @@ export class OpenFile {
     try {
       // The order matters. "raw:" spares the derivation that a password needs, some 300 ms, and only an
       // exclusive lock lets the write-ahead log work without shared memory.
+      // Pages keep their 4 KB. Smaller ones are quicker to encrypt, but the browser's files have sectors of
+      // that size, and SQLite then writes every page of a sector when one has changed.
       this.database.exec(
-        `PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4; PRAGMA legacy_page_size = ${PAGE_BYTES};
-         PRAGMA key = 'raw:${key}'; PRAGMA locking_mode = exclusive; PRAGMA wal_autocheckpoint = ${MAX_LOG_PAGES}`,
+        `PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4; PRAGMA key = 'raw:${key}'; PRAGMA locking_mode = exclusive`,
       );
       // A wrong key shows only when a page is read.
       this.database.exec("SELECT count(*) FROM sqlite_schema");
