@@ -9,7 +9,7 @@ import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
-import { advanceReadUpTo } from "../engine/chatEngine";
+import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
 import { testPlatform } from "../platform/testing";
 import { MessageList } from "../rendering/list/MessageList";
 import type { MessageListHandle } from "../rendering/list/messageListProps";
@@ -91,6 +91,20 @@ describe("the conversation on screen", () => {
 
     expect(route().params).toMatchObject({ conversationId: "real" });
     expect(typed()).toBe("hello");
+  });
+
+  it("still knows whom a mention means after the search has taken the composer's place", async () => {
+    vi.mocked(sendTextMessage).mockResolvedValue();
+    await open();
+    type("[Vera](zuna://user/vera), look");
+    await press("Меню чата");
+    await press("Поиск");
+    await press("Закрыть");
+    expect(typed()).toBe("@Vera, look");
+
+    await press("Отправить");
+
+    expect(vi.mocked(sendTextMessage).mock.lastCall?.[2].entities).toMatchObject([{ userId: "vera" }]);
   });
 
   it("leaves a deleted chat, but closes no screen that lies over it", async () => {

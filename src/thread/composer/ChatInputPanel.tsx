@@ -26,7 +26,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   const input = useRef<StyledTextInputHandle>(null);
   const draft = useDraft(props.draft, props.onDraftChange, input);
   const typing = useTyping(draft);
-  const mentions = useMentions(draft, props.mentionCandidates);
+  const mentions = useMentions(draft, props);
   const voice = useVoiceRecording(props);
   const formatting = useFormatting(draft, input, voice.progress !== undefined);
 

@@ -16,6 +16,8 @@ export interface ChatInputPanelProps {
   /** Gets the draft with its mentions written as links. */
   onSend(text: string): void;
   sending: boolean;
+  /** The composer goes, and with it its memory of whom the labels mean: here is the draft with links. */
+  onPutAway?(text: string): void;
 
   editTarget: ChatMessage | null;
   onCancelEdit(): void;

@@ -58,6 +58,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
         onDraftChange={changeDraft}
         onSend={send}
         sending={sending}
+        onPutAway={(linked) => thread.draft.setState({ text: linked })}
         editTarget={editTarget ?? null}
         onCancelEdit={cancelEdit}
         replyTarget={replyTarget ?? null}

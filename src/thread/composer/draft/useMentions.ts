@@ -11,10 +11,14 @@ import {
   insertMention,
   type MentionCandidate,
 } from "../../../rendering/mentions/mentionCandidates";
+import type { ChatInputPanelProps } from "../composerProps";
 import type { Draft } from "./useDraft";
 
 /** In the draft a mention is only "@" and a label; whom each label means is remembered here. */
-export function useMentions(draft: Draft, candidates: readonly MentionCandidate[] | null) {
+export function useMentions(
+  draft: Draft,
+  { mentionCandidates: candidates, onPutAway }: Pick<ChatInputPanelProps, "mentionCandidates" | "onPutAway">,
+) {
   const placed = useRef<DraftMention[]>([]);
 
   // Mentions arrive as links with a message to edit, a draft given back, or a paste.
@@ -26,6 +30,12 @@ export function useMentions(draft: Draft, candidates: readonly MentionCandidate[
     draft.editAndMoveCaret(collapsed);
   });
   useLayoutEffect(() => collapseLinks(draft.text), [draft.text]);
+
+  const expandedDraft = () => expandDraftMentions(draft.latest().text, placed.current);
+  const putAway = useEffectEvent(() => {
+    if (placed.current.length > 0) onPutAway?.(expandedDraft());
+  });
+  useEffect(() => () => putAway(), []);
 
   const active = candidates?.length ? activeMentionQuery(draft.text, draft.selection.start) : null;
   const query = active?.query;
@@ -54,6 +64,6 @@ export function useMentions(draft: Draft, candidates: readonly MentionCandidate[
     isListExpanded,
     expandList: () => setListExpanded(true),
     pick,
-    expandedDraft: () => expandDraftMentions(draft.latest().text, placed.current),
+    expandedDraft,
   };
 }
