@@ -23,6 +23,7 @@ it.each([
   [1080, 1920, 320],
   [1000, 100, 120],
   [1920, 1080, 132],
+  [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 176],
 ])("a picture of %s by %s is %i high", (width, height, boxHeight) => {
   expect(computePhotoBubbleSize(width, height, 234)).toEqual({ width: 234, height: boxHeight });
 });

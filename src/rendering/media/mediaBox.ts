@@ -38,8 +38,9 @@ export function computePhotoBubbleSize(
   return { width: boxWidth, height: roundWithin(boxWidth / ratio, MIN_HEIGHT, MAX_HEIGHT) };
 }
 
+/** The sizes are the sender's word, and may be anything up to infinity. */
 function isLength(pixels: number | undefined): pixels is number {
-  return pixels !== undefined && pixels > 0;
+  return pixels !== undefined && pixels > 0 && Number.isFinite(pixels);
 }
 
 function roundWithin(value: number, min: number, max: number): number {

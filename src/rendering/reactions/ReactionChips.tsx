@@ -68,7 +68,9 @@ export function ReactionChips(props: ReactionChipsProps) {
             onPress={onPress && (() => onPress(chip.emoji))}
             onLongPress={onLongPress && (() => onLongPress(chip.emoji))}
           >
-            <Text style={[styles.emoji, { color: look.fg }]}>{chip.emoji}</Text>
+            <Text numberOfLines={1} style={[styles.emoji, { color: look.fg }]}>
+              {chip.emoji}
+            </Text>
             <Face chip={chip} look={look} nameOf={nameOf} />
           </Chip>
         );
@@ -159,7 +161,8 @@ const styles = StyleSheet.create({
   },
   bracketed: { gap: 2 },
   pressed: { opacity: 0.6 },
-  emoji: { fontSize: fontSize.md },
+  // A peer may call any short text an emoji, line breaks included.
+  emoji: { maxWidth: 3 * fontSize.md, fontSize: fontSize.md },
   count: { fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
   // The pill's narrow right inset suits a round avatar; digits need as much room as the emoji has.
   countInPill: { paddingRight: spacing.xs },

@@ -55,6 +55,17 @@ describe("links", () => {
   });
 });
 
+it.each([
+  ["list items", "- a\n".repeat(5000)],
+  ["empty lines in a list", `- a${"\n".repeat(13_000)}b`],
+  ["codes", "1234 ".repeat(5000)],
+  ["addresses", "www.a ".repeat(4000)],
+])("shows a flood of %s whole, but as plain text", (_, body) => {
+  const { container } = renderThemed(<RichText body={body} />);
+  expect(container.textContent).toBe(body);
+  expect(container.getElementsByTagName("*").length).toBeLessThan(10);
+});
+
 it("names a mention as written until the directory knows better", () => {
   const onMentionPress = vi.fn();
   renderThemed(<RichText {...fromMarkdown("[Аня](zuna://user/anna)")} onMentionPress={onMentionPress} />);

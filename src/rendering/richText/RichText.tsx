@@ -1,8 +1,15 @@
 import { Component, type ReactNode, useEffect, useMemo } from "react";
 import { ensureUsers } from "../../chatdata/directory/userLookup";
 import type { RichBlock } from "../../content/rich/blocks";
+import { segmentLines } from "../../content/rich/lines";
 import type { RichSegment } from "../../content/rich/segments";
-import { hasListLines, splitRichLines, type TextEntity, toRichBlocks } from "../../content/richText";
+import {
+  hasListLines,
+  type RichTextValue,
+  splitRichLines,
+  type TextEntity,
+  toRichBlocks,
+} from "../../content/richText";
 import { fontSize, spacing, useTheme } from "../../foundation/theme";
 import { StyleSheet, Text, type TextStyle, View } from "../../foundation/trackedToolkit";
 import { bubbleTone } from "../chrome/tone";
@@ -11,6 +18,12 @@ import { drawSegments, type SegmentSetting } from "./segments";
 
 /** Fixed, so that an emoji from a taller font does not push its line apart. */
 const LINE_HEIGHT_EM = 1.32;
+
+/**
+ * Every link, code and line of a list is a view. One message has room for thirteen thousand, which would
+ * freeze the thread for seconds whenever it is opened.
+ */
+const MAX_PIECES = 1000;
 
 export interface RichTextProps {
   body: string;
@@ -73,14 +86,27 @@ function PlainBody(props: RichTextProps) {
 function RichTextBody(props: RichTextProps) {
   const { body, entities } = props;
   const setting = useTextSetting(props);
-  const blocks = useMemo(() => toRichBlocks({ body, entities }), [body, entities]);
+  const blocks = useMemo(() => drawableBlocks({ body, entities }), [body, entities]);
 
   useEffect(() => {
-    const userIds = mentionedIds(blocks);
+    const userIds = mentionedIds(blocks ?? []);
     if (userIds.length > 0) ensureUsers(userIds);
   }, [blocks]);
 
+  if (!blocks) return <PlainBody {...props} />;
   return blocks.map((block, index) => <Block key={index} block={block} setting={setting} />);
+}
+
+/** Undefined for a text of too many pieces. */
+function drawableBlocks(text: RichTextValue): RichBlock[] | undefined {
+  const blocks = toRichBlocks(text);
+  return blocks.reduce((sum, block) => sum + piecesOf(block), 0) <= MAX_PIECES ? blocks : undefined;
+}
+
+function piecesOf(block: RichBlock): number {
+  if (block.kind === "codeblock") return 1;
+  const { segments } = block;
+  return segments.length + (hasListLines(segments) ? segmentLines(segments).length : 0);
 }
 
 function Block({ block, setting }: { block: RichBlock; setting: TextSetting }) {
