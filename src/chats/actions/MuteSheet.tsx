@@ -1,8 +1,7 @@
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing } from "../../foundation/theme";
-import { Text } from "../../foundation/trackedToolkit";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
 import { SheetItem } from "../../uikit/modals/SheetItem";
+import { SheetTitle } from "../../uikit/modals/SheetTitle";
 import { IconBellOff, IconClock, IconClose } from "../../uikit/UiKit";
 import { MUTE_OPTIONS, type MuteOption, muteOptionLabel } from "./mute";
 
@@ -14,12 +13,9 @@ interface MuteSheetProps {
 }
 
 export function MuteSheet({ visible, onPick, onClose }: MuteSheetProps) {
-  const styles = useStyles();
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">
-      <Text accessibilityRole="header" style={styles.title}>
-        {t("chats.mute.title")}
-      </Text>
+      <SheetTitle text={t("chats.mute.title")} />
       {MUTE_OPTIONS.map((option) => (
         <SheetItem
           key={option}
@@ -32,13 +28,3 @@ export function MuteSheet({ visible, onPick, onClose }: MuteSheetProps) {
     </BottomSheet>
   );
 }
-
-const useStyles = makeStyles(({ colors }) => ({
-  title: {
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm,
-    color: colors.muted,
-    fontSize: fontSize.sm,
-    fontWeight: fontWeight.semibold,
-  },
-}));

@@ -1,13 +1,15 @@
 import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
+import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
 import { contactActions } from "./contactActions";
 
 export function askBlockConfirm(onConfirm: () => unknown): void {
-  Alert.alert(t("chats.blockConfirm.title"), t("chats.blockConfirm.body"), [
-    { text: t("chats.deleteConfirm.cancel"), style: "cancel" },
-    { text: t("chats.blockConfirm.ok"), style: "destructive", onPress: onConfirm },
-  ]);
+  const question = {
+    title: t("chats.blockConfirm.title"),
+    message: t("chats.blockConfirm.body"),
+    button: t("chats.blockConfirm.ok"),
+  };
+  confirmDestructive(question, onConfirm);
 }
 
 export function confirmBlockUser(userId: string, onBlocked?: () => void): void {

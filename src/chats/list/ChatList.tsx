@@ -6,14 +6,13 @@ import { spacing } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { SearchField, TabChips } from "../../uikit/UiKit";
 import type { PersonCard } from "../contacts/personCards";
-import { chatsPorts } from "../ports";
 import { isLongEnough } from "../search/query";
 import { useMessageSearch } from "../search/useMessageSearch";
-import { ConversationAvatar } from "./ConversationAvatar";
 import { hitItems } from "./listItems";
 import { type ChatTab, chatTabLabel, shouldShowServiceChat } from "./listRules";
 import { ConsolePrompt, NothingListed } from "./rows/captions";
 import { RowList } from "./rows/RowList";
+import { StreakDetails } from "./StreakDetails";
 import { useChatRows } from "./useChatRows";
 import { useListClock } from "./useListClock";
 import { useRowActions } from "./useRowActions";
@@ -122,18 +121,6 @@ function OwnSearchField({
     <View style={styles.search}>
       <SearchField {...field} placeholder={placeholder} />
     </View>
-  );
-}
-
-function StreakDetails({ meta, title, onClose }: { meta: ConversationMeta; title: string; onClose(): void }) {
-  const { StreakSheet } = chatsPorts;
-  if (!StreakSheet) return null;
-  return (
-    <StreakSheet
-      conversation={meta}
-      renderAvatar={(size) => <ConversationAvatar meta={meta} name={title} size={size} showMood={false} />}
-      onClose={onClose}
-    />
   );
 }
 

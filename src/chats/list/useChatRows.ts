@@ -1,10 +1,8 @@
 import { useMemo } from "react";
 import { useChatStore } from "../../chatdata/chatData";
-import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
-import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { t } from "../../foundation/i18n/translate";
-import { useContactNames } from "../contacts/contactNames";
 import { resolveChatTitle } from "../contacts/displayNames";
+import { usePersonLookup } from "../contacts/personLookup";
 import { useContactCards } from "../contacts/useContactCards";
 import { chatsPorts } from "../ports";
 import { titleMatcher } from "../search/query";
@@ -54,17 +52,14 @@ function useSortedChats(tab: ChatTab, withServiceChat: boolean): ListedChat[] {
 }
 
 function useChatNames() {
-  const directory = useUserDirectoryStore((state) => state.byId);
-  const bookNames = useContactNames();
-  return useMemo(() => {
-    const cardOf = (chat: ListedChat) => selectDirectoryEntry(directory, peerOf(chat));
-    return {
+  const personOf = usePersonLookup();
+  return useMemo(
+    () => ({
       peerOf,
-      nickOf: (chat: ListedChat) => cardOf(chat)?.userName,
+      nickOf: (chat: ListedChat) => personOf(peerOf(chat)).card?.userName,
       titleOf: (chat: ListedChat) =>
-        isServiceChat(chat)
-          ? t("service.title")
-          : resolveChatTitle(chat, { card: cardOf(chat), bookName: bookNames[chat.peerUserId ?? ""] }),
-    };
-  }, [directory, bookNames]);
+        isServiceChat(chat) ? t("service.title") : resolveChatTitle(chat, personOf(chat.peerUserId)),
+    }),
+    [personOf],
+  );
 }

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useMemo, useRef } from "react";
+import { useMemo } from "react";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
+import { useLatest } from "../../foundation/useLatest";
 import { useMainNavigation } from "../../shell/routes";
 import type { PersonCard } from "../contacts/personCards";
 import type { RowActions } from "./listItems";
@@ -14,10 +15,7 @@ interface RowHandlers {
 /** Always the same object, which calls the handlers of the latest redraw. */
 export function useRowActions(handlers: RowHandlers): RowActions {
   const navigation = useMainNavigation();
-  const latest = useRef(handlers);
-  useLayoutEffect(() => {
-    latest.current = handlers;
-  });
+  const latest = useLatest(handlers);
 
   return useMemo(
     () => ({
@@ -34,6 +32,6 @@ export function useRowActions(handlers: RowHandlers): RowActions {
       openServiceChat: () => navigation.navigate("ServiceChat"),
       openStreak: (conversationId) => latest.current.onPressStreak(conversationId),
     }),
-    [navigation],
+    [navigation, latest],
   );
 }

@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { isRecord } from "../../foundation/json";
+import { useLatest } from "../../foundation/useLatest";
 import { useFocusEffect } from "../../platform/navigation";
 import { createVisiblePresenceTracker, isStale } from "./presenceTracker";
 
@@ -39,14 +40,11 @@ export function useVisiblePresence<Row>(
   );
 
   // A list refuses a new visibility callback, so the one it has must find the latest mapping.
-  const latestUserIdOf = useRef(userIdOf);
-  useLayoutEffect(() => {
-    latestUserIdOf.current = userIdOf;
-  });
+  const latestUserIdOf = useLatest(userIdOf);
   const onViewableItemsChanged = useCallback(
     ({ viewableItems }: { viewableItems: readonly { item: Row }[] }) =>
       tracker.setVisible(viewableItems.flatMap(({ item }) => latestUserIdOf.current(item) || [])),
-    [tracker],
+    [tracker, latestUserIdOf],
   );
 
   return { onViewableItemsChanged, viewabilityConfig: PRESENCE_VIEWABILITY };

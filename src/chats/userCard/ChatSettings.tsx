@@ -3,7 +3,7 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, spacing, useTheme } from "../../foundation/theme";
 import { Text } from "../../foundation/trackedToolkit";
-import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { useStreaksEnabled } from "../../session/config/appConfigStore";
 import { IconBellOff, IconSearch, IconTile, ListRow, Panel, PanelDivider } from "../../uikit/UiKit";
 import { setChatMute, setChatStreakHidden } from "../actions/chatCommands";
 import { MuteSheet } from "../actions/MuteSheet";
@@ -19,7 +19,7 @@ interface ChatSettingsProps {
 
 export function ChatSettings({ conversation, onSearch }: ChatSettingsProps) {
   const { colors } = useTheme();
-  const hasStreaks = useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+  const hasStreaks = useStreaksEnabled();
   const { StreakVisibilityRow } = chatsPorts;
   return (
     <Panel>

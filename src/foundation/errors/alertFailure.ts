@@ -2,6 +2,10 @@ import { t } from "../i18n/translate";
 import { Alert } from "../trackedToolkit";
 import { extractApiError } from "./apiError";
 
+export function alertError(text: string): void {
+  Alert.alert(t("common.error"), text);
+}
+
 /** Tells the user why a call failed; the fallback speaks when the server has given no reason. */
 export function alertFailure(error: unknown, fallback: string, title = t("common.error")): void {
   Alert.alert(title, extractApiError(error, fallback));

@@ -1,9 +1,7 @@
+import { stableHash } from "../../foundation/stableHash";
 import type { ThemeColors } from "../../foundation/theme";
 
 export const PEER_COLOR_COUNT = 8;
-
-/** Small enough for 31 times it to be exact in a double, so every device gives a user the same colour. */
-const HASH_MODULUS = 1_000_000_007;
 
 export interface BubbleTone {
   bg: string;
@@ -32,10 +30,7 @@ export function bubbleTone(colors: ThemeColors, mine: boolean): BubbleTone {
 }
 
 export function peerColorIndex(userId: string): number {
-  let hash = 0;
-  for (let unit = 0; unit < userId.length; unit++)
-    hash = (hash * 31 + userId.charCodeAt(unit)) % HASH_MODULUS;
-  return hash % PEER_COLOR_COUNT;
+  return stableHash(userId) % PEER_COLOR_COUNT;
 }
 
 export function peerColor(colors: ThemeColors, userId: string): string {

@@ -5,9 +5,9 @@ import { highlightSegments } from "../../chats/search/highlight";
 import { safeHref } from "../../content/rich/links";
 import type { RichSegment } from "../../content/rich/segments";
 import { t } from "../../foundation/i18n/translate";
-import { fontWeight } from "../../foundation/theme";
-import { StyleSheet, Text } from "../../foundation/trackedToolkit";
+import { Text } from "../../foundation/trackedToolkit";
 import { mentionLabel } from "../mentions/mentionLabel";
+import { inlineStyle, inlineStyles } from "./inlineStyle";
 import { copyCode, longPressLink, pressLink } from "./linkActions";
 
 export interface SegmentSetting {
@@ -31,7 +31,7 @@ function drawSegment(segment: RichSegment, setting: SegmentSetting): ReactNode {
       <Text
         {...presses}
         accessibilityRole="link"
-        style={[inlineStyle(segment), styles.underline, { color: setting.accent }]}
+        style={[inlineStyle(segment), inlineStyles.underline, { color: setting.accent }]}
       >
         {text}
       </Text>
@@ -64,7 +64,7 @@ function MentionText({ userId, segment, setting: { accent, onMentionPress } }: M
     <Text
       accessibilityRole={onMentionPress && "link"}
       onPress={onMentionPress && (() => onMentionPress(userId))}
-      style={[inlineStyle(segment), styles.bold, { color: accent }]}
+      style={[inlineStyle(segment), inlineStyles.bold, { color: accent }]}
     >
       {mentionLabel(entry, segment.text.replace(/^@/, ""), t("chats.mention.unknown"))}
     </Text>
@@ -83,16 +83,3 @@ export function highlighted(text: string, { highlight, hitColor }: SegmentSettin
     ),
   );
 }
-
-function inlineStyle({ styles: names }: RichSegment) {
-  const bothLines = names.includes("strike") && names.includes("underline");
-  return [names.map((name) => styles[name]), bothLines && styles.bothLines];
-}
-
-const styles = StyleSheet.create({
-  bold: { fontWeight: fontWeight.bold },
-  italic: { fontStyle: "italic" },
-  strike: { textDecorationLine: "line-through" },
-  underline: { textDecorationLine: "underline" },
-  bothLines: { textDecorationLine: "underline line-through" },
-});

@@ -94,3 +94,8 @@ export const useAppConfigStore = create<AppConfigState>()((set, get) => {
 
 export const appConfig = () => useAppConfigStore.getState().config;
 export const reloadAppConfig = () => useAppConfigStore.getState().load();
+
+/** False until the configuration is known. */
+export function useStreaksEnabled(): boolean {
+  return useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+}

@@ -2,8 +2,8 @@ import { isSameMessage, type MessageRef } from "../../chatdata/model/message";
 import { isAllowedInThread } from "../../chats/actions/messageRules";
 import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
 import { useMyUserId } from "../../session/account/myUserId";
+import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
 import type { PinScope } from "../../wire/chat";
 import type { Thread } from "../conversation/useThread";
 import { usePinnedMessagesStore } from "../pins/pinnedMessagesStore";
@@ -44,10 +44,7 @@ export function usePinActions({ meta, readOnly, overlays }: Thread): PinActions 
       const removable = removableScopes(scopesOf(message) ?? [], canPinAll);
       const remove = () => changePinsFor(meta.id, message, removable, false);
       if (!removable.includes("all")) return remove();
-      Alert.alert(t("chats.pinned.unpinAllTitle"), undefined, [
-        { text: t("common.cancel"), style: "cancel" },
-        { text: t("chats.pinned.unpin"), style: "destructive", onPress: remove },
-      ]);
+      confirmDestructive({ title: t("chats.pinned.unpinAllTitle"), button: t("chats.pinned.unpin") }, remove);
     },
   };
 }

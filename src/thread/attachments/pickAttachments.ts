@@ -1,7 +1,7 @@
 import { stripFileScheme } from "../../chatdata/files/fileScheme";
+import { alertError } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import type { PendingAttachment } from "../composer/pendingAttachment";
-import { alertError } from "../sending/outbox";
 import type { MediaSources, PickedAsset, PickResult } from "./mediaPort";
 import { sentMime } from "./sendMedia";
 import { decideVideoTranscode, type VideoTranscodeChoice } from "./videoQuality";

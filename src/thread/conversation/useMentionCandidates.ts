@@ -1,23 +1,20 @@
 import { useMemo } from "react";
-import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
-import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
-import { useContactNames } from "../../chats/contacts/contactNames";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { type MentionCandidate, mentionCandidates } from "../../rendering/mentions/mentionCandidates";
 import { useMyUserId } from "../../session/account/myUserId";
 
 export function useMentionCandidates({ type: chatType, members }: ConversationMeta): MentionCandidate[] {
   const contacts = useContactsStore((state) => state.contacts);
-  const directory = useUserDirectoryStore((state) => state.byId);
-  const bookNames = useContactNames();
+  const personOf = usePersonLookup();
   const myUserId = useMyUserId();
 
   return useMemo(() => {
     const lookup = {
-      card: (userId: string) => selectDirectoryEntry(directory, userId),
-      bookName: (userId: string) => bookNames[userId],
+      card: (userId: string) => personOf(userId).card,
+      bookName: (userId: string) => personOf(userId).bookName,
     };
     return mentionCandidates({ chatType, members, contacts, myUserId, lookup });
-  }, [chatType, members, contacts, myUserId, directory, bookNames]);
+  }, [chatType, members, contacts, myUserId, personOf]);
 }

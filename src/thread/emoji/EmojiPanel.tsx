@@ -7,6 +7,7 @@ import {
   useWindowDimensions,
   View,
 } from "../../foundation/trackedToolkit";
+import { useLatest } from "../../foundation/useLatest";
 import { EmojiRow, type PickEmoji } from "./EmojiRow";
 import { EmojiTabs, groupTitle } from "./EmojiTabs";
 import { type EmojiGroup, type EmojiItem, emojiPanelSections } from "./emojiCatalogue";
@@ -45,15 +46,15 @@ function Catalogue({ groups, onPick }: EmojiPanelProps & { groups: EmojiGroup[] 
   const [toneItem, setToneItem] = useState<EmojiItem>();
 
   // The host draws anew with every pick; a handler that stays the same spares the rows that.
-  const host = useRef(onPick);
-  useEffect(() => {
-    host.current = onPick;
-  });
-  const pick = useCallback<PickEmoji>((glyph, base) => {
-    setToneItem(undefined);
-    useEmojiStore.getState().pick(glyph, base);
-    host.current(glyph);
-  }, []);
+  const host = useLatest(onPick);
+  const pick = useCallback<PickEmoji>(
+    (glyph, base) => {
+      setToneItem(undefined);
+      useEmojiStore.getState().pick(glyph, base);
+      host.current(glyph);
+    },
+    [host],
+  );
 
   return (
     <>

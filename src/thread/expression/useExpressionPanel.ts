@@ -1,6 +1,5 @@
-import { useCallback, useEffect, useState } from "react";
-import { BackHandler } from "../../foundation/trackedToolkit";
-import { useFocusEffect } from "../../platform/navigation";
+import { useEffect, useState } from "react";
+import { useBackKey } from "../../uikit/frames/useBackKey";
 import type { KeyboardState } from "../frame/useKeyboardHeight";
 import { rememberKeyboardHeight } from "./panelHeight";
 
@@ -14,16 +13,7 @@ export function useExpressionPanel(keyboard: KeyboardState) {
     if (keyboard.open) setOpen(false);
   }, [keyboard.open]);
 
-  useFocusEffect(
-    useCallback(() => {
-      if (!isOpen) return;
-      const back = BackHandler.addEventListener("hardwareBackPress", () => {
-        setOpen(false);
-        return true;
-      });
-      return () => back.remove();
-    }, [isOpen]),
-  );
+  useBackKey(isOpen, () => setOpen(false));
 
   return { isOpen, setOpen };
 }

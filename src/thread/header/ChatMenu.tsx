@@ -3,11 +3,11 @@ import { chatActions } from "../../chats/actions/chatActions";
 import { confirmDeleteChat, setChatMute, setChatPinned } from "../../chats/actions/chatCommands";
 import { MuteSheet } from "../../chats/actions/MuteSheet";
 import { isMuted, type MuteOption } from "../../chats/actions/mute";
-import { ConversationAvatar } from "../../chats/list/ConversationAvatar";
+import { StreakDetails } from "../../chats/list/StreakDetails";
 import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
-import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { useStreaksEnabled } from "../../session/config/appConfigStore";
 import { useMainNavigation } from "../../shell/routes";
 import { DropdownMenu } from "../../uikit/modals/DropdownMenu";
 import { SheetItem } from "../../uikit/modals/SheetItem";
@@ -30,7 +30,7 @@ export function ChatMenu({ thread, onSearch }: { thread: Thread; onSearch(): voi
   const { meta, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const { visible, close, closing } = useOverlay(overlays, "chatMenu");
-  const streaksEnabled = useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+  const streaksEnabled = useStreaksEnabled();
   const hasStreaks = streaksEnabled && chatsPorts.StreakSheet !== undefined;
 
   const { id, peerUserId } = meta;
@@ -106,15 +106,5 @@ function MuteChoice({ thread: { meta, overlays } }: { thread: Thread }) {
 
 function StreakChoice({ thread: { meta, shownTitle, overlays } }: { thread: Thread }) {
   const { visible, close } = useOverlay(overlays, "streak");
-  const { StreakSheet } = chatsPorts;
-  if (!StreakSheet || !visible) return null;
-  return (
-    <StreakSheet
-      conversation={meta}
-      renderAvatar={(size) => (
-        <ConversationAvatar meta={meta} name={shownTitle} size={size} showMood={false} />
-      )}
-      onClose={close}
-    />
-  );
+  return visible && <StreakDetails meta={meta} title={shownTitle} onClose={close} />;
 }

@@ -1,7 +1,7 @@
+import { isClosedGroup, otherMemberIds } from "../../chatdata/conversations/groupRules";
 import { chatsPorts } from "../../chats/ports";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useMyUserId } from "../../session/account/myUserId";
-import { isClosedGroup } from "../composer/bars/composerBlock";
 import { directCallAllowed } from "../conversation/directComposerState";
 import { useGroupCall } from "../conversation/useGroupCall";
 import type { Thread } from "../conversation/useThread";
@@ -34,9 +34,6 @@ function GroupCallButton({ thread, calls }: { thread: Thread; calls: ThreadGroup
 
   const callActive = running !== undefined;
   const joined = running?.joined ?? false;
-  const otherMembers = (meta.members ?? [])
-    .map(({ userId }) => userId)
-    .filter((userId) => userId !== myUserId);
   return (
     <>
       <CallMenuButton
@@ -48,7 +45,7 @@ function GroupCallButton({ thread, calls }: { thread: Thread; calls: ThreadGroup
       />
       <calls.GroupCallStartSheet
         visible={startSheet.visible}
-        memberIds={otherMembers}
+        memberIds={otherMemberIds(meta, myUserId)}
         ringMax={ringMax}
         nameOf={authorName}
         onStart={startSheet.closing((ring: GroupCallRing) => calls.startGroupCall(meta.id, title, ring))}

@@ -1,3 +1,4 @@
+import { isGroupAdmin } from "../../chatdata/conversations/groupRules";
 import type { PinnedMessage } from "../../chatdata/conversations/pinnedMessage";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { addrKey } from "../../chatdata/model/message";
@@ -26,8 +27,7 @@ export function canPinForAll(
   myUserId: string | null | undefined,
 ): boolean {
   if (!conversation) return false;
-  if (conversation.type !== "group") return true;
-  return conversation.members?.some(({ userId, role }) => userId === myUserId && role === "admin") ?? false;
+  return conversation.type !== "group" || isGroupAdmin(conversation, myUserId);
 }
 
 export function removableScopes(scopes: readonly PinScope[], canPinAll: boolean): PinScope[] {

@@ -7,7 +7,7 @@ import type { StatusGlyph } from "../../chats/list/statusGlyph";
 import { View } from "../../foundation/trackedToolkit";
 import { shallow, useShallow } from "../../platform/store";
 import { MessageBubble } from "../../rendering/bubbles/MessageBubble";
-import { replyPreviewOf, useForwardPreview } from "./rowPreviews";
+import { forwardPreviewOf, replyPreviewOf } from "./rowPreviews";
 import { reactionRowsOf, reactionTarget } from "./rowRules";
 import { SelectableRow, type Selection } from "./SelectableRow";
 import type { RowSetting } from "./threadRows";
@@ -30,7 +30,6 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
   const messages = itemMessages(item);
   const single = item.type === "msg" && !message.deleted ? message : undefined;
   const reactions = useRowReactions(message, messages, setting);
-  const forwardPreview = useForwardPreview(single?.forwardedFrom, setting);
   const touchY = useRef(0);
 
   const mine = message.senderId === self.id;
@@ -54,7 +53,7 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
       lastOfRun={item.lastOfRun}
       continued={item.continued}
       replyPreview={single?.replyTo && replyPreviewOf(single.replyTo, replied, setting)}
-      forwardPreview={forwardPreview}
+      forwardPreview={single?.forwardedFrom && forwardPreviewOf(single.forwardedFrom, setting)}
       veiled={veiled}
       onRevealVeil={() => setting.reveal(messages)}
       onLongPress={() => openMenu(message)}

@@ -1,6 +1,4 @@
-import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { resolveMemberName } from "../../chatdata/directory/memberName";
-import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { stickerEmoji } from "../../chatdata/previews/boundPreview";
 import { chatReplySnippet, chatReplyThumbPath } from "../../chatdata/thread/replyPreview";
@@ -31,15 +29,11 @@ export function replyPreviewOf(
 }
 
 /** The first sender is seldom in this conversation, so it is not the conversation that names them. */
-export function useForwardPreview(
-  origin: ForwardRef | undefined,
-  { self, bookNames }: RowSetting,
-): ForwardPreview | undefined {
-  const card = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, origin?.senderId));
-  if (!origin) return undefined;
-  const { senderId, senderName } = origin;
+export function forwardPreviewOf(
+  { senderId, senderName }: ForwardRef,
+  { self, personOf }: RowSetting,
+): ForwardPreview {
   if (!senderId) return {};
   if (senderId === self.id) return { senderId, name: t("chats.you") };
-  const bookName = Object.hasOwn(bookNames, senderId) ? bookNames[senderId] : undefined;
-  return { senderId, name: resolveMemberName({ card, bookName, fallbackName: senderName }) };
+  return { senderId, name: resolveMemberName({ ...personOf(senderId), fallbackName: senderName }) };
 }

@@ -1,6 +1,6 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
-import type { ContactNames } from "../../chats/contacts/displayNames";
+import type { PersonLookup } from "../../chats/contacts/personLookup";
 import type { Person } from "../../rendering/chrome/row";
 import type { AuthorName } from "./useAuthorName";
 
@@ -36,7 +36,7 @@ export interface ThreadRows {
 export interface RowSetting extends Pick<ThreadRows, "authorName" | "readOnly" | "searchTerms"> {
   self: Person;
   inGroup: boolean;
-  bookNames: ContactNames;
+  personOf: PersonLookup;
   actions: { readonly current: RowActions };
   reveal(messages: readonly ChatMessage[]): void;
 }

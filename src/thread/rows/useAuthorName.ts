@@ -1,9 +1,7 @@
 import { useCallback } from "react";
 import { useChatStore } from "../../chatdata/chatData";
-import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
-import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
-import { useContactNames } from "../../chats/contacts/contactNames";
 import { resolveAuthorName } from "../../chats/contacts/displayNames";
+import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { useMyUserId } from "../../session/account/myUserId";
 
 export type AuthorName = (userId: string) => string;
@@ -12,8 +10,7 @@ export type AuthorName = (userId: string) => string;
 export function useAuthorName(conversationId: string, chatTitle: string | undefined): AuthorName {
   const isGroup = useChatStore((state) => state.conversations[conversationId]?.type === "group");
   const members = useChatStore((state) => state.conversations[conversationId]?.members);
-  const directory = useUserDirectoryStore((state) => state.byId);
-  const bookNames = useContactNames();
+  const personOf = usePersonLookup();
   const myUserId = useMyUserId();
 
   return useCallback(
@@ -22,10 +19,9 @@ export function useAuthorName(conversationId: string, chatTitle: string | undefi
         isMe: userId === myUserId,
         isGroup,
         chatTitle,
-        bookName: Object.hasOwn(bookNames, userId) ? bookNames[userId] : undefined,
+        ...personOf(userId),
         memberName: members?.find((member) => member.userId === userId)?.displayName,
-        card: selectDirectoryEntry(directory, userId),
       }),
-    [myUserId, isGroup, chatTitle, bookNames, members, directory],
+    [myUserId, isGroup, chatTitle, members, personOf],
   );
 }

@@ -7,7 +7,7 @@ import {
   type MessageItem,
 } from "../../chatdata/thread/threadLookup";
 import { isForwardable } from "../../chats/actions/messageRules";
-import { useContactNames } from "../../chats/contacts/contactNames";
+import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { statusGlyph } from "../../chats/list/statusGlyph";
 import { useLatest } from "../../foundation/useLatest";
 import {
@@ -30,7 +30,7 @@ export function useRenderMessage(rows: ThreadRows) {
   const { meta, messages, authorName, readOnly, searchTerms, selectedKeys } = rows;
   const [revealed, setRevealed] = useState<RevealedVeils>(new Set());
   const actions = useLatest(rows.actions);
-  const bookNames = useContactNames();
+  const personOf = usePersonLookup();
   const myUserId = useMyUserId();
   const myName = useAuthStore((state) => state.user?.displayName ?? "");
   const inGroup = meta?.type === "group";
@@ -41,12 +41,12 @@ export function useRenderMessage(rows: ThreadRows) {
       inGroup,
       readOnly,
       authorName,
-      bookNames,
+      personOf,
       searchTerms,
       actions,
       reveal: (veiled) => setRevealed((before) => revealReportVeil(before, veiled)),
     }),
-    [myUserId, myName, inGroup, readOnly, authorName, bookNames, searchTerms, actions],
+    [myUserId, myName, inGroup, readOnly, authorName, personOf, searchTerms, actions],
   );
 
   return useCallback(

@@ -5,10 +5,9 @@ import { stickerEmoji } from "../../chatdata/previews/boundPreview";
 import { chatReplySnippet } from "../../chatdata/thread/replyPreview";
 import { resolveDirectConversation } from "../../chats/actions/directChats";
 import type { ReplyRef } from "../../content/envelope/payloads";
-import { alertFailure } from "../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { errorCodeOf, errorDetailsOf } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
 import type { DraftStore } from "./draftStore";
 
 /** What a send is made from, and where it goes. */
@@ -43,10 +42,6 @@ export function replyRefFor(message: ChatMessage | undefined): ReplyRef | undefi
   if (!message) return undefined;
   const excerpt = chatReplySnippet(message, stickerEmoji).slice(0, EXCERPT_MAX);
   return { msgId: message.msgId, senderId: message.senderId, excerpt };
-}
-
-export function alertError(text: string): void {
-  Alert.alert(t("common.error"), text);
 }
 
 /** For the errors of the engine and of the content rules, which carry their code in their message. */

@@ -1,11 +1,11 @@
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
-import { alertFailure } from "../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Draft } from "./draftStore";
-import { alertError, ensureThreadConversation, hasRecipients, type Outbox, replyRefFor } from "./outbox";
+import { ensureThreadConversation, hasRecipients, type Outbox, replyRefFor } from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 

@@ -1,9 +1,9 @@
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing } from "../../foundation/theme";
-import { ScrollView, Text } from "../../foundation/trackedToolkit";
+import { ScrollView } from "../../foundation/trackedToolkit";
 import { IconClose } from "../icons/actions";
 import { BottomSheet } from "./BottomSheet";
 import { type SheetAction, SheetItem } from "./SheetItem";
+import { SheetTitle } from "./SheetTitle";
 
 export interface Choice extends Omit<SheetAction, "disabled"> {
   key: string;
@@ -18,14 +18,9 @@ interface ChoiceSheetProps {
 
 /** Closes itself before the chosen action runs. */
 export function ChoiceSheet({ visible, title, items, onClose }: ChoiceSheetProps) {
-  const styles = useStyles();
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">
-      {title ? (
-        <Text accessibilityRole="header" style={styles.title}>
-          {title}
-        </Text>
-      ) : null}
+      {title ? <SheetTitle text={title} /> : null}
       <ScrollView bounces={false}>
         {items.map(({ key, onPress, ...item }) => (
           <SheetItem
@@ -42,13 +37,3 @@ export function ChoiceSheet({ visible, title, items, onClose }: ChoiceSheetProps
     </BottomSheet>
   );
 }
-
-const useStyles = makeStyles(({ colors }) => ({
-  title: {
-    paddingHorizontal: spacing.lg,
-    paddingVertical: spacing.sm,
-    color: colors.ink,
-    fontSize: fontSize.sm,
-    fontWeight: fontWeight.semibold,
-  },
-}));

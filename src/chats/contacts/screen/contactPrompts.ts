@@ -1,21 +1,12 @@
 import { alertingFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
+import { confirmDestructive, type Question } from "../../../uikit/modals/confirmDestructive";
 import { contactActions } from "../../actions/contactActions";
 import type { PersonCard } from "../personCards";
 
-interface Question {
-  title: string;
-  message: string;
-  button: string;
-  failure: string;
-}
-
-function confirm({ title, message, button, failure }: Question, action: () => Promise<void>): void {
-  Alert.alert(title, message, [
-    { text: t("common.cancel"), style: "cancel" },
-    { text: button, style: "destructive", onPress: () => void alertingFailure(action(), failure) },
-  ]);
+function confirm(question: Question & { failure: string }, action: () => Promise<void>): void {
+  confirmDestructive(question, () => alertingFailure(action(), question.failure));
 }
 
 export function acceptInvite({ userId }: PersonCard): Promise<void> {

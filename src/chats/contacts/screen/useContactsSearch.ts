@@ -1,10 +1,8 @@
-import { useCallback, useState } from "react";
-import { useFocusEffect } from "../../../platform/navigation";
-import { useTabBarStore } from "../../../uikit/tabBarStore";
+import { useState } from "react";
+import { useHiddenTabBar } from "../../../uikit/frames/useHiddenTabBar";
 
 /** A list that merely twitches under a finger does not count as scrolled. */
 const SCROLLED_OFFSET = 8;
-const TAB_BAR_REASON = "contactsSearch";
 
 export type ContactsSearch = ReturnType<typeof useContactsSearch>;
 
@@ -21,13 +19,7 @@ export function useContactsSearch(hasCards: boolean) {
     setFocused(false);
   }
 
-  useFocusEffect(
-    useCallback(() => {
-      const { setHidden } = useTabBarStore.getState();
-      setHidden(TAB_BAR_REASON, searching);
-      return () => setHidden(TAB_BAR_REASON, false);
-    }, [searching]),
-  );
+  useHiddenTabBar("contactsSearch", searching);
 
   return {
     searching,

@@ -1,5 +1,6 @@
 import { useCallback, useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
+import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { hydrateConversation } from "../../../engine/chatEngine";
 import { spacing } from "../../../foundation/theme";
@@ -7,9 +8,8 @@ import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { useMyUserId } from "../../../session/account/myUserId";
-import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { useStreaksEnabled } from "../../../session/config/appConfigStore";
 import { useMainNavigation, useRouteParams } from "../../../shell/routes";
-import { isClosedGroup } from "../../../thread/composer/bars/composerBlock";
 import { Panel } from "../../../uikit/UiKit";
 import { setChatStreakHidden } from "../../actions/chatCommands";
 import { resolveChatTitle } from "../../contacts/displayNames";
@@ -46,7 +46,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
   const me = useMyUserId();
   const { SharedMediaSection } = chatsPorts;
   const name = resolveChatTitle(group);
-  const isAdmin = group.members?.some(({ userId, role }) => userId === me && role === "admin") ?? false;
+  const isAdmin = isGroupAdmin(group, me);
   const canManage = isAdmin && !isClosedGroup(group);
 
   return (
@@ -66,7 +66,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
 }
 
 function StreakPanel({ group: { id, streakHidden } }: { group: ConversationMeta }) {
-  const hasStreaks = useAppConfigStore(({ known, config }) => known && config.streaks.enabled);
+  const hasStreaks = useStreaksEnabled();
   const { StreakVisibilityRow } = chatsPorts;
   if (!hasStreaks || !StreakVisibilityRow) return null;
   return (

@@ -1,4 +1,5 @@
 import { Fragment, useMemo, useState } from "react";
+import { otherMemberIds } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta, Member } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
@@ -30,10 +31,7 @@ export function MemberList({ group, canManage }: { group: ConversationMeta; canM
   const me = useMyUserId();
   const nameOf = useMemberName();
   const [held, setHeld] = useState<Member>();
-  const others = useMemo(
-    () => group.members?.map(({ userId }) => userId).filter((userId) => userId !== me) ?? [],
-    [group.members, me],
-  );
+  const others = useMemo(() => otherMemberIds(group, me), [group, me]);
   useVisiblePresence(others, { initialBatch: WATCHED_MEMBERS });
 
   const release = () => setHeld(undefined);

@@ -18,7 +18,9 @@ import {
   ScreenHeader,
 } from "../../../uikit/UiKit";
 import { openDirectChat } from "../../actions/directChats";
+import { resolveChatTitle } from "../../contacts/displayNames";
 import type { PersonCard } from "../../contacts/personCards";
+import { lookUpPerson } from "../../contacts/personLookup";
 import { ContactPicker } from "../../contacts/pick/ContactPicker";
 import { PickerModal } from "../../contacts/pick/PickerModal";
 import { useContactCards } from "../../contacts/useContactCards";
@@ -45,9 +47,9 @@ export function ChatsScreen() {
 
   const pickContact = () => setPicking(true);
 
-  function startChat({ userId, displayName }: PersonCard) {
+  function startChat({ userId }: PersonCard) {
     setPicking(false);
-    openDirectChat(navigation, userId, displayName);
+    openDirectChat(navigation, userId, resolveChatTitle({ type: "direct" }, lookUpPerson(userId)));
   }
 
   return (

@@ -1,39 +1,24 @@
-import { useCallback, useState } from "react";
+import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { BackHandler } from "../../../foundation/trackedToolkit";
-import { useFocusEffect } from "../../../platform/navigation";
 import type { HeaderSearchProps } from "../../../uikit/frames/ScreenHeader";
-import { useTabBarStore } from "../../../uikit/tabBarStore";
-
-const TAB_BAR_REASON = "chatsSearch";
+import { useBackKey } from "../../../uikit/frames/useBackKey";
+import { useHiddenTabBar } from "../../../uikit/frames/useHiddenTabBar";
 
 /** While it is open on the screen in front, the search takes the tab bar's room and the back key. */
 export function useHeaderSearch() {
   const [query, setQuery] = useState<string>();
   const isOpen = query !== undefined;
+  const close = () => setQuery(undefined);
 
-  useFocusEffect(
-    useCallback(() => {
-      if (!isOpen) return undefined;
-      const { setHidden } = useTabBarStore.getState();
-      setHidden(TAB_BAR_REASON, true);
-      const backKey = BackHandler.addEventListener("hardwareBackPress", () => {
-        setQuery(undefined);
-        return true;
-      });
-      return () => {
-        backKey.remove();
-        setHidden(TAB_BAR_REASON, false);
-      };
-    }, [isOpen]),
-  );
+  useHiddenTabBar("chatsSearch", isOpen);
+  useBackKey(isOpen, close);
 
   const field: HeaderSearchProps = {
     value: query ?? "",
     placeholder: t("chats.search.headerPlaceholder"),
     closeLabel: t("chats.search.close"),
     onChangeText: setQuery,
-    onClose: () => setQuery(undefined),
+    onClose: close,
   };
   return { query, field: isOpen ? field : undefined, open: () => setQuery("") };
 }

@@ -1,3 +1,4 @@
+import { isClosedGroup } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { activeCalmDown, CalmDownKind, calmDownText } from "../../../foundation/errors/calmDown";
 import { t } from "../../../foundation/i18n/translate";
@@ -7,14 +8,8 @@ import type { CalmDown, IsoTime } from "../../../wire/records";
 /** A moderator's reason why the user may not write. */
 export type ComposerBlock = { kind: "closedGroup" } | { kind: "messageSendRestricted"; until: IsoTime };
 
-type Closable = Pick<ConversationMeta, "closed"> | null | undefined;
-
-export function isClosedGroup(conversation: Closable): boolean {
-  return conversation?.closed === true;
-}
-
 export function composerBlock(
-  conversation: Closable,
+  conversation: Pick<ConversationMeta, "closed"> | null | undefined,
   calmDowns: readonly CalmDown[] | null | undefined,
   now = currentTime(),
 ): ComposerBlock | null {

@@ -1,9 +1,10 @@
 import { memo, useState } from "react";
 import type { MarkdownToken } from "../../../content/markdown/token";
 import { tokenize } from "../../../content/markdown/tokenize";
-import { fontWeight, MONOSPACE, makeStyles } from "../../../foundation/theme";
+import { MONOSPACE, makeStyles } from "../../../foundation/theme";
 import { Text } from "../../../foundation/trackedToolkit";
 import { commonEnds } from "../../../platform/commonEnds";
+import { inlineStyle } from "../../../rendering/richText/inlineStyle";
 
 interface Spans {
   text: string;
@@ -52,10 +53,8 @@ const Span = memo(function Span({ token }: { token: MarkdownToken }) {
 
 function segmentStyle(token: MarkdownToken, styles: ReturnType<typeof useStyles>) {
   if (token.marker) return styles.marker;
-  const hasBothLines = token.styles.includes("strike") && token.styles.includes("underline");
   return [
-    token.styles.map((style) => styles[style]),
-    hasBothLines && styles.bothLines,
+    inlineStyle(token),
     token.block === "codeblock" && styles.code,
     token.url !== undefined && styles.link,
   ];
@@ -63,11 +62,6 @@ function segmentStyle(token: MarkdownToken, styles: ReturnType<typeof useStyles>
 
 const useStyles = makeStyles(({ colors }) => ({
   marker: { color: colors.muted },
-  bold: { fontWeight: fontWeight.bold },
-  italic: { fontStyle: "italic" },
-  strike: { textDecorationLine: "line-through" },
-  underline: { textDecorationLine: "underline" },
-  bothLines: { textDecorationLine: "underline line-through" },
   code: { fontFamily: MONOSPACE },
   link: { color: colors.brand },
 }));

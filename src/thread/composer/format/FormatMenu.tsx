@@ -1,5 +1,6 @@
-import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
+import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
+import { inlineStyles } from "../../../rendering/richText/inlineStyle";
 import { IconLink } from "../../../uikit/UiKit";
 import { Shelf, ShelfRow } from "../shelves/Shelf";
 import { FORMAT_ACTIONS, type FormatAction, formatLabel } from "./formatActions";
@@ -26,14 +27,10 @@ function FormatGlyph({ id }: Pick<FormatAction, "id">) {
   const { colors } = useTheme();
   const styles = useStyles();
   if (id === "link") return <IconLink color={colors.brand} size={20} />;
-  return <Text style={[styles.text, styles[id]]}>{LETTERS[id]}</Text>;
+  return <Text style={[styles.text, inlineStyles[id]]}>{LETTERS[id]}</Text>;
 }
 
 const useStyles = makeStyles(({ colors }) => ({
   glyph: { width: spacing.xl, alignItems: "center" },
   text: { color: colors.ink, fontSize: fontSize.md },
-  bold: { fontWeight: fontWeight.bold },
-  italic: { fontStyle: "italic" },
-  strike: { textDecorationLine: "line-through" },
-  underline: { textDecorationLine: "underline" },
 }));

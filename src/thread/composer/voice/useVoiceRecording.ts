@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
 import type { ChatInputPanelProps } from "../composerProps";
 import { composerPorts, type VoiceRecorder, type VoiceRecording } from "../ports";
 
@@ -38,7 +38,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
       await voiceRecorder.startRecording();
     } catch {
       current.current = undefined;
-      return Alert.alert(t("common.error"), t("chats.voice.microphonePermissionDenied"));
+      return alertError(t("chats.voice.microphonePermissionDenied"));
     }
     // The screen may have closed while the user was being asked for the microphone.
     if (current.current !== take) return voiceRecorder.cancelRecording().catch(warn);

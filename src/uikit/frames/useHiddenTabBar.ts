@@ -1,0 +1,14 @@
+import { useCallback } from "react";
+import { useFocusEffect } from "../../platform/navigation";
+import { useTabBarStore } from "../tabBarStore";
+
+/** Holds the reason while `hidden`, and only for as long as the screen is in front. */
+export function useHiddenTabBar(reason: string, hidden: boolean): void {
+  useFocusEffect(
+    useCallback(() => {
+      const { setHidden } = useTabBarStore.getState();
+      setHidden(reason, hidden);
+      return () => setHidden(reason, false);
+    }, [reason, hidden]),
+  );
+}
