@@ -60,8 +60,9 @@ it.each([
   ["empty lines in a list", `- a${"\n".repeat(13_000)}b`],
   ["codes", "1234 ".repeat(5000)],
   ["addresses", "www.a ".repeat(4000)],
+  ["search hits", "hit ".repeat(6000)],
 ])("shows a flood of %s whole, but as plain text", (_, body) => {
-  const { container } = renderThemed(<RichText body={body} />);
+  const { container } = renderThemed(<RichText body={body} highlight={["hit"]} />);
   expect(container.textContent).toBe(body);
   expect(container.getElementsByTagName("*").length).toBeLessThan(10);
 });

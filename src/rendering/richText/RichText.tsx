@@ -5,6 +5,7 @@ import { segmentLines } from "../../content/rich/lines";
 import type { RichSegment } from "../../content/rich/segments";
 import {
   hasListLines,
+  MAX_MESSAGE_LENGTH,
   type RichTextValue,
   splitRichLines,
   type TextEntity,
@@ -150,7 +151,8 @@ function useTextSetting(props: RichTextProps): TextSetting {
     accent: color ?? tone.accent,
     hitColor: colors.searchHit,
     numberOfLines,
-    highlight,
+    // Each hit is a view too, and no honest sender exceeds this length.
+    highlight: props.body.length <= MAX_MESSAGE_LENGTH ? highlight : undefined,
     onMentionPress,
   };
 }
