@@ -7,6 +7,8 @@ import { isFilledString, isFiniteNumber, isList, isString, optional } from "../e
 const CANON_LAYOUT = 1;
 const LENGTH_PREFIX_BYTES = 4;
 
+const encoder = new TextEncoder();
+
 type Primitive = string | number | boolean | null;
 
 /** What a commitment binds. */
@@ -59,7 +61,7 @@ export function wellFormed(text: string): string {
 }
 
 function utf8(text: string): Uint8Array {
-  return new TextEncoder().encode(wellFormed(text));
+  return encoder.encode(wellFormed(text));
 }
 
 const attachmentCanonBuilders = new Map<unknown, (envelope: JsonRecord) => (Primitive | Primitive[])[]>([
