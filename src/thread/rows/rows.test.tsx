@@ -98,6 +98,17 @@ describe("what a row shows", () => {
     ["a forward", { forwardedFrom }, ["Переслано от Далёкий"], []],
     ["a forward of an own message", { forwardedFrom: { senderId: "me" } }, ["Переслано от Вы"], []],
     ["a forward from nobody known", { forwardedFrom: { senderName: "Далёкий" } }, ["Переслано"], []],
+    [
+      "ids that are members of every object",
+      {
+        msgId: "__proto__",
+        groupId: "__proto__",
+        replyTo: { senderId: "__proto__", msgId: "constructor" },
+        forwardedFrom: { senderId: "constructor" },
+      },
+      ["Сообщение", "Переслано от Участник"],
+      [],
+    ],
     ["a photo", { ...asMedia("photo"), body: "подпись" }, [/Фото$/, "подпись"], []],
     ["media of no kind", { kind: "media", body: "подпись" }, ["подпись"], [/Фото/]],
     ["a system line", { kind: "system", body: "создана" }, ["создана"], [TIME]],
