@@ -12,7 +12,7 @@ import {
   type TextSeriesItem,
 } from "../context";
 import { isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
-import { sendEnvelope } from "./sendEnvelope";
+import { sendUnlessCancelled } from "./sendEnvelope";
 
 /** For a row that its caller has appended: media from the send queue, and forwards. */
 export function sendPreparedEnvelope(
@@ -30,13 +30,14 @@ export function sendPreparedEnvelope(
  * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
  */
 export async function deliver(context: ProtocolContext, route: Route, item: TextSeriesItem): Promise<void> {
-  const { msgId, plaintext } = item;
-  let answer: SendMessageResult;
+  const { msgId } = item;
+  let answer: SendMessageResult | undefined;
   try {
-    answer = await sendEnvelope(context, route, plaintext);
+    answer = await sendUnlessCancelled(context, route, item);
   } catch (error) {
     return settleFailure(context, route, msgId, error);
   }
+  if (!answer) return;
   if (route.epoch !== context.epoch) {
     return console.warn(`[chat] ответ на ${msgId} пришёл после конца сессии — статус не пишу`);
   }
@@ -52,7 +53,6 @@ export async function sendSeries(
   items: readonly TextSeriesItem[],
 ): Promise<void> {
   for (const [index, item] of items.entries()) {
-    if (context.cancelledSends.delete(item.msgId)) continue;
     try {
       await deliver(context, route, item);
     } catch (error) {

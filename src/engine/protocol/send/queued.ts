@@ -5,7 +5,7 @@ import type { ProtocolContext, Route } from "../context";
 import { isPeerNotEnabled } from "../refusals";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { markSent, markStatus } from "./outcome";
-import { sendEnvelope } from "./sendEnvelope";
+import { sendUnlessCancelled } from "./sendEnvelope";
 
 type NextStep = "next-row" | "skip-conversation" | "end-run";
 
@@ -52,8 +52,9 @@ async function sendQueued(context: ProtocolContext, route: Route, row: ChatMessa
       await markStatus(context, msgId, "failed");
       return "next-row";
     }
-    const answer = await sendEnvelope(context, route, plaintext);
+    const answer = await sendUnlessCancelled(context, route, { msgId, plaintext });
     if (isOver()) return "end-run";
+    if (!answer) return "next-row";
     await markSent(context, msgId, answer);
     console.log(`[chat] отложенное ${msgId} отправлено ${route.peerUserId}`);
     return "next-row";

@@ -1,7 +1,15 @@
 import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { parseMegolmPayload } from "../../e2ee/payloads";
-import { isGroup, memberIdsOf, type ProtocolContext, type Route, requireHub, serverTimeOf } from "../context";
+import {
+  isGroup,
+  memberIdsOf,
+  type ProtocolContext,
+  type Route,
+  requireHub,
+  serverTimeOf,
+  type TextSeriesItem,
+} from "../context";
 import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
 import { deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { inTurn } from "./inTurn";
@@ -23,12 +31,26 @@ export async function sendEnvelope(
   extra?: ServiceFields,
 ): Promise<SendMessageResult> {
   requireHub(context, route.epoch);
-  return inTurn(context, route.conversationId, async () => {
-    const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
-    const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
-    const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
-    return send(context, route, franked);
-  });
+  return inTurn(context, route.conversationId, () => transmit(context, route, envelope, extra));
+}
+
+/** The same for the envelope of a row. Completes with nothing when the user has cancelled it before its turn. */
+export async function sendUnlessCancelled(
+  context: ProtocolContext,
+  route: Route,
+  { msgId, plaintext }: TextSeriesItem,
+): Promise<SendMessageResult | undefined> {
+  requireHub(context, route.epoch);
+  return inTurn(context, route.conversationId, async () =>
+    context.cancelledSends.delete(msgId) ? undefined : transmit(context, route, plaintext),
+  );
+}
+
+async function transmit(context: ProtocolContext, route: Route, envelope: string, extra?: ServiceFields) {
+  const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
+  const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
+  const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
+  return send(context, route, franked);
 }
 
 async function sendDirectEnvelope(context: ProtocolContext, route: Route, { plaintext, fields }: Franked) {

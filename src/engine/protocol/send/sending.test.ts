@@ -166,6 +166,19 @@ describe("a group message", () => {
   });
 });
 
+it("a message that is cancelled while it waits behind another never goes out", async () => {
+  const { anna, boris } = await annaAndBoris();
+  const first = holdNextCall(anna.channel.send);
+  const sends = [anna.write("first"), anna.write("regretted")];
+  await first.called;
+  await until(async () => expect(await anna.rows()).toHaveLength(2));
+  await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[1]!);
+  first.proceed();
+  await Promise.all(sends);
+  await boris.receive();
+  expect(await boris.bodies()).toEqual(["first"]);
+});
+
 describe("a series", () => {
   it("stops at a failed part, and its retry takes the rest along in order", async () => {
     const { anna, boris } = await annaAndBoris();

@@ -14,6 +14,8 @@ export async function retrySendMessage(
   msgId: string,
 ): Promise<void> {
   const { epoch, state, hooks } = context;
+  // A cancelled row whose removal has failed is still there to be retried.
+  context.cancelledSends.delete(msgId);
   const row = await (await context.db()).getMessageByAddress(conversationId, state.myUserId(), msgId);
   if (epoch !== context.epoch) return;
   if (!row) return console.warn(`[chat] повтор ${msgId}: сообщения нет в базе`);
