@@ -14,6 +14,7 @@ async function startPhone() {
     load: async () => ({
       ...(await import("./resync")),
       ...(await import("./ports")),
+      ...(await import("../e2ee/e2ee")),
       ...(await import("../../chatdata/chatData")),
       ...(await import("../../chatdata/db/handle")),
     }),
@@ -52,6 +53,19 @@ it("owes the conversations also when they arrived and could not be written", asy
   await resync("anna");
   await finishResync("anna");
   expect(chatIds()).toEqual(["kept"]);
+});
+
+it("shuts out whoever has left a group in the gap", async () => {
+  const { resync, server, e2ee, useChatStore } = await startPhone();
+  const participants = [{ userId: "anna", role: "admin" }];
+  server.on("chat.getConversations", listOf("kept"));
+  server.on("chat.getConversation", ok({ ...listed("kept"), participants, users: [] }));
+  const membersAtReset = vi.fn();
+  vi.spyOn(e2ee, "resetGroupSession").mockImplementation(async (id) =>
+    membersAtReset(id, useChatStore.getState().conversations[id]?.members),
+  );
+  await resync("anna");
+  expect(membersAtReset.mock.calls).toMatchObject([["kept", participants]]);
 });
 
 it("drops answers that arrive when another user has signed in", async () => {

@@ -8,6 +8,8 @@ import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
 import { clearHttpCache } from "../../session/transport/httpCache";
 import { chatApi } from "../chatApi";
+import { hydrateConversation } from "../chatEngine";
+import { e2ee } from "../e2ee/e2ee";
 import { rereadPrimarySwitch } from "./account/accountEffects";
 import { updatesPorts } from "./ports";
 import { warnOnFailure } from "./warnOnFailure";
@@ -62,6 +64,15 @@ async function reconcileConversations(userId: string): Promise<void> {
   if (!isSignedIn(userId)) return;
   useUserDirectoryStore.getState().rememberUsers(data.users);
   await chatUpdateWrites().reconcileServerConversations(data.conversations, syncStart);
+  for (const { id, conversationType } of data.conversations) {
+    if (conversationType === "group" && isSignedIn(userId)) await renewGroup(userId, id);
+  }
   if (!isSignedIn(userId)) return;
   await chatWriter.enqueue("settleConversations", (db) => db.deleteKv(CONVERSATIONS_OWED_KEY));
+}
+
+/** The list names no members, and whoever has left in the gap still holds the key that this device sends with. */
+async function renewGroup(userId: string, conversationId: string): Promise<void> {
+  await warnOnFailure("группа не дотянута", () => hydrateConversation(conversationId));
+  if (isSignedIn(userId)) await e2ee.resetGroupSession(conversationId);
 }

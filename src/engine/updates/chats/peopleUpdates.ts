@@ -38,13 +38,25 @@ export async function applyParticipants(
     await context.chat().removeConversation(conversationId);
     return dropGroupKey();
   }
-  if (!isMe && (action.type === "deleted" || action.type === "accountDeleted")) dropGroupKey();
 
   const nameOf = (id: string) => resolveMemberName(nameSources(conversationId, id, context));
   const names = { who: nameOf(userId), by: nameOf(byUserId) };
-  await context
-    .chat()
-    .applyParticipantChange(conversationId, userId, byUserId, action.type, names, parseIsoTime(date), lineId);
+  try {
+    await context
+      .chat()
+      .applyParticipantChange(
+        conversationId,
+        userId,
+        byUserId,
+        action.type,
+        names,
+        parseIsoTime(date),
+        lineId,
+      );
+  } finally {
+    // After the write: a message that set out before it would hand the new key to the old members.
+    if (!isMe && (action.type === "deleted" || action.type === "accountDeleted")) dropGroupKey();
+  }
 }
 
 export async function applyStreak(
