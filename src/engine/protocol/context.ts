@@ -16,6 +16,7 @@ export interface Arrival {
   readonly source: "socket" | "push";
   /** Of the moment it arrived, which may be long before its turn. */
   readonly epoch: number;
+  readonly arrivedAt: number;
   /** It has joined the batch, whose write counts it as no longer pending. */
   deferred?: true;
 }
@@ -64,8 +65,8 @@ export interface ProtocolContext extends ChatProtocolDeps {
 
   /** The server's list has just been merged, so the next connect need not fetch it. */
   skipNextMerge: boolean;
-  /** Those of which the server said that the user is no participant. */
-  readonly foreignConversations: Set<string>;
+  /** By conversation: when the server last said that the user is no participant. */
+  readonly foreignConversations: Map<string, number>;
 
   readonly incomingChain: SerialQueue;
   /** Socket envelopes on the chain whose turn has not come. */
@@ -107,7 +108,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     epoch: 0,
     heal: createSelfHeal({ db: deps.db, now }),
     skipNextMerge: false,
-    foreignConversations: new Set(),
+    foreignConversations: new Map(),
     incomingChain: createSerialQueue(),
     incomingDepth: 0,
     upcoming: [],

@@ -56,12 +56,13 @@ export async function hydrateConversation(context: ProtocolContext, conversation
 }
 
 export function forgetConversationNotMine(
-  { foreignConversations, state, writer, e2ee }: ProtocolContext,
+  { foreignConversations, state, writer, e2ee, now }: ProtocolContext,
   conversationId: string,
   source: NotMineSource,
 ): void {
-  if (foreignConversations.has(conversationId) && !state.conversation(conversationId)) return;
-  foreignConversations.add(conversationId);
+  const isForgotten = foreignConversations.has(conversationId) && !state.conversation(conversationId);
+  foreignConversations.set(conversationId, now());
+  if (isForgotten) return;
   console.warn(`[chat] я не участник ${conversationId} (${source}) — чат убран локально`);
   void quietly(writer.removeConversation(conversationId));
   e2ee

@@ -26,7 +26,7 @@ export async function handleIncoming(context: ProtocolContext, arrival: Arrival)
   }
 
   await fetchUnknownConversation(context, arrival);
-  if (envelopeKind === "megolm_message" && isForeign(context, conversationId)) {
+  if (envelopeKind === "megolm_message" && isForeign(context, arrival)) {
     await ackAfterIngested(context, arrival);
     return SKIPPED;
   }
@@ -71,10 +71,10 @@ async function drop(context: ProtocolContext, arrival: Arrival, reason: string):
   return SKIPPED;
 }
 
-async function fetchUnknownConversation(context: ProtocolContext, { envelope, epoch }: Arrival) {
+async function fetchUnknownConversation(context: ProtocolContext, arrival: Arrival) {
+  const { envelope, epoch } = arrival;
   const { conversationId } = envelope;
-  const isKnown =
-    context.state.conversation(conversationId) || context.foreignConversations.has(conversationId);
+  const isKnown = context.state.conversation(conversationId) || isForeign(context, arrival);
   if (isKnown || epoch !== context.epoch) return;
   try {
     await hydrateConversation(context, conversationId);
@@ -87,7 +87,14 @@ async function fetchUnknownConversation(context: ProtocolContext, { envelope, ep
   }
 }
 
-/** A conversation that is in the store again has been joined again. */
-function isForeign({ foreignConversations, state }: ProtocolContext, conversationId: string): boolean {
-  return foreignConversations.has(conversationId) && !state.conversation(conversationId);
+/**
+ * The server's "no" holds for what had arrived by then. A later envelope may mean that the user has been added
+ * again, and be here before the update that says so.
+ */
+function isForeign(
+  { foreignConversations, state }: ProtocolContext,
+  { envelope, arrivedAt }: Arrival,
+): boolean {
+  const refusedAt = foreignConversations.get(envelope.conversationId);
+  return refusedAt !== undefined && arrivedAt <= refusedAt && !state.conversation(envelope.conversationId);
 }

@@ -11,7 +11,7 @@ import { countsAsIncoming } from "./pendingIncoming";
 /** Returns at once; envelopes are handled strictly one after another. */
 export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnvelope): void {
   const { pending, state } = context;
-  const arrival: Arrival = { envelope, source: "socket", epoch: context.epoch };
+  const arrival: Arrival = { envelope, source: "socket", epoch: context.epoch, arrivedAt: context.now() };
   const counted = countsAsIncoming(envelope, state.myUserId());
   context.incomingDepth += 1;
   context.upcoming.push(arrival);
@@ -50,7 +50,7 @@ export async function ingestFromPush(
   context: ProtocolContext,
   envelope: TransportEnvelope,
 ): Promise<IncomingResult> {
-  const arrival: Arrival = { envelope, source: "push", epoch: context.epoch };
+  const arrival: Arrival = { envelope, source: "push", epoch: context.epoch, arrivedAt: context.now() };
   try {
     return await context.incomingChain(async () => {
       await commitDeferredAppends(context);

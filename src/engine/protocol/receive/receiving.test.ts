@@ -289,6 +289,16 @@ describe("a conversation that the store does not hold", () => {
     expect(boris.api.getConversation).toHaveBeenCalledOnce();
     expect([boris.store.conversations[GROUP], boris.acked().length]).toEqual([undefined, 3]);
   });
+
+  it("is asked for again when a later message shows that the user is back in it", async () => {
+    const { anna, boris } = await annaAndBoris();
+    boris.protocol.forgetConversationNotMine(GROUP, "chat.readHistory");
+    await boris.writer.idle();
+    vi.setSystemTime(Date.now() + 60_000);
+    await anna.write("welcome back", GROUP);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["welcome back"]);
+  });
 });
 
 it("a message from the user's other device is stored as sent, and notifies nobody", async () => {
