@@ -10,12 +10,21 @@ import { groupInKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { GroupPlaintext, RoomKey, RoomKeyExport } from "./types";
 
-/** Of two keys for one session, the one that reaches further back is kept. */
+/** libolm cuts an index to 32 bits: a larger one would start again at the session's first message. */
+const MAX_MESSAGE_INDEX = 2 ** 32 - 1;
+
+/** A ratchet goes forward by less than this; libolm takes a longer way for one that leads back. */
+const MAX_RATCHET_STEPS = 2 ** 31;
+
+/**
+ * Of two keys for one session, the one that reaches further back is kept. An export bears no signature, so any
+ * member could make one up: where the two disagree, only the word of the session's owner replaces a key.
+ */
 export async function handleRoomKey(
   { keyring }: Task,
   conversationId: string,
   senderKey: string,
-  { sessionId, sessionKey, exported }: RoomKey,
+  { sessionId, sessionKey, exported, fromOwner = !exported }: RoomKey,
 ): Promise<void> {
   const pickleKey = await keyring.unlock();
   const offered = createInboundGroupSession(pickleKey, sessionKey, exported === true);
@@ -25,9 +34,8 @@ export async function handleRoomKey(
 
   const key = groupInKeyOf(conversationId, senderKey, sessionId);
   const held = await keyring.inboundSessions.read(key);
-  if (held && inboundFirstKnownIndex(pickleKey, held) <= offered.firstKnownIndex) return;
-  // An export bears no signature, so any member could make one up and have it replace a working key.
-  if (held && exported && !leadsTo(pickleKey, offered.sessionPickle, held)) {
+  if (held && leadsTo(pickleKey, held, offered.sessionPickle)) return;
+  if (held && !fromOwner && !leadsTo(pickleKey, offered.sessionPickle, held)) {
     throw new E2eeError("BAD_ROOM_KEY", "e2ee: пересланный ключ не сходится с сохранённым");
   }
   await keyring.inboundSessions.write(key, offered.sessionPickle);
@@ -41,7 +49,7 @@ export async function exportGroupKeyAt(
   index: number,
 ): Promise<RoomKeyExport | null> {
   const pickle = await keyring.inboundSessions.read(groupInKeyOf(conversationId, senderKey, sessionId));
-  if (!pickle) return null;
+  if (!pickle || index > MAX_MESSAGE_INDEX) return null;
   const pickleKey = await keyring.unlock();
   const fromIndex = Math.max(index, inboundFirstKnownIndex(pickleKey, pickle));
   return { ...exportInboundGroupSessionAt(pickleKey, pickle, fromIndex), fromIndex };
@@ -71,8 +79,11 @@ export async function decryptGroupWithIndex(
   return decrypted;
 }
 
-/** Whether the earlier session, ratcheted forward, becomes the later one. */
-function leadsTo(pickleKey: string, earlier: string, later: string): boolean {
-  const reached = exportInboundGroupSessionAt(pickleKey, earlier, inboundFirstKnownIndex(pickleKey, later));
-  return reached.sessionKey === exportInboundGroupSessionKey(pickleKey, later).sessionKey;
+/** Whether one session, ratcheted forward, becomes the other. */
+function leadsTo(pickleKey: string, from: string, to: string): boolean {
+  const index = inboundFirstKnownIndex(pickleKey, to);
+  const steps = index - inboundFirstKnownIndex(pickleKey, from);
+  if (steps < 0 || steps >= MAX_RATCHET_STEPS) return false;
+  const reached = exportInboundGroupSessionAt(pickleKey, from, index);
+  return reached.sessionKey === exportInboundGroupSessionKey(pickleKey, to).sessionKey;
 }

@@ -39,6 +39,8 @@ export interface RoomKey {
   sessionKey: string;
   /** The key is an export of somebody's inbound session, not the sender's own signed key. */
   exported?: boolean;
+  /** The device that started the session has sent this key itself. A signed key needs no such word. */
+  fromOwner?: boolean;
 }
 
 export interface RoomKeyExport {

@@ -18,7 +18,8 @@ export async function acceptGroupKey(
   const { e2ee, heal } = context;
   const { conversationId, senderId, senderDeviceId } = envelope;
   const { sessionId } = key;
-  const { senderKey = "" } = key.forwarded ? key : parseOlmPayload(envelope.encryptedPayload);
+  const carrier = parseOlmPayload(envelope.encryptedPayload);
+  const { senderKey = "" } = key.forwarded ? key : carrier;
   if (key.forwarded) {
     if (!(await heal.isGroupKeyRequested(conversationId, senderKey, sessionId))) {
       return console.warn(`[heal] непрошеный пересланный ключ сессии ${sessionId} от ${senderId} — отброшен`);
@@ -26,7 +27,7 @@ export async function acceptGroupKey(
     console.log(`[heal] ключ сессии ${sessionId} получен от ${senderId}:${senderDeviceId}`);
   }
   if (sessionOver(context, epoch, `ключ сессии ${sessionId}`)) return;
-  await e2ee.handleRoomKey(conversationId, senderKey, key);
+  await e2ee.handleRoomKey(conversationId, senderKey, { ...key, fromOwner: senderKey === carrier.senderKey });
   await retryUndecryptable(context, epoch, { conversationId, senderKey, sessionId });
   if (epoch === context.epoch) await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
 }

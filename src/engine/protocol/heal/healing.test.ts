@@ -16,8 +16,10 @@ import {
   encodeTextEnvelope,
 } from "../../../content/envelope/encode";
 import { t } from "../../../foundation/i18n/translate";
+import { fromBase64, toBase64 } from "../../../platform/base64";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseMegolmPayload } from "../../e2ee/payloads";
+import { HubDisconnectedError } from "../../hub/hubErrors";
 import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS } from "./healRules";
 
 withStoppedClock();
@@ -56,6 +58,20 @@ describe("a group message without its key", () => {
       [{ op: "release", conversationId: GROUP, serverId }],
     ]);
     expect([await boris.db.countAllUndecryptable(), await boris.db.nextHealAt()]).toEqual([0, null]);
+  });
+
+  it("is not acknowledged while its ciphertext cannot be kept, and neither is its edit", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("typo", GROUP);
+    await anna.protocol.sendEditMessage(GROUP, "", (await anna.rows(GROUP))[0]!, { body: "fixed" });
+    const [key, ...envelopes] = boris.inbox.splice(0);
+    const keep = vi.spyOn(boris.db, "insertUndecryptable").mockRejectedValue(new Error("full"));
+    await boris.receive(envelopes);
+    expect(boris.acked()).toEqual([]);
+
+    keep.mockRestore();
+    await boris.receive([...envelopes, key!]);
+    expect(await boris.bodies(GROUP)).toEqual(["fixed"]);
   });
 
   it("opens while it still waits in the batch", async () => {
@@ -119,10 +135,34 @@ describe("a group key", () => {
   });
 
   it.each([
-    ["from the first message since the asker joined", 1, [false, true]],
-    ["not at all to one who joined after the last", 2, [false, false]],
-    ["not at all to one whom the server does not list", undefined, [false, false]],
-  ])("is given %s", async (_, joinedBefore, opened) => {
+    ["the owner's late key", 0, true],
+    ["the owner's answer", 0, false],
+    ["the owner's answer, however far away it claims to start", 0x80, false],
+  ])("that a member has made up gives way to %s", async (_, indexHighByte, keyArrives) => {
+    const { world, anna, boris } = await annaAndBoris();
+    const clara = await world.addDevice("clara");
+    await anna.write("hello", GROUP);
+    const [key, message] = boris.inbox.splice(0);
+    const { senderKey, sessionId } = parseMegolmPayload(message!.encryptedPayload);
+    const { sessionKey } = (await anna.e2ee.exportGroupKeyAt(GROUP, senderKey, sessionId, 0))!;
+    // A version byte, the index, the ratchet, and the public key that is the session's id.
+    const bytes = fromBase64(sessionKey).with(1, indexHighByte).fill(7, 5, 133);
+    const madeUp = toBase64(bytes).replace(/=+$/, "");
+    await tell(clara, boris, GROUP, encodeForwardedRoomKeyEnvelope(GROUP, sessionId, madeUp, senderKey));
+    await boris.receive([message!, ...boris.inbox.splice(0)]);
+
+    if (keyArrives) boris.inbox.push(key!);
+    else await letAsk(boris);
+    await exchange(anna, boris);
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+
+  it.each([
+    ["from the first message since the asker joined", 1, 0, [false, true]],
+    ["not at all to one who joined after the last", 2, 0, [false, false]],
+    ["not at all to one whom the server does not list", undefined, 0, [false, false]],
+    ["not at all from an index that wraps round to the first", 1, 2 ** 32, [false, false]],
+  ])("is given %s", async (_, joinedBefore, fromIndex, opened) => {
     const { world, anna, boris } = await annaAndBoris();
     for (const body of ["before", "after"]) await anna.write(body, GROUP);
     const messages = boris.inbox.splice(0).slice(1);
@@ -131,7 +171,8 @@ describe("a group key", () => {
     await boris.receive(messages);
 
     const { senderKey, sessionId } = parseMegolmPayload(messages[0]!.encryptedPayload);
-    await tell(boris, anna, GROUP, encodeRoomKeyRequestEnvelope(GROUP, "request", senderKey, sessionId, 0));
+    const request = encodeRoomKeyRequestEnvelope(GROUP, "request", senderKey, sessionId, fromIndex);
+    await tell(boris, anna, GROUP, request);
     await exchange(anna, boris);
     expect((await boris.bodies(GROUP)).map((body) => body !== waiting())).toEqual(opened);
   });
@@ -204,6 +245,16 @@ describe("a direct message that does not open", () => {
       await anna.receive();
     }
     expect([clara.inbox.length, boris.inbox.length]).toEqual([0, 2]);
+  });
+
+  it("is no way to fetch what the user has failed to send", async () => {
+    const { anna, boris } = await annaAndBoris();
+    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    await expect(anna.write("better unsaid")).rejects.toThrow();
+    const { sentAt } = (await anna.rows())[0]!;
+    await tell(boris, anna, DIRECT, encodeResendRequestEnvelope(DIRECT, "request", [sentAt]));
+    await anna.receive();
+    expect(boris.inbox).toEqual([]);
   });
 
   it("is not answered with the notice of a device that could not open it either", async () => {

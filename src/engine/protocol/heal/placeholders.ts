@@ -9,31 +9,28 @@ import { type Arrival, type ProtocolContext, sessionOver } from "../context";
 import { directHealId, groupHealId } from "./healRules";
 import { megolmMessageIndex } from "./megolm";
 
-/** Keeps a group message's ciphertext until its key comes. */
+/** Keeps a group message's ciphertext until its key comes. Completes with false when the write has failed. */
 export async function rememberUndecryptable(
   context: ProtocolContext,
   arrival: Arrival,
   sentAt: number,
-): Promise<void> {
+): Promise<boolean> {
   const { id, encryptedPayload: payload } = arrival.envelope;
   const { senderKey, sessionId } = readPayload(payload);
-  if (!senderKey || !sessionId) return;
-  await remember(context, arrival, { senderKey, sessionId, payload, sentAt }).catch((error) =>
-    console.warn(`[chat] нечитаемый конверт ${id} не сохранён для ретро-расшифровки:`, error),
-  );
+  if (!senderKey || !sessionId) return true;
+  const kept = { senderKey, sessionId, payload, sentAt };
+  return remember(context, arrival, kept, `нечитаемый конверт ${id} не сохранён для ретро-расшифровки`);
 }
 
 /** Keeps only its place: an olm message cannot be opened later, only sent again. */
-export async function rememberUndecryptableDirect(
+export function rememberUndecryptableDirect(
   context: ProtocolContext,
   arrival: Arrival,
   sentAt: number,
-): Promise<void> {
+): Promise<boolean> {
   const { id, encryptedPayload } = arrival.envelope;
-  const { senderKey } = readPayload(encryptedPayload);
-  await remember(context, arrival, { senderKey, sessionId: "", payload: "", sentAt }).catch((error) =>
-    console.warn(`[chat] нечитаемое личное ${id} не поставлено на повтор:`, error),
-  );
+  const kept = { senderKey: readPayload(encryptedPayload).senderKey, sessionId: "", payload: "", sentAt };
+  return remember(context, arrival, kept, `нечитаемое личное ${id} не поставлено на повтор`);
 }
 
 /** The ciphertexts stay, so a key that comes even later still opens them. */
@@ -75,10 +72,17 @@ async function remember(
   context: ProtocolContext,
   { envelope: { id, conversationId, senderId }, epoch }: Arrival,
   kept: Pick<UndecryptableRow, "senderKey" | "sessionId" | "payload" | "sentAt">,
-): Promise<void> {
+  failure: string,
+): Promise<boolean> {
   const row = { serverId: id, conversationId, senderId, ...kept };
-  await (await context.db()).insertUndecryptable(row);
-  if (epoch === context.epoch) await noteMissing(context, row);
+  try {
+    await (await context.db()).insertUndecryptable(row);
+    if (epoch === context.epoch) await noteMissing(context, row);
+    return true;
+  } catch (error) {
+    console.warn(`[chat] ${failure}:`, error);
+    return false;
+  }
 }
 
 function noteMissing({ heal }: ProtocolContext, row: UndecryptableRow): Promise<void> {

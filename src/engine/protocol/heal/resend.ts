@@ -90,9 +90,11 @@ async function resendItems(
   const asked = times.slice(0, RESEND_MAX_MESSAGES);
   const items: (ResentItem & { bytes: number })[] = [];
   for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {
-    const { sentAt, deleted } = message;
+    const { sentAt, status, deleted } = message;
+    // The times are the asker's to choose, and could hit a message that never went out.
+    if (status !== "sent" || deleted || !resendable(sentAt, now())) continue;
     // What another device of the user wrote may be a placeholder here too; its notice is not the message.
-    if (deleted || isUndecryptablePlaceholder(message) || !resendable(sentAt, now())) continue;
+    if (isUndecryptablePlaceholder(message)) continue;
     const envelope = await encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
     if (envelope) items.push({ sentAt, envelope, bytes: utf8ByteLength(envelope) });
   }

@@ -44,7 +44,7 @@ export async function storeUndecryptable(
   arrival: Arrival,
 ): Promise<IncomingResult> {
   const { envelope, source } = arrival;
-  const { id, conversationId, conversationType, envelopeKind } = envelope;
+  const { id, conversationId, conversationType } = envelope;
   if (envelope.service) return consumeUndecryptableService(context, arrival);
   // Room keys come only by the socket, where this envelope will come again behind its key.
   if (source === "push" && conversationType === "group") {
@@ -53,28 +53,32 @@ export async function storeUndecryptable(
   }
 
   const input = inputOf(context, envelope, noticeRow(id, t("chats.undecryptableMessage")));
+  if (!(await keepForHealing(context, arrival))) return SKIPPED;
   if (!(await loadThread(context, arrival))) return SKIPPED;
   const latest = input.sentAt >= (context.state.conversation(conversationId)?.lastMessageAt ?? 0);
   context.sink.placeholder({ op: "hold", conversationId, serverId: id, latest });
   if (!(await append(context, arrival, input))) return SKIPPED;
 
   void context.heal.recordHealStat("occurred");
-  if (envelopeKind === "megolm_message") await rememberUndecryptable(context, arrival, input.sentAt);
-  else if (input.conversationType === "direct")
-    await rememberUndecryptableDirect(context, arrival, input.sentAt);
   return UNDECRYPTABLE;
+}
+
+/** Comes before the ACK, after which the server has no copy. Completes with false when there must be none. */
+async function keepForHealing(context: ProtocolContext, arrival: Arrival): Promise<boolean> {
+  const { envelopeKind, conversationType, service } = arrival.envelope;
+  const sentAt = serverTimeOf(context, arrival.envelope);
+  if (envelopeKind === "megolm_message") return rememberUndecryptable(context, arrival, sentAt);
+  // Only a row of a direct conversation can be sent again.
+  if (service || conversationType === "group") return true;
+  return rememberUndecryptableDirect(context, arrival, sentAt);
 }
 
 /** An edit or a reaction that cannot be read is not worth a row; in a group its key may still come. */
 async function consumeUndecryptableService(context: ProtocolContext, arrival: Arrival) {
   const { envelope, source } = arrival;
-  if (source === "socket") {
-    void context.heal.recordHealStat("hiddenService");
-    if (envelope.envelopeKind === "megolm_message") {
-      await rememberUndecryptable(context, arrival, serverTimeOf(context, envelope));
-    }
-  }
-  if (source === "socket" || envelope.conversationType !== "group") await ackAfterIngested(context, arrival);
+  if (source === "push" && envelope.conversationType === "group") return COMMAND;
+  if (source === "socket") void context.heal.recordHealStat("hiddenService");
+  if (await keepForHealing(context, arrival)) await ackAfterIngested(context, arrival);
   return COMMAND;
 }
 
