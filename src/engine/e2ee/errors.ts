@@ -1,3 +1,4 @@
+import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { ApiErrorCode } from "../../wire/errors";
 
 export type E2eeErrorCode =
@@ -32,6 +33,10 @@ export const malformedPayload = () =>
 export const wrongSender = () => new E2eeError("WRONG_SENDER", "e2ee: ключ отправителя принадлежит другому");
 
 export const isWrongSender = (error: unknown) => error instanceof E2eeError && error.code === "WRONG_SENDER";
+
+/** The ciphertext or the keys are at fault, and not the storage: another attempt would end the same way. */
+export const isFinalFailure = (error: unknown) =>
+  error instanceof E2eeError || errorMessageOf(error).startsWith("OLM.");
 
 const PEER_NOT_ENABLED_TEXT = "Собеседник ещё не включил защищённые чаты.";
 

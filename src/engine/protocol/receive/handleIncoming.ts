@@ -58,6 +58,8 @@ async function handleMessageEnvelope(context: ProtocolContext, arrival: Arrival)
       return applyIncomingCommand(context, arrival, opened.command, opened.franking);
     case "undecryptable":
       return storeUndecryptable(context, arrival);
+    case "postponed":
+      return SKIPPED;
     case "unfranked":
       return drop(context, arrival, `отпечаток конверта ${id} не сошёлся с текстом`);
     case "forged":

@@ -1,7 +1,7 @@
 import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
-import { isWrongSender } from "../../e2ee/errors";
+import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import { type Arrival, type ProtocolContext, serverTimeOf } from "../context";
 import { decryptGroupPayload } from "../heal/megolm";
 import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
@@ -20,7 +20,8 @@ export type OpenedEnvelope =
   | { is: "command"; command: CommandEnvelope; franking?: FrankingRecord }
   | { is: "unfranked" }
   | { is: "forged" }
-  | { is: "undecryptable" };
+  | { is: "undecryptable" }
+  | { is: "postponed" };
 
 /** Decrypts, parses and checks the franking. Never fails. */
 export async function openEnvelope(context: ProtocolContext, arrival: Arrival): Promise<OpenedEnvelope> {
@@ -39,7 +40,8 @@ export async function openEnvelope(context: ProtocolContext, arrival: Arrival): 
   } catch (error) {
     if (isWrongSender(error)) return { is: "forged" };
     console.warn(`[chat] не удалось расшифровать ${id}:`, error);
-    return { is: "undecryptable" };
+    // A message gets a placeholder and is asked for again. An edit or a deletion has only its next delivery.
+    return { is: arrival.envelope.service && !isFinalFailure(error) ? "postponed" : "undecryptable" };
   }
 }
 

@@ -141,6 +141,21 @@ describe("an acknowledgement", () => {
     expect([await boris.rows(), boris.acked()]).toMatchObject([[row], idsOf(envelopes)]);
   });
 
+  it("of a deletion waits when the storage kept it from opening, but not when it can never open", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("oops");
+    await boris.receive();
+    await anna.protocol.sendDeleteMessage(DIRECT, "boris", (await anna.rows())[0]!);
+    const deletion = boris.inbox[0]!;
+    vi.spyOn(boris.e2ee.storage, "setAll").mockRejectedValueOnce(new Error("full"));
+    await boris.receive();
+    expect(boris.acked()).not.toContain(deletion.id);
+
+    await boris.receive([deletion, { ...deletion, id: "replay" }]);
+    expect(await boris.rows()).toMatchObject([{ deleted: true }]);
+    expect(boris.acked().slice(1)).toEqual([deletion.id, "replay"]);
+  });
+
   it("answers a second delivery without a second row, unless the first still waits in the batch", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("hello");
