@@ -7,7 +7,7 @@ interface AccountStorage {
   storage: E2eeStorage;
 }
 
-export interface DeviceDirectoryDeps {
+interface DeviceDirectoryDeps {
   /** Of the active account. */
   storage(): Promise<AccountStorage>;
   getDevices(userId: string): Promise<{ data: { devices: E2eeDevice[] } }>;

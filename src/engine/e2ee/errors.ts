@@ -1,7 +1,7 @@
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { ApiErrorCode } from "../../wire/errors";
 
-export type E2eeErrorCode =
+type E2eeErrorCode =
   | "NOT_SIGNED_IN"
   | "NOT_ACTIVATED"
   | "UNKNOWN_ALGORITHM"

@@ -24,7 +24,7 @@ export const APP_HUB_EVENTS = [
   "realtimeEvent",
 ] as const satisfies (keyof HubEvents)[];
 
-export type HubOwnerName = "chat" | "updates";
+type HubOwnerName = "chat" | "updates";
 
 export interface HubOwner {
   events: { [Name in keyof HubEvents]?: (...args: HubEvents[Name]) => void };

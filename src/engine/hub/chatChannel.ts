@@ -9,7 +9,7 @@ import type {
 import { attach, awaitConnected, detach, invokeIfConnected, isConnected, requireConnected } from "./appHub";
 import { invoke } from "./hubConnection";
 
-export interface ChatChannelCallbacks {
+interface ChatChannelCallbacks {
   onMessage(envelope: TransportEnvelope): void;
   /** Everything that was waiting for this device has been delivered. */
   onDrainComplete(): void;

@@ -12,7 +12,7 @@ import { isNetworkFailure } from "./hubErrors";
 export const HUB_RETRY_BASE_MS = 5000;
 export const HUB_RETRY_MAX_MS = 60000;
 
-export interface HubChannelCallbacks {
+interface HubChannelCallbacks {
   /** For every new connection, before it starts. */
   registerEvents(connection: HubConnection): void;
   /** After every start and every automatic reconnect. */

@@ -1,7 +1,7 @@
 import { type ILogger, LogLevel } from "../../platform/hub";
 import { isExpectedHubAbort, isHubNetworkUnavailable } from "./hubErrors";
 
-export interface HubLogSinks {
+interface HubLogSinks {
   expected(text: string): void;
   warn?(text: string): void;
   error?(text: string): void;

@@ -4,7 +4,7 @@ import type { ConversationDetails } from "../../wire/chat";
 import type { ProtocolContext } from "./context";
 
 /** The call that was answered with "you are no participant". */
-export type NotMineSource = "chat.getConversation" | "chat.readHistory";
+type NotMineSource = "chat.getConversation" | "chat.readHistory";
 
 export async function hydrateServerConversations(context: ProtocolContext): Promise<void> {
   if (await mergeServerList(context)) context.skipNextMerge = true;

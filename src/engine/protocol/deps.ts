@@ -26,7 +26,7 @@ export interface ChatProtocolState {
   ensureThreadLoaded(conversationId: string): Promise<void>;
 }
 
-export type PlaceholderSignal =
+type PlaceholderSignal =
   | { op: "hold"; conversationId: string; serverId: string; latest: boolean }
   | { op: "release"; conversationId: string; serverId: string }
   | { op: "clear" };

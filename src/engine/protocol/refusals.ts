@@ -4,7 +4,7 @@ import { isRecord } from "../../foundation/json";
 import { toText } from "../../foundation/toText";
 import { deviceAddress } from "../e2ee/deviceAddress";
 
-export interface StaleDeviceList {
+interface StaleDeviceList {
   userIds: string[];
   /** Device addresses. */
   devices: string[];

@@ -1,4 +1,4 @@
-export interface TopicWatch {
+interface TopicWatch {
   watch(topic: string): Promise<void>;
   unwatch(): Promise<void>;
   /** Names the kind of topic in the log. */

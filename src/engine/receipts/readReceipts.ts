@@ -1,7 +1,7 @@
 import type { IsoTime } from "../../wire/records";
 import { isNotParticipantError } from "../notParticipant";
 
-export interface ReadReceiptsDeps {
+interface ReadReceiptsDeps {
   readHistory(conversationId: string, maxDate: IsoTime): Promise<unknown>;
   markReadUpTo(conversationId: string, time: number): Promise<unknown>;
   onNotParticipant(conversationId: string): unknown;

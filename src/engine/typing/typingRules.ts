@@ -18,7 +18,7 @@ export function nextSend(last: SentAction | undefined, action: TypingAction, now
   return last?.action !== action || now - last.sentAt >= SEND_INTERVAL_MS;
 }
 
-export interface PillFacts {
+interface PillFacts {
   pendingDecryption: number;
   activity: { action: string } | null;
 }

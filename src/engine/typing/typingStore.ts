@@ -3,7 +3,7 @@ import { create } from "../../platform/store";
 import type { RealtimeEventOf } from "../realtime/eventBus";
 import { EXPIRE_MS, type OngoingAction } from "./typingRules";
 
-export interface TypingActivity {
+interface TypingActivity {
   conversationId: string;
   userId: string;
   action: OngoingAction;

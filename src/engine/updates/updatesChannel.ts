@@ -6,7 +6,7 @@ import { invoke } from "../hub/hubConnection";
 /** The server takes the user's "last seen" from it. */
 export const PING_INTERVAL_MS = 60000;
 
-export interface UpdatesChannelCallbacks {
+interface UpdatesChannelCallbacks {
   onUpdatesAvailable(): void;
   onConnected(): void;
 }

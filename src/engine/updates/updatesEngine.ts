@@ -29,7 +29,7 @@ export interface UpdatesEngineDeps<Effects> {
 }
 
 /** A page that is already in hand, with the cursor that it was asked from. */
-export interface FirstPage {
+interface FirstPage {
   from: string | null;
   page: UpdatesPage;
 }

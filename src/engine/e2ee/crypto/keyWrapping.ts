@@ -6,14 +6,14 @@ import type { SmallCrypto } from "./nativeCrypto";
 // The keys of the chat backup, all in Base64. What is derived or wrapped here is opened on other devices,
 // so every version of the app must compute the same bytes.
 
-export interface ArchiveKeys {
+interface ArchiveKeys {
   archiveKey: string;
   cloudKey: string;
   pinSecret?: string;
   recoveryKey: string;
 }
 
-export interface WrappedArchiveKey {
+interface WrappedArchiveKey {
   wrappedByCloud: string;
   wrappedByRecovery: string;
 }

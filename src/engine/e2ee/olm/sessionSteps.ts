@@ -8,7 +8,7 @@ type Session = InstanceType<OlmBuild["Session"]>;
 
 const PRE_KEY_MESSAGE = 0;
 
-export interface OlmMessage {
+interface OlmMessage {
   type: number;
   body: string;
 }

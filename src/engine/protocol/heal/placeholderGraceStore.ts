@@ -5,7 +5,7 @@ import { create } from "../../../platform/store";
 /** A key often arrives right behind its message; for this long a fresh placeholder is not shown. */
 export const PLACEHOLDER_GRACE_MS = 4000;
 
-export interface PlaceholderGraceState {
+interface PlaceholderGraceState {
   /** By server id: the placeholders that the thread leaves out. */
   messages: Record<string, true>;
   /** The conversations whose newest message is such a placeholder. */

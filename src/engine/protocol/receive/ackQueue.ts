@@ -9,7 +9,7 @@ const FLUSH_AT_IDS = 200;
 /** The most that the server takes in one call. */
 const CHUNK_IDS = 500;
 
-export interface AckQueueDeps {
+interface AckQueueDeps {
   /** Asked for each chunk, so that a flush which outlives the channel goes by REST. */
   hub(): { isConnected(): boolean; ack(ids: string[]): Promise<unknown> } | undefined;
   rest(ids: string[]): Promise<unknown>;

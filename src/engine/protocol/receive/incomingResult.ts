@@ -5,7 +5,7 @@ import { withoutAbsent } from "../../../content/envelope/members";
 import type { MediaKind } from "../../../content/envelope/payloads";
 import type { ConversationType } from "../../../wire/chat";
 
-export interface NoticeChat {
+interface NoticeChat {
   conversationId: string;
   conversationType: ConversationType;
   /** Only of a group, as is `chatAvatarId`. */

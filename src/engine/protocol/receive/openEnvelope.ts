@@ -15,7 +15,7 @@ export interface ReadableEnvelope {
   franking?: FrankingRecord;
 }
 
-export type OpenedEnvelope =
+type OpenedEnvelope =
   | ReadableEnvelope
   | { is: "command"; command: CommandEnvelope; franking?: FrankingRecord }
   | { is: "unfranked" }
