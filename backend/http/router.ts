@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { API_PREFIX, HUB_PATH } from "../../src/wire/constants";
+import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { asRefusal, refuse } from "../core/refusal";
 import { negotiate } from "../hub/negotiate";
@@ -38,7 +38,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
 
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
-  if (path === `${HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
+  if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
   if (path.startsWith("/blob/")) return receiveUpload(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);

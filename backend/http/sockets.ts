@@ -1,6 +1,6 @@
 import type { Server } from "node:http";
 import { type WebSocket, WebSocketServer } from "ws";
-import { HUB_PATH, MAX_HUB_MESSAGE_BYTES, PUSH_PATH } from "../../src/wire/constants";
+import { APP_HUB_PATH, MAX_HUB_MESSAGE_BYTES, PUSH_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { serveHubSocket } from "../hub/hubSocket";
 import { redeemTicket } from "../hub/negotiate";
@@ -11,7 +11,7 @@ import { urlOf } from "./exchange";
 const MAX_FRAME_BYTES = 16 * MAX_HUB_MESSAGE_BYTES;
 
 function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket) => void) | undefined {
-  if (url?.pathname === HUB_PATH) {
+  if (url?.pathname === APP_HUB_PATH) {
     const caller = redeemTicket(backend, url.searchParams.get("id") ?? "");
     return caller && ((socket) => serveHubSocket(caller, socket));
   }

@@ -1,4 +1,4 @@
-import type { Device as DeviceView } from "../../src/wire/account";
+import type { DeviceAuthorization } from "../../src/wire/account";
 import type { DeviceAddress } from "../../src/wire/records";
 import type { Backend, Caller } from "../backend";
 import { iso } from "../core/time";
@@ -28,7 +28,7 @@ export function isAdmitted(device: Device): boolean {
 
 export const signedInDevices = (account: Account) => [...account.devices.values()].filter(liveSession);
 
-export function listAuthorizations({ account, device: current }: Caller): DeviceView[] {
+export function listAuthorizations({ account, device: current }: Caller): DeviceAuthorization[] {
   return [...account.devices.values()].flatMap((device) => {
     const session = liveSession(device);
     if (!session) return [];

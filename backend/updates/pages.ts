@@ -1,5 +1,5 @@
 import { UPDATES_PAGE_SIZE } from "../../src/wire/constants";
-import type { Update, UpdatesPage } from "../../src/wire/updates";
+import type { DifferencePage, Update } from "../../src/wire/updates";
 import { cardsOf } from "../accounts/cards";
 import type { Caller } from "../backend";
 import type { LogEntry } from "../state/account";
@@ -19,7 +19,7 @@ function isFor({ device, session }: Caller, { update, hiddenFrom }: LogEntry): b
 }
 
 /** What follows `pts` in the caller's log. Reading moves nothing: the cursor is the device's own. */
-export function readPage(caller: Caller, pts: string | undefined, limit: number): UpdatesPage {
+export function readPage(caller: Caller, pts: string | undefined, limit: number): DifferencePage {
   const { backend, account } = caller;
   const { start, entries } = account.log;
   const present = { pts: ptsOf(account) };

@@ -12,7 +12,7 @@ export interface DeviceRegistration {
   pushDiagnostics: string | null;
 }
 
-export interface Device {
+export interface DeviceAuthorization {
   deviceId: string;
   deviceName: string;
   platform: string;
@@ -88,7 +88,7 @@ export interface AccountMethods {
 
   "account.registerDevice": Post<DeviceRegistration, WithPts>;
   "account.bindSessionKey": Post<{ publicKey: string }, Empty>;
-  "account.getAuthorizations": Get<Empty, Device[]>;
+  "account.getAuthorizations": Get<Empty, DeviceAuthorization[]>;
   "account.resetAuthorization": Post<{ deviceId: string }, WithPts>;
   "account.getPrimarySwitch": Get<Empty, PrimarySwitch>;
   "account.sendTestPush": Post<Empty, { sendAt: IsoTime }>;

@@ -1,5 +1,5 @@
 export const API_PREFIX = "/api/";
-export const HUB_PATH = "/hub/app";
+export const APP_HUB_PATH = "/hub/app";
 export const PUSH_PATH = "/push";
 
 /** On every answer: rises when the app configuration or any limits change. */

@@ -1,6 +1,6 @@
 import type { ConversationType } from "./chat";
 import type { DeviceAddress, IsoTime } from "./records";
-import type { UpdatesPage } from "./updates";
+import type { DifferencePage } from "./updates";
 
 export type EnvelopeKind = "olm_message" | "megolm_message" | "olm_room_key";
 
@@ -88,7 +88,7 @@ export interface HubMethods {
   WatchCall(callId: string): void;
   UnwatchCall(): void;
   SendCallReaction(request: { callId: string; emoji: string; count: number }): void;
-  Subscribe(pts: string | null, limit: number): UpdatesPage;
+  Subscribe(pts: string | null, limit: number): DifferencePage;
   Ack(pts: string): void;
   Ping(): void;
 }

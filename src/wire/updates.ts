@@ -81,7 +81,7 @@ export interface UpdatesState {
   pts: string;
 }
 
-export type UpdatesPage =
+export type DifferencePage =
   | {
       type: "updates.difference";
       updates: Update[];
@@ -95,5 +95,5 @@ export type UpdatesPage =
 
 export interface UpdatesMethods {
   "updates.getState": Get<Empty, UpdatesState>;
-  "updates.getDifference": Get<{ pts?: string; limit: number }, UpdatesPage>;
+  "updates.getDifference": Get<{ pts?: string; limit: number }, DifferencePage>;
 }

@@ -4,7 +4,7 @@ import { methods } from "../../backend/methods/table";
 import type { BackendOptions } from "../../backend/settings";
 import type { AnswerOf, InputOf, MethodName } from "../../src/wire/api";
 import type { Authorization } from "../../src/wire/auth";
-import { API_PREFIX, HUB_PATH } from "../../src/wire/constants";
+import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { HubMethods, RealtimeEvent, TransportEnvelope } from "../../src/wire/hub";
 import type { Update } from "../../src/wire/updates";
 import { startTestBackend, type TestBackend } from "./backend";
@@ -46,7 +46,7 @@ export type Hub = Awaited<ReturnType<typeof connectHub>>;
 /** Resolves when the backlog is in. */
 async function connectHub({ origin }: TestBackend, token: string) {
   const connection = new HubConnectionBuilder()
-    .withUrl(origin + HUB_PATH, { accessTokenFactory: () => token })
+    .withUrl(origin + APP_HUB_PATH, { accessTokenFactory: () => token })
     .configureLogging(LogLevel.None)
     .build();
   const heard = { envelopes: [] as TransportEnvelope[], events: [] as RealtimeEvent[], nudges: 0 };

@@ -1,12 +1,12 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { UPDATES_PAGE_SIZE } from "../../wire/constants";
-import type { UpdatesPage, UpdatesState } from "../../wire/updates";
+import type { DifferencePage, UpdatesState } from "../../wire/updates";
 
 export const UPDATES_DIFFERENCE_LIMIT = UPDATES_PAGE_SIZE;
 
 export interface UpdatesApi {
   getState(): Promise<UpdatesState>;
-  getDifference(pts: string | null | undefined, limit?: number): Promise<UpdatesPage>;
+  getDifference(pts: string | null | undefined, limit?: number): Promise<DifferencePage>;
 }
 
 export function createUpdatesApi(transport: ApiTransport): UpdatesApi {

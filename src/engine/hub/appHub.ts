@@ -7,7 +7,7 @@ import { setBackgroundTimer } from "../../platform/clock";
 import { type HubConnection, HubConnectionState } from "../../platform/hub";
 import { type NetworkState, onNetworkState } from "../../platform/networkState";
 import { getApiBaseUrl, onEndpointChange, whenEndpointReady } from "../../session/transport/endpointStore";
-import { HUB_PATH } from "../../wire/constants";
+import { APP_HUB_PATH } from "../../wire/constants";
 import type { HubEvents, HubMethods } from "../../wire/hub";
 import { createHubChannel, type HubChannel } from "./hubChannel";
 import { invoke, isOpen } from "./hubConnection";
@@ -99,7 +99,7 @@ export async function invokeIfConnected<Name extends keyof HubMethods>(
 
 function ensureChannel(): HubChannel {
   channel ??= createHubChannel(
-    HUB_PATH,
+    APP_HUB_PATH,
     {
       registerEvents(fresh) {
         for (const name of APP_HUB_EVENTS) fresh.on(name, forwardToOwners(name));

@@ -1,5 +1,5 @@
 import { setRepeating } from "../../platform/clock";
-import type { UpdatesPage } from "../../wire/updates";
+import type { DifferencePage } from "../../wire/updates";
 import { attach, connection, detach, invokeIfConnected, isConnected } from "../hub/appHub";
 import { invoke } from "../hub/hubConnection";
 
@@ -18,7 +18,7 @@ export interface UpdatesChannel {
   stop(): Promise<void>;
   isConnected(): boolean;
   /** Gives the first page, and has the server announce later updates on this connection. */
-  subscribe(cursor: string | null, limit: number): Promise<UpdatesPage>;
+  subscribe(cursor: string | null, limit: number): Promise<DifferencePage>;
   /** Skipped without a connection. */
   ack(pts: string): Promise<void>;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
-import type { UpdatesPage } from "../../wire/updates";
+import type { DifferencePage } from "../../wire/updates";
 import { createUpdatesEngine } from "./updatesEngine";
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ function setUp(length: number) {
   const cursors = new Map([["anna", "0"]]);
   const log = { length };
 
-  function pageAfter(pts: string | null | undefined): UpdatesPage {
+  function pageAfter(pts: string | null | undefined): DifferencePage {
     const from = Number(pts);
     const to = Math.min(from + 3, log.length);
     const state = { pts: String(to) };

@@ -3,7 +3,7 @@
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
-import type { UpdatesPage } from "../../wire/updates";
+import type { DifferencePage } from "../../wire/updates";
 import { createBatchRunner, type UpdatesApplier } from "./batchRunner";
 
 /** Pages in one pass. The rest of a longer backlog waits for the next trigger. */
@@ -31,7 +31,7 @@ export interface UpdatesEngineDeps<Effects> {
 /** A page that is already in hand, with the cursor that it was asked from. */
 interface FirstPage {
   from: string | null;
-  page: UpdatesPage;
+  page: DifferencePage;
 }
 
 export interface UpdatesEngine {
@@ -105,7 +105,7 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
 
     for (let pages = 0; pages < MAX_DIFFERENCE_PAGES; pages++) {
       if (!run.isAlive()) return;
-      const page: UpdatesPage = inHand ?? (await api.getDifference(from, UPDATES_DIFFERENCE_LIMIT));
+      const page: DifferencePage = inHand ?? (await api.getDifference(from, UPDATES_DIFFERENCE_LIMIT));
       inHand = undefined;
       if (!run.isAlive() || !(await applyPage(run, page, from))) return;
       from = page.state.pts;
@@ -123,7 +123,7 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
   }
 
   /** True when the next page is due. */
-  async function applyPage(run: CatchUpRun, page: UpdatesPage, from: string | null): Promise<boolean> {
+  async function applyPage(run: CatchUpRun, page: DifferencePage, from: string | null): Promise<boolean> {
     switch (page.type) {
       case "updates.difference":
         if ((await batches.run(page, from, run.isAlive)) !== "done") return false;

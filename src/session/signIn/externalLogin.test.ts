@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { fullUser, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ExternalProvider } from "../../wire/auth";
-import { codeFromReturnLink } from "./identityProviders";
+import { extractExchangeCode } from "./identityProviders";
 
 async function atLoginScreen() {
   const phone = await scriptedPhone({
@@ -90,5 +90,5 @@ it.each([
   ["zuna://auth/google?code=%", undefined],
   ["zuna://payment?code=a", undefined],
 ])("the return link %s carries the code %s", (link, code) => {
-  expect(codeFromReturnLink(link)).toBe(code);
+  expect(extractExchangeCode(link)).toBe(code);
 });

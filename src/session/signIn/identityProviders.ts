@@ -83,7 +83,7 @@ export async function requestVkAuthCode(state: string, codeChallenge: string) {
 }
 
 /** The one-time code with which a sign-in in the browser comes back; nothing for any other link. */
-export function codeFromReturnLink(link: string): string | undefined {
+export function extractExchangeCode(link: string): string | undefined {
   const encoded = link.startsWith(BROWSER_RETURN_LINK) ? /[?&]code=([^&]+)/.exec(link)?.[1] : undefined;
   try {
     return encoded && decodeURIComponent(encoded);

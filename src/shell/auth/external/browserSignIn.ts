@@ -5,7 +5,7 @@ import { Linking } from "../../../foundation/trackedToolkit";
 import { setTimer } from "../../../platform/clock";
 import { googleWebAuthApi } from "../../../session/signIn/externalAuthApi";
 import { describeExternalError } from "../../../session/signIn/externalErrors";
-import { codeFromReturnLink } from "../../../session/signIn/identityProviders";
+import { extractExchangeCode } from "../../../session/signIn/identityProviders";
 import type { SignInRoutes } from "../../../session/signIn/signInNavigation";
 import type { AuthResult } from "../../../wire/auth";
 
@@ -56,7 +56,7 @@ export function followBrowserSignIn(
   }
 
   async function handleUrl(url: string | null | undefined): Promise<void> {
-    const code = url && codeFromReturnLink(url);
+    const code = url && extractExchangeCode(url);
     if (!code || spentCodes.has(code) || !isWaiting()) return;
     spentCodes.add(code);
     phase = "finished";
