@@ -42,6 +42,6 @@ export function createContactActions({ api, refreshContacts, markBlockedStale }:
 
 export const contactActions = createContactActions({
   api: contactsApi,
-  refreshContacts: () => useContactsStore.getState().refresh(),
+  refreshContacts: () => useContactsStore.getState().refreshAfterChange(),
   markBlockedStale: () => useContactsStore.getState().markBlockedStale(),
 });

@@ -40,6 +40,19 @@ describe("reading the contacts from the server", () => {
     expect(store()).toMatchObject({ incoming: [entry("vera")], everLoaded: true, refreshing: false });
   });
 
+  it("reads once more for the changes that a running read may have missed", async () => {
+    const { server, store } = await setUp();
+    const old = later<ScriptedAnswer>();
+    server.on("contacts.getContacts", old.promise, contactsAnswer("boris", "gleb"));
+    const reads = [store().refresh(), store().refreshAfterChange(), store().refreshAfterChange()];
+
+    old.resolve(contactsAnswer("boris"));
+    await Promise.all(reads);
+
+    expect(store().contacts).toEqual([entry("boris"), entry("gleb")]);
+    expect(server.calls("contacts.getContacts")).toHaveLength(2);
+  });
+
   it("keeps the lists when one of the two calls fails, and can be tried again", async () => {
     const { server, store } = await setUp();
     await store().refresh();

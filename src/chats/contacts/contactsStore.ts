@@ -28,6 +28,8 @@ export interface ContactsState extends ContactsSnapshot {
   /** Callers share a read that is under way. */
   refresh(): Promise<void>;
   refreshQuietly(): Promise<void>;
+  /** For whoever knows of a change: a read that is under way may be older than it, so another follows. */
+  refreshAfterChange(): Promise<void>;
   markBlockedStale(): void;
   clear(options?: { keepDisk?: boolean }): Promise<void>;
 }
@@ -111,6 +113,12 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
       get()
         .refresh()
         .catch(() => undefined),
+
+    async refreshAfterChange() {
+      const clearsAtStart = clears;
+      if (inFlight !== undefined) await get().refreshQuietly();
+      if (clears === clearsAtStart) await get().refresh();
+    },
 
     markBlockedStale: () => set({ blockedRevision: get().blockedRevision + 1 }),
 

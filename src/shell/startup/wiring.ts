@@ -55,14 +55,14 @@ function wireSignOut(): void {
 }
 
 function wireContacts(): void {
-  const { hydrate, refresh, markBlockedStale } = useContactsStore.getState();
+  const { hydrate, refresh, refreshAfterChange, markBlockedStale } = useContactsStore.getState();
   bindShellPorts({
     contactsStore: useContactsStore,
     hydrateContacts: hydrate,
     refreshContacts: refresh,
     chatTitleFor,
   });
-  bindUpdatesPorts({ contacts: { refresh, markBlockedStale } });
+  bindUpdatesPorts({ contacts: { refresh: refreshAfterChange, markBlockedStale } });
 }
 
 function wireThread(): void {
