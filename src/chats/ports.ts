@@ -29,6 +29,7 @@ export interface StreakLook {
 /** What chats and contacts need of other features. While an optional member is absent, no screen offers it. */
 export interface ChatsPorts {
   phoneBook: {
+    isAvailable: boolean;
     /** The same object for as long as nothing changes. */
     bookByPhone(): BookByPhone;
     subscribe(onChange: () => void): () => void;
@@ -75,6 +76,7 @@ const nothingLater = async () => undefined;
 
 export const chatsPorts: ChatsPorts = {
   phoneBook: {
+    isAvailable: false,
     bookByPhone: () => EMPTY_BOOK,
     subscribe: () => nothing,
     loadPhoneBookNames: nothingLater,

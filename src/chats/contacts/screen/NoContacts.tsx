@@ -2,6 +2,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { useTheme } from "../../../foundation/theme";
 import { useAuthStore } from "../../../session/account/authStore";
 import { EmptyState, IconUsers, PrimaryButton } from "../../../uikit/UiKit";
+import { chatsPorts } from "../../ports";
 import { resolveContactsEmptyCopy } from "./screenRules";
 
 export function useHasPhoneNumber(): boolean {
@@ -10,9 +11,11 @@ export function useHasPhoneNumber(): boolean {
 
 export function NoContacts({ onFind }: { onFind?(): void }) {
   const { colors } = useTheme();
+  const { title, hint } = resolveContactsEmptyCopy(useHasPhoneNumber());
   return (
     <EmptyState
-      {...resolveContactsEmptyCopy(useHasPhoneNumber())}
+      title={title}
+      hint={chatsPorts.phoneBook.isAvailable ? hint : t("contacts.emptyNoPhoneBookHint")}
       icon={<IconUsers color={colors.brand} size={32} />}
       primaryAction={onFind && <PrimaryButton title={t("contacts.findByUsername")} onPress={onFind} />}
     />
