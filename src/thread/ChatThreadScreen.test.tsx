@@ -218,10 +218,13 @@ describe("reading", () => {
     expect(list()).toMatchObject({ unreadAnchor: undefined, highlightKey: "anna:m500" });
   });
 
-  it("says so when the message is not there, and goes on reading", async () => {
-    await open({ focusMessage: { ...annas(1), sentAt: 1 } });
-    await waitFor(() => expect(testPlatform.alerts.shown).toMatchObject([{ title: "Сообщение не найдено" }]));
+  it("says so when the message is not there, and goes on reading what is on screen", async () => {
+    const { navigation } = await open();
+    testPlatform.appState.set("background");
     seeAll();
+    act(() => navigation.setParams({ focusMessage: { ...annas(1), sentAt: 1 } }));
+    await waitFor(() => expect(testPlatform.alerts.shown).toMatchObject([{ title: "Сообщение не найдено" }]));
+    testPlatform.appState.set("active");
     expect(readMarks()).toEqual([["chat", 500]]);
   });
 

@@ -20,7 +20,7 @@ export type JumpToAddress = (address: MessageRef, options?: JumpOptions) => Prom
 
 export interface JumperDeps {
   conversationId: string;
-  tracker: Pick<ReadTracker, "beginJump" | "endJump">;
+  tracker: Pick<ReadTracker, "beginJump" | "stayInPlace" | "endJump">;
   list(): MessageListHandle | null;
   onHighlight(key: string | undefined): void;
   onFirstUnread(address: MessageRef): void;
@@ -52,7 +52,8 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
     jump(async (isLatest) => {
       const result = await useChatStore.getState().jumpToMessage(conversationId, address);
       if (result === "notFound") Alert.alert(t("chats.jump.notFound"));
-      if (result !== "shown" || !isLatest()) return;
+      if (!isLatest()) return;
+      if (result !== "shown") return tracker.stayInPlace();
       if (highlight) highlightBriefly(address);
       // The list has to draw the new window before it can find a row in it.
       await nextFrame();

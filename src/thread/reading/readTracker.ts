@@ -10,6 +10,7 @@ export type ReadTracker = ReturnType<typeof createReadTracker>;
 export function createReadTracker(conversationId: string) {
   const gate = { focused: false, covered: false, jumping: false };
   let visibleItems: readonly ThreadItem[] = [];
+  let lastReported = visibleItems;
   let readBoundary = 0;
 
   function markVisibleRead(): void {
@@ -36,6 +37,7 @@ export function createReadTracker(conversationId: string) {
 
     setVisible(items: readonly ThreadItem[]): void {
       visibleItems = items;
+      lastReported = items;
       lookAgain();
     },
 
@@ -62,6 +64,11 @@ export function createReadTracker(conversationId: string) {
     beginJump(): void {
       gate.jumping = true;
       visibleItems = [];
+    },
+
+    /** For a jump that moves nothing: the list will not report the same rows again. */
+    stayInPlace(): void {
+      visibleItems = lastReported;
     },
 
     endJump(): void {
