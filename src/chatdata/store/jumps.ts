@@ -86,10 +86,11 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
     },
 
     async firstUnreadOf(id) {
-      const unreadCount = get().conversations[id]?.unreadCount ?? 0;
-      if (unreadCount <= 0) return undefined;
       try {
         await writer.idle();
+        // Only now: what was being written has raised the count, and is among the rows to count back over.
+        const unreadCount = get().conversations[id]?.unreadCount ?? 0;
+        if (unreadCount <= 0) return undefined;
         const first = await reads.getNthIncomingFromEnd(id, unreadCount);
         return first ? { senderId: first.senderId, msgId: first.msgId, sentAt: first.sentAt } : undefined;
       } catch (error) {

@@ -7,7 +7,14 @@ import type { JumpActions } from "./jumps";
 import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
 import { isAfter, mergeByTime, unknownTo } from "./messageOrder";
 import { afterDeletion, afterEdit, afterRetroDecrypt, afterStatusChange, afterSuspicion } from "./revisions";
-import { putMessage, removeMessage, reviseAllWindows, reviseMessage, reviseOwnMessage } from "./windowEdits";
+import {
+  carrySeriesAlong,
+  putMessage,
+  removeMessage,
+  reviseAllWindows,
+  reviseMessage,
+  reviseOwnMessage,
+} from "./windowEdits";
 
 /** Mirrors each commit of the writer in one change of the store. */
 export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jumps: JumpActions): ChatSink {
@@ -69,7 +76,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     statusChanged(change, patch) {
-      store(reviseOwnMessage(get().messages, change.msgId, afterStatusChange(change)), patch);
+      const revised = reviseOwnMessage(get().messages, change.msgId, afterStatusChange(change));
+      store(carrySeriesAlong(revised, change.msgId), patch);
     },
 
     edited(edit, patch) {

@@ -54,6 +54,22 @@ export function reviseOwnMessage(windows: Windows, msgId: string, revise: Revisi
   return withEntry(windows, conversationId, window);
 }
 
+/** The unsent rest of a series follows a part that has been sent to its new time, as it does on disk. */
+export function carrySeriesAlong(windows: Windows, sentMsgId: string): Windows {
+  const hit = findInWindows(windows, sentMsgId, ({ status }) => status === "sent");
+  const sent = hit?.list[hit.idx];
+  if (!hit || !sent?.groupId) return windows;
+  const isOvertaken = ({ groupId, status, dbId = Infinity }: ChatMessage) =>
+    groupId === sent.groupId && status !== "sent" && status !== "received" && dbId > (sent.dbId ?? Infinity);
+  return hit.list
+    .slice(0, hit.idx)
+    .filter(isOvertaken)
+    .reduce(
+      (carried, { msgId }) => reviseOwnMessage(carried, msgId, (part) => ({ ...part, sentAt: sent.sentAt })),
+      windows,
+    );
+}
+
 export function removeMessage(windows: Windows, conversationId: string, target: MessageRef): Windows {
   return editWindow(windows, conversationId, (window) => {
     const index = window.findIndex((message) => isSameMessage(message, target));

@@ -145,3 +145,27 @@ it("finds the first unread message by the unread count", async () => {
   expect(await chats().markReadUpTo("chat", 6)).toBe(0);
   expect(await chats().firstUnreadOf("chat")).toBeUndefined();
 });
+
+it("counts a message that is still being written when it looks for the first unread one", async () => {
+  await storeHistory(1);
+  const [, first] = await Promise.all([receive(incoming(2)), chats().firstUnreadOf("chat")]);
+  expect(first).toMatchObject(annas(1));
+});
+
+it("keeps the parts of a long text in order while the server stamps them, on screen and on disk", async () => {
+  await storeHistory(1);
+  await chats().hydrateConversation("chat");
+  for (const [index, msgId] of ["a", "b", "c"].entries()) {
+    const part = { msgId, conversationId: "chat", senderId: "me", body: msgId, groupId: "long" };
+    await chats().appendOutgoing({ ...part, sentAt: 10 + index });
+  }
+  await send("other", 20);
+
+  await chats().markSent("a", "sa", 100);
+
+  const stored = await (await chatDbHandle()).getRecentMessages("chat", 10);
+  expect(shown().map(({ msgId }) => msgId)).toEqual(["m1", "other", "a", "b", "c"]);
+  expect(stored.map(({ msgId, sentAt }) => ({ msgId, sentAt }))).toEqual(
+    shown().map(({ msgId, sentAt }) => ({ msgId, sentAt })),
+  );
+});

@@ -2,7 +2,7 @@ import { type FrankingRecord, frankingAfterEdit } from "../../../content/frankin
 import type { RichTextValue } from "../../../content/rich/value";
 import type { MessageTarget } from "../../../wire/chat";
 import type { ChatMessage, HiddenNotice, OwnMessageStatus } from "../../model/message";
-import { jsonColumn, number } from "../rows/columns";
+import { jsonColumn, number, optionalText } from "../rows/columns";
 import {
   encodeEntities,
   INSERT_MESSAGE_COLUMNS,
@@ -50,11 +50,20 @@ export function messageWrites(sql: Sql) {
         return dbIds;
       }),
 
+    /** The unsent rest of a series moves along to the server's time, or this part would stand behind it. */
     markMessageSent: (msgId: string, serverId: string, sentAt?: number) =>
-      sql.run(
-        `UPDATE messages SET status = 'sent', server_id = ?, sent_at = coalesce(?, sent_at) WHERE ${OWN_WITH_MSG_ID}`,
-        [serverId, sentAt, msgId],
-      ),
+      sql.atomically(async (tx) => {
+        const sent = await tx.first(
+          (row) => ({ id: number(row.id), groupId: optionalText(row.group_id) }),
+          `UPDATE messages SET status = 'sent', server_id = ?, sent_at = coalesce(?, sent_at) WHERE ${OWN_WITH_MSG_ID} RETURNING id, group_id`,
+          [serverId, sentAt, msgId],
+        );
+        if (!sent?.groupId || sentAt === undefined) return;
+        await tx.run(
+          "UPDATE messages SET sent_at = max(sent_at, ?) WHERE id > ? AND group_id = ? AND status NOT IN ('sent', 'received')",
+          [sentAt, sent.id, sent.groupId],
+        );
+      }),
 
     markMessageFailed: (msgId: string) => setStatus(msgId, "failed"),
     markMessageSending: (msgId: string) => setStatus(msgId, "sending"),

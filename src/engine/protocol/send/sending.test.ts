@@ -192,6 +192,7 @@ describe("a series", () => {
     ).rejects.toThrow();
     expect(await anna.statuses()).toEqual(["sent", "failed", "failed"]);
 
+    vi.setSystemTime(Date.now() + 5000);
     await anna.protocol.retrySendMessage(DIRECT, (await anna.rows())[1]!.msgId);
     await boris.receive();
     const rows = await boris.rows();
