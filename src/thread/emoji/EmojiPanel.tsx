@@ -11,7 +11,7 @@ import { useLatest } from "../../foundation/useLatest";
 import { EmojiRow, type PickEmoji } from "./EmojiRow";
 import { EmojiTabs, groupTitle } from "./EmojiTabs";
 import { type EmojiGroup, type EmojiItem, emojiPanelSections } from "./emojiCatalogue";
-import { EMOJI_COLUMNS, type EmojiLine, emojiLines, SECTION_TITLE_HEIGHT, sectionAt } from "./emojiLines";
+import { type EmojiLine, emojiGrid, emojiLines, SECTION_TITLE_HEIGHT, sectionAt } from "./emojiLines";
 import { useEmojiStore } from "./emojiStore";
 import { TonePicker } from "./TonePicker";
 
@@ -39,9 +39,10 @@ export function EmojiPanel({ onPick }: EmojiPanelProps) {
 function Catalogue({ groups, onPick }: EmojiPanelProps & { groups: EmojiGroup[] }) {
   const styles = useStyles();
   const recent = useEmojiStore((state) => state.recent);
-  const cellSize = Math.floor((useWindowDimensions().width - 2 * spacing.sm) / EMOJI_COLUMNS);
+  const { width } = useWindowDimensions();
+  const grid = useMemo(() => emojiGrid(width - 2 * spacing.sm), [width]);
   const sections = useMemo(() => emojiPanelSections(groups, recent), [groups, recent]);
-  const lines = useMemo(() => emojiLines(sections, cellSize), [sections, cellSize]);
+  const lines = useMemo(() => emojiLines(sections, grid), [sections, grid]);
   const { list, activeSection, onScroll, scrollToSection } = useSectionScrolling(lines);
   const [toneItem, setToneItem] = useState<EmojiItem>();
 
@@ -71,7 +72,7 @@ function Catalogue({ groups, onPick }: EmojiPanelProps & { groups: EmojiGroup[] 
         style={styles.list}
         renderItem={({ item: { sectionId, items } }) =>
           items ? (
-            <EmojiRow items={items} cellSize={cellSize} onPick={pick} onAskForTone={setToneItem} />
+            <EmojiRow items={items} {...grid} onPick={pick} onAskForTone={setToneItem} />
           ) : (
             <View style={styles.titleLine}>
               <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>

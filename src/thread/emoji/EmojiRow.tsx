@@ -3,15 +3,14 @@ import { makeStyles } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
 import { EmojiKey } from "./EmojiKey";
 import type { EmojiItem } from "./emojiCatalogue";
-import { EMOJI_COLUMNS } from "./emojiLines";
+import type { EmojiGrid } from "./emojiLines";
 import { shownEmoji } from "./emojiPrefs";
 import { useEmojiStore } from "./emojiStore";
 
 export type PickEmoji = (glyph: string, base?: string) => void;
 
-interface EmojiRowProps {
+interface EmojiRowProps extends EmojiGrid {
   items: readonly EmojiItem[];
-  cellSize: number;
   onPick: PickEmoji;
   onAskForTone(item: EmojiItem): void;
 }
@@ -19,10 +18,10 @@ interface EmojiRowProps {
 const MAX_GLYPH_SIZE = 30;
 const GLYPH_SHARE_OF_CELL = 0.62;
 
-export function EmojiRow({ items, ...cell }: EmojiRowProps) {
+export function EmojiRow({ items, columns, ...cell }: EmojiRowProps) {
   const styles = useStyles();
   return (
-    <View style={[styles.row, { width: cell.cellSize * EMOJI_COLUMNS }]}>
+    <View style={[styles.row, { width: cell.cellSize * columns }]}>
       {items.map((item) => (
         <Cell key={item.emoji} item={item} {...cell} />
       ))}
@@ -30,7 +29,7 @@ export function EmojiRow({ items, ...cell }: EmojiRowProps) {
   );
 }
 
-const Cell = memo(function Cell(props: Omit<EmojiRowProps, "items"> & { item: EmojiItem }) {
+const Cell = memo(function Cell(props: Omit<EmojiRowProps, "items" | "columns"> & { item: EmojiItem }) {
   const { item, cellSize, onPick, onAskForTone } = props;
   const styles = useStyles();
   const glyph = useEmojiStore(({ tones }) => shownEmoji(item, tones));

@@ -1,7 +1,9 @@
 import { chunks } from "../../foundation/lists";
 import type { EmojiGroup, EmojiItem } from "./emojiCatalogue";
 
-export const EMOJI_COLUMNS = 8;
+const PHONE_COLUMNS = 8;
+/** A window that would give larger cells than this gets more columns instead. */
+const ROOMY_CELL_SIZE = 52;
 export const SECTION_TITLE_HEIGHT = 32;
 
 /** A section's title, or a row of its emoji. Each knows its place, so a tab can jump to rows not drawn yet. */
@@ -14,7 +16,17 @@ export interface EmojiLine {
   length: number;
 }
 
-export function emojiLines(sections: readonly EmojiGroup[], cellSize: number): EmojiLine[] {
+export interface EmojiGrid {
+  columns: number;
+  cellSize: number;
+}
+
+export function emojiGrid(width: number): EmojiGrid {
+  const columns = Math.max(PHONE_COLUMNS, Math.floor(width / ROOMY_CELL_SIZE));
+  return { columns, cellSize: Math.floor(width / columns) };
+}
+
+export function emojiLines(sections: readonly EmojiGroup[], { columns, cellSize }: EmojiGrid): EmojiLine[] {
   const lines: EmojiLine[] = [];
   let offset = 0;
   function add(line: Omit<EmojiLine, "offset">): void {
@@ -24,7 +36,7 @@ export function emojiLines(sections: readonly EmojiGroup[], cellSize: number): E
 
   for (const { id: sectionId, items } of sections) {
     add({ key: sectionId, sectionId, length: SECTION_TITLE_HEIGHT });
-    for (const [index, row] of chunks(items, EMOJI_COLUMNS).entries()) {
+    for (const [index, row] of chunks(items, columns).entries()) {
       add({ key: `${sectionId}:${index}:${row[0]?.emoji}`, sectionId, items: row, length: cellSize });
     }
   }
