@@ -11,7 +11,7 @@ import type { KindBubbleProps, MessageBubbleProps } from "./bubbleProps";
 import { KIND_BUBBLES } from "./kindBubbles";
 import { BubbleHeader } from "./parts/BubbleHeader";
 import { TimeInRowProvider } from "./parts/BubbleMeta";
-import { MessageFailedActions } from "./parts/MessageFailedActions";
+import { FAILED_TRAY_MIN_WIDTH, MessageFailedActions } from "./parts/MessageFailedActions";
 
 /** One message or album as the reader sees it: the bubble of its kind, in the row of the current look. */
 export function MessageBubble({ firstOfRun = true, lastOfRun = true, ...given }: MessageBubbleProps) {
@@ -101,6 +101,7 @@ function BubbleColumn({ kind, bubble, onWidth }: BubbleColumnProps) {
           fillsColumn
             ? styles.filled
             : { alignItems: bubble.mine && look.framed ? "flex-end" : "flex-start" },
+          onWidth && styles.coversTray,
         ]}
       >
         {!inside && header}
@@ -131,6 +132,7 @@ const useStyles = makeStyles(({ colors }) => ({
   column: { flexShrink: 1, maxWidth: "100%" },
   capped: { maxWidth: "80%" },
   filled: { minWidth: "20%" },
+  coversTray: { minWidth: FAILED_TRAY_MIN_WIDTH },
   warning: { fontSize: fontSize.xs, fontWeight: fontWeight.semibold, color: colors.danger },
   pastAvatar: { marginLeft: BUBBLE_GUTTER },
 }));

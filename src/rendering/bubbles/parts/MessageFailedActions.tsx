@@ -5,6 +5,7 @@ import { IconClose, IconRefresh } from "../../../uikit/UiKit";
 import type { UnderBubble } from "../../chrome/looks";
 
 const BUTTON_SIZE = 44;
+export const FAILED_TRAY_MIN_WIDTH = 2 * (BUTTON_SIZE + spacing.sm);
 const ICON_SIZE = 18;
 /** How much of the tray hides under the bubble. */
 const TUCKED = 11;
@@ -55,7 +56,7 @@ const useStyles = makeStyles(({ colors }) => ({
   tray: {
     flexDirection: "row",
     justifyContent: "space-evenly",
-    minWidth: 2 * (BUTTON_SIZE + spacing.sm),
+    minWidth: FAILED_TRAY_MIN_WIDTH,
     marginTop: spacing.xs,
     borderBottomLeftRadius: radius.lg,
     borderBottomRightRadius: radius.lg,
