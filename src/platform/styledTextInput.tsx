@@ -31,6 +31,8 @@ export interface StyledTextInputProps {
   onChangeText(text: string): void;
   /** Always comes after the change of the text that has caused it. */
   onSelectionChange(selection: TextSelection): void;
+  /** Enter on a desktop's keyboard, where Shift+Enter then breaks the line. */
+  onSubmit?(): void;
   placeholder?: string;
   placeholderTextColor?: string;
   selectionColor?: string;
@@ -60,10 +62,15 @@ export function StyledTextInput({
 
   const onText = useEffectEvent((text: string) => props.onChangeText(text));
   const onSelection = useEffectEvent((selection: TextSelection) => props.onSelectionChange(selection));
+  const onEnter = useEffectEvent(() => {
+    props.onSubmit?.();
+    return props.onSubmit !== undefined;
+  });
 
   useLayoutEffect(() => {
     editor.current =
-      element.current && attachEditor(element.current, { onText, onSelection, onEdited: renderAnew });
+      element.current &&
+      attachEditor(element.current, { onText, onSelection, onEnter, onEdited: renderAnew });
     return editor.current?.detach;
   }, []);
 

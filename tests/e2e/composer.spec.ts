@@ -21,7 +21,7 @@ async function send(page: Page) {
 
 test.beforeEach(async ({ page }) => {
   harness = await openHarness<typeof Harness>(page, "composer");
-  await input(page).tap();
+  await input(page).click();
 });
 
 test("styles markup as it is typed, formats a selection and links a mention", async ({ page }) => {
@@ -37,7 +37,7 @@ test("styles markup as it is typed, formats a selection and links a mention", as
   await page.keyboard.type(" @an");
   await button(page, "@anna Анна Орлова").tap();
   await page.keyboard.type("hi");
-  await page.getByTestId("composer-slot").tap();
+  await button(page, "Новая строка").tap();
   await page.keyboard.type("!");
   expect(await send(page)).toBe("**bold** and __thin__ [anna](zuna://user/u-anna) hi\n!");
 });
@@ -86,4 +86,21 @@ test("a message copied in the app is pasted with its formatting and its mention"
   await expect(input(page)).toHaveText("(**see** @anna )");
   await page.keyboard.type("!");
   expect(await send(page)).toBe("(**see** [anna](zuna://user/u-anna)! )");
+});
+
+test("Enter breaks the line on a phone", async ({ page }) => {
+  await page.keyboard.type("one\ntwo");
+  expect(await send(page)).toBe("one\ntwo");
+});
+
+test.describe("on a desktop", () => {
+  test.use({ isMobile: false, hasTouch: false });
+
+  test("Enter picks a mention or sends, and Shift+Enter breaks the line", async ({ page }) => {
+    await page.keyboard.type("\n@an\nhi");
+    await page.keyboard.press("Shift+Enter");
+    await page.keyboard.type("there\n");
+    await expect(input(page)).toBeEmpty();
+    expect(await harness.evaluate(({ sent }) => sent)).toEqual(["[anna](zuna://user/u-anna) hi\nthere"]);
+  });
 });

@@ -142,6 +142,13 @@ test.describe("the styled input", () => {
     expect(hiddenBelow).toBeLessThan(2);
   });
 
+  test("keeps the lines of a text that arrives in one piece", async ({ page }) => {
+    await page.keyboard.type("<x>");
+    await press(page, "ArrowLeft", "Shift+ArrowLeft");
+    await page.keyboard.insertText("a\nb\n\nc");
+    await expectDraft(page, "<a\nb\n\nc>", 7);
+  });
+
   test("a window that shrinks while it has the focus is a keyboard", async ({ page }) => {
     await page.evaluate(() => {
       const { Keyboard, heard } = harness;

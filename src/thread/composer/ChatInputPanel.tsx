@@ -55,9 +55,18 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
       const label = t(formatting.isMenuOpen ? "chats.format.close" : "chats.format.open");
       return { Icon: IconTextFormat, label, isActive: formatting.isMenuOpen, onPress: formatting.toggleMenu };
     }
-    if (typing.isTyping) return { Icon: IconReturn, onPress: typing.breakLine };
+    if (typing.isTyping) return { Icon: IconReturn, label: t("chats.lineBreak"), onPress: typing.breakLine };
     if (!onStickerPanelChange) return undefined;
     return { Icon: IconSmile, label: t("chats.emoji.open"), onPress: () => showPanel(true) };
+  }
+
+  const isEmpty = draft.text.trim() === "" && !props.hasAttachments;
+  const send = () => props.onSend(mentions.expandedDraft());
+
+  function submit(): void {
+    const [suggestion] = mentions.suggestions;
+    if (suggestion) mentions.pick(suggestion);
+    else if (!isEmpty && !props.sending) send();
   }
 
   const isSuggesting = mentions.suggestions.length > 0 && !voice.progress;
@@ -94,12 +103,13 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
               slot={chooseSlot()}
               onChangeText={typing.onChangeText}
               onSelectionChange={draft.select}
+              onSubmit={submit}
             />
             <MainButton
-              isEmpty={draft.text.trim() === "" && !props.hasAttachments}
+              isEmpty={isEmpty}
               isEditing={editTarget !== null}
               sending={props.sending}
-              onSend={() => props.onSend(mentions.expandedDraft())}
+              onSend={send}
               onMic={voice.isAvailable ? voice.start : undefined}
             />
           </>
@@ -122,17 +132,19 @@ function MainButton({ isEmpty, isEditing, sending, onSend, onMic }: MainButtonPr
   const { colors } = useTheme();
   const styles = useStyles();
   const mode = isEmpty && !isEditing && onMic ? "mic" : "send";
+  // Without a connection a send runs for seconds, and the button must not look ready meanwhile.
+  const sendDisabled = isEmpty || sending;
   return (
     <SendMicButton
       mode={mode}
       sendLabel={t(isEditing ? "chats.saveEdit" : "chats.send")}
       micLabel={t("chats.voice.record")}
-      sendDisabled={isEmpty || sending}
+      sendDisabled={sendDisabled}
       micDisabled={sending}
       onSend={onSend}
       onMic={() => onMic?.()}
       iconColor={colors.onAccent}
-      style={[styles.mainButton, isEmpty && mode === "send" && styles.pale]}
+      style={[styles.mainButton, sendDisabled && mode === "send" && styles.pale]}
     />
   );
 }

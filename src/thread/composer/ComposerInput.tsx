@@ -20,7 +20,7 @@ import { MarkdownDraft } from "./draft/MarkdownDraft";
 /** The one button at the input's right edge. */
 export interface Slot {
   Icon: IconComponent;
-  label?: string;
+  label: string;
   isActive?: boolean;
   onPress(): void;
 }
@@ -31,6 +31,7 @@ interface ComposerInputProps {
   slot?: Slot;
   onChangeText(text: string): void;
   onSelectionChange(selection: DraftSelection): void;
+  onSubmit(): void;
 }
 
 const COMPOSER_LOOKS = {

@@ -6,6 +6,8 @@ export interface EditorEvents {
   onSelection(selection: TextSelection): void;
   /** Asks for a `show`, which takes back a change that the owner has refused and adds styles held back. */
   onEdited(): void;
+  /** Answers true when it has used the key up; otherwise the line breaks. */
+  onEnter(): boolean;
 }
 
 export interface Editor {
@@ -15,6 +17,8 @@ export interface Editor {
   select(selection: TextSelection): void;
   detach(): void;
 }
+
+const DESKTOP = "(hover: hover) and (pointer: fine)";
 
 /** Keeps the text and the selection of a field whose content is drawn by somebody else. */
 export function attachEditor(element: HTMLElement, events: EditorEvents): Editor {
@@ -56,9 +60,29 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
     if (isButton && isFocused()) event.preventDefault();
   }
 
+  /** Lines that come in one piece, as from dictation, the browser would put into blocks of their own. */
+  function insertLines(event: Event): void {
+    if (!(event instanceof InputEvent) || event.inputType !== "insertText" || !event.data?.includes("\n"))
+      return;
+    event.preventDefault();
+    readField();
+    const { start, end } = selection;
+    selection = { start: end, end };
+    events.onText(text.slice(0, start) + event.data + text.slice(end));
+  }
+
+  /** A soft keyboard has no Shift+Enter, so there the key stays with the field. */
+  function offerEnter(event: Event): void {
+    if (!(event instanceof KeyboardEvent) || event.key !== "Enter" || event.shiftKey || event.isComposing)
+      return;
+    if (matchMedia(DESKTOP).matches && events.onEnter()) event.preventDefault();
+  }
+
   const attached = new AbortController();
   const listen = (target: EventTarget, name: string, listener: (event: Event) => void) =>
     target.addEventListener(name, listener, { signal: attached.signal });
+  listen(element, "keydown", offerEnter);
+  listen(element, "beforeinput", insertLines);
   listen(element, "input", readField);
   listen(element, "change", readField);
   listen(element, "compositionstart", () => {
