@@ -1,9 +1,10 @@
 import { expect, test } from "./fixture";
 import { button, field, newPerson, signUp } from "./steps/account";
-import { answerAlert, becomeContacts, longPress, openChatWith } from "./steps/contacts";
+import { answerAlert, becomeContacts, openChatWith } from "./steps/contacts";
 import {
   chatRow,
   chatRows,
+  chooseInMemberMenu,
   chooseInRowMenu,
   createGroup,
   leaveGroup,
@@ -56,8 +57,7 @@ test("a group is made, renamed, joined by invite and left", async ({ page, newPh
   await expect(memberRows(page)).toHaveCount(2);
 
   await openGroupInfo(veraPage);
-  await longPress(memberRows(page).filter({ hasText: "Vera" }));
-  await button(page, "Remove from group").click();
+  await chooseInMemberMenu(page, "Vera", "Remove from group");
   await expect(veraPage.getByText("No chats yet")).toBeVisible();
 });
 

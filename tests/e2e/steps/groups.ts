@@ -1,8 +1,8 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect } from "../fixture";
 import { button, field, type Person } from "./account";
-import { answerAlert, contactRow, longPress } from "./contacts";
-import { chooseInChatMenu, composer } from "./thread";
+import { answerAlert, contactRow } from "./contacts";
+import { chooseInChatMenu, composer, holdUntilShown } from "./thread";
 
 /** From anywhere on the main tabs. */
 export async function openChats(page: Page): Promise<void> {
@@ -19,7 +19,7 @@ export function chatRow(page: Page, title: string): Locator {
 }
 
 export async function chooseInRowMenu(page: Page, title: string, entry: string): Promise<void> {
-  await longPress(chatRow(page, title));
+  await holdUntilShown(chatRow(page, title).getByText(title, { exact: true }), button(page, entry));
   await button(page, entry).click();
   await expect(button(page, entry)).toBeHidden();
 }
@@ -53,6 +53,11 @@ export async function openGroupInfo(page: Page): Promise<void> {
 }
 
 export const memberRows = (page: Page) => page.getByTestId("groupMember");
+
+export async function chooseInMemberMenu(page: Page, name: string, entry: string): Promise<void> {
+  await holdUntilShown(memberRows(page).getByText(name, { exact: true }), button(page, entry));
+  await button(page, entry).click();
+}
 
 export async function renameGroup(page: Page, title: string): Promise<void> {
   await button(page, "Rename").click();
