@@ -1,5 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { test } from "../../e2e/fixture";
+import { type Cast, createCast } from "./cast";
 import { LANGUAGES } from "./forms";
 import { drawSheet } from "./sheet";
 import { openStage, type Stage, type Takes } from "./stage";
@@ -10,14 +11,15 @@ const FOLDER = ".build/looks";
  * A walk through the app that calls `shoot` at each scene. It is played once in each language, on a new
  * phone and an empty backend; look, scheme and size change under the standing scene.
  */
-export function scenes(topic: string, walk: (stage: Stage) => Promise<void>): void {
+export function scenes(topic: string, walk: (stage: Stage & Pick<Cast, "bringOn">) => Promise<void>): void {
   test(topic, async ({ backend, newPhone, page: blankPage }) => {
     const takes: Takes = { pictures: new Map(), findings: [] };
     for (const language of LANGUAGES) {
       await backend.control("reset");
       const phone = await newPhone();
-      await walk(await openStage(phone, backend, language, takes));
-      await phone.close();
+      const cast = createCast(newPhone, backend, language);
+      await walk({ ...(await openStage(phone, backend, language, takes)), bringOn: cast.bringOn });
+      await Promise.all([phone.close(), cast.dismiss()]);
     }
 
     await blankPage.setViewportSize({ width: 1600, height: 1000 });
