@@ -1,0 +1,5 @@
+import { launchApp } from "../../../src/shell/entry";
+
+export { fillHistory } from "../../../bench/app/fillHistory";
+
+launchApp();
