@@ -1,4 +1,9 @@
-import { chatDbLazy as db } from "../../src/chatdata/db/handle";
+import { type ChatDb, createChatDb } from "../../src/chatdata/db/chatDb";
+import { getDbKey } from "../../src/chatdata/db/dbKey";
+import { closeDb } from "../../src/chatdata/db/handle";
+import { groupActions } from "../../src/chats/actions/groupActions";
+import { openDatabase } from "../../src/platform/database";
+import { dbNameFor } from "../../src/session/account/accountScope";
 import type { Member } from "../../src/chatdata/model/conversation";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { fromMarkdown } from "../../src/content/markdown/fromMarkdown";
@@ -23,17 +28,31 @@ const TEXTS = [
   "A message long enough to fill both lines of the preview, and then to be cut short. ".repeat(3),
 ];
 const REACTIONS = ["👍", "❤️", "😂"];
-const MESSAGES_A_WRITE = 5000;
 
 const random = seededRandom(1);
 
-/** Writes past the stores, for speed: the app shows it after its next start. The server knows none of it. */
+/** Writes past the stores, for speed: the app shows it after its next start. */
 export async function fillHistory({ conversations, longChat }: HistorySize): Promise<void> {
+  // The server must know the chat that is read, or the app drops it. The others are on this device only.
+  const groupId = await groupActions.create(uuid(), longChat.title, []);
   const members = [{ userId: myUserId(), displayName: "Anna" }]
     .concat(NAMES.map((displayName) => ({ userId: uuid(), displayName })))
     .map((member): Member => ({ ...member, role: "member" }));
 
-  for (let age = 1; age < conversations; age++) {
+  const file = { name: dbNameFor(myUserId()), key: await getDbKey(myUserId()) };
+  const [connection] = await Promise.all([openDatabase(file), closeDb()]);
+  await connection.execute("PRAGMA cache_size = -400000");
+  await connection.transaction(async (tx) => {
+    const db = createChatDb(tx);
+    await addChats(db, conversations - 1, members);
+    await db.ensureConversation({ id: groupId, type: "group", members }, { lastMessageAt: Date.now() });
+    await addMessages(db, groupId, longChat.messages, members);
+  });
+  await connection.close();
+}
+
+async function addChats(db: ChatDb, count: number, members: Member[]): Promise<void> {
+  for (let age = 1; age <= count; age++) {
     const id = uuid();
     const people = age % 4 === 0 ? { type: "group" as const, members } : { type: "direct" as const, peerUserId: uuid() };
     await db.ensureConversation(
@@ -43,15 +62,11 @@ export async function fillHistory({ conversations, longChat }: HistorySize): Pro
     const lastMessagePreview = fromMarkdown(random.pick(TEXTS)).body;
     await db.applyProtocolColumns(id, { lastMessagePreview, unreadCount: age % 3 });
   }
-  await fillLongChat(longChat, members);
 }
 
 /** Every message ends in its number, counted from 1. */
-async function fillLongChat({ title, messages: count }: HistorySize["longChat"], members: Member[]): Promise<void> {
-  const conversationId = uuid();
+async function addMessages(db: ChatDb, conversationId: string, count: number, members: Member[]): Promise<void> {
   const end = Date.now();
-  await db.ensureConversation({ id: conversationId, type: "group", title, members }, { lastMessageAt: end });
-
   const messages: ChatMessage[] = [];
   for (let number = 1; number <= count; number++) {
     const before = messages.at(-1);
@@ -69,9 +84,7 @@ async function fillLongChat({ title, messages: count }: HistorySize["longChat"],
       replyTo: replied && { senderId: replied.senderId, msgId: replied.msgId, excerpt: "…" },
     });
   }
-  for (let start = 0; start < count; start += MESSAGES_A_WRITE) {
-    await db.insertMessagesWithIds(messages.slice(start, start + MESSAGES_A_WRITE));
-  }
+  await db.insertMessagesWithIds(messages);
 
   for (const { senderId, msgId, sentAt } of messages.filter(() => random.chance(0.05))) {
     await db.upsertReaction({

@@ -1,4 +1,4 @@
-import { formatCallDate } from "../../foundation/format/dates";
+import { formatCallDate, localMidnight } from "../../foundation/format/dates";
 import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import { messageMediaKind } from "../previews/messagePreview";
 
@@ -76,13 +76,25 @@ function isContinuedBy({ messages: [a] }: Group, { messages: [b] }: Group): bool
 
 function seriesOf(window: readonly ChatMessage[]): Group[] {
   const series: Group[] = [];
+  const dayOf = dayLabeller();
   for (const message of window) {
-    const day = formatCallDate(message.sentAt);
+    const day = dayOf(message.sentAt);
     const current = series.at(-1);
     if (current?.day === day && isSameSeries(current.messages[0], message)) current.messages.push(message);
     else series.push({ messages: [message], day });
   }
   return series;
+}
+
+/** Words a day once for all its messages: a window that was scrolled far is built anew with every page. */
+function dayLabeller(): (sentAt: number) => string {
+  const labels = new Map<number, string>();
+  return (sentAt) => {
+    const midnight = localMidnight(sentAt);
+    const label = labels.get(midnight) ?? formatCallDate(sentAt);
+    labels.set(midnight, label);
+    return label;
+  };
 }
 
 function bubblesOf({ messages, day }: Group): Group[] {

@@ -84,7 +84,7 @@ export function calendarDaysBetween(fromMs: number, toMs: number): number {
   return Math.round((localMidnight(toMs) - localMidnight(fromMs)) / DAY_MS);
 }
 
-function localMidnight(ms: number): number {
+export function localMidnight(ms: number): number {
   return new Date(ms).setHours(0, 0, 0, 0);
 }
 

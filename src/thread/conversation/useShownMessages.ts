@@ -3,6 +3,7 @@ import { useChatStore, useReactionsStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { type ChatMessage, isUndecryptablePlaceholder } from "../../chatdata/model/message";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
+import { setTimer } from "../../platform/clock";
 
 const NO_MESSAGES: readonly ChatMessage[] = [];
 
@@ -23,7 +24,9 @@ export function useShownMessages(conversationId: string): readonly ChatMessage[]
 function useLoadedReactions(conversationId: string): void {
   const loaded = useReactionsStore((state) => conversationId in state.byConv);
   useEffect(() => {
-    if (!loaded && !draftPeerOf(conversationId)) void useReactionsStore.getState().load(conversationId);
+    if (loaded || draftPeerOf(conversationId)) return;
+    // Behind the read of the first page, which would otherwise wait for the thousands that a long chat has.
+    return setTimer(() => void useReactionsStore.getState().load(conversationId), 0);
   }, [conversationId, loaded]);
 }
 
