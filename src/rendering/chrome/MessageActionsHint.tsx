@@ -1,4 +1,4 @@
-import { useContext, useSyncExternalStore } from "react";
+import { type ReactNode, useContext, useSyncExternalStore } from "react";
 import { useTheme } from "../../foundation/theme";
 import { Pressable, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { IconMore } from "../../uikit/UiKit";
@@ -26,24 +26,32 @@ function FadingButton({ viewport, onPress }: { viewport: Readonly<ThreadViewport
     return frame ? idle * centerFade(scrollY, frame.y + frame.h / 2 - viewportH / 2, viewportH) : 0;
   }
 
-  const opacity = useSyncExternalStore(
-    viewport.subscribe,
-    () => Math.round(opacityAt(viewport.idleFade) * OPACITY_STEPS) / OPACITY_STEPS,
+  return (
+    <FadingSlot subscribe={viewport.subscribe} readOpacity={() => opacityAt(viewport.idleFade)}>
+      <Pressable
+        testID="message-actions-hint"
+        tabIndex={-1}
+        hitSlop={6}
+        onPress={() => opacityAt(viewport.idleNow) >= MIN_PRESSABLE_OPACITY && onPress?.()}
+      >
+        <IconMore color={colors.inkSecondary} size={ICON_SIZE} />
+      </Pressable>
+    </FadingSlot>
   );
+}
 
+interface FadingSlotProps extends Pick<ThreadViewport, "subscribe"> {
+  readOpacity(): number;
+  children: ReactNode;
+}
+
+/** All that a step of the fade draws again. */
+function FadingSlot({ subscribe, readOpacity, children }: FadingSlotProps) {
+  const opacity = useSyncExternalStore(subscribe, () => Math.round(readOpacity() * OPACITY_STEPS) / OPACITY_STEPS);
   // Unseen most of the time, so it is no stop for the keyboard or a screen reader: the bubble is.
   return (
     <View aria-hidden style={[styles.slot, { opacity }]}>
-      {opacity > 0 && (
-        <Pressable
-          testID="message-actions-hint"
-          tabIndex={-1}
-          hitSlop={6}
-          onPress={() => opacityAt(viewport.idleNow) >= MIN_PRESSABLE_OPACITY && onPress?.()}
-        >
-          <IconMore color={colors.inkSecondary} size={ICON_SIZE} />
-        </Pressable>
-      )}
+      {opacity > 0 && children}
     </View>
   );
 }

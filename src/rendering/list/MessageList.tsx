@@ -54,6 +54,8 @@ export function MessageList(props: MessageListProps) {
     <View style={styles.fill}>
       <ThreadViewportContext value={hints.viewport}>
         <LegendList
+          // Given its first rows later, the list would draw a screen of the oldest before it goes to its end.
+          key={items.length === 0 ? "empty" : "filled"}
           ref={list}
           data-testid="message-list"
           style={styles.fill}

@@ -31,13 +31,23 @@ export function createVisibleRows(host: VisibleRowsHost) {
     });
     shownSince = new Map(rows.map(({ key, since }) => [key, since]));
 
-    cancelWait?.();
+    // A wait that runs already is never too long: whatever has arrived since is due later.
     const waits = rows.map(({ since }) => since + MIN_VIEW_MS - time).filter((ms) => ms > 0);
-    if (waits.length > 0) cancelWait = setTimer(look, Math.min(...waits));
+    if (waits.length > 0) cancelWait ??= setTimer(lookAfterWait, Math.min(...waits));
 
     const seen = rows.filter(({ since }) => time - since >= MIN_VIEW_MS).map(({ item }) => item);
     const unchanged = seen.length === visible.length && seen.every((item, index) => item === visible[index]);
     if (reportUnchanged || !unchanged) report(seen);
+  }
+
+  function lookAfterWait() {
+    cancelWait = undefined;
+    look();
+  }
+
+  function stop() {
+    cancelWait?.();
+    cancelWait = undefined;
   }
 
   function report(items: ThreadItem[]) {
@@ -50,5 +60,5 @@ export function createVisibleRows(host: VisibleRowsHost) {
     anchor = sentAt;
   }
 
-  return { look, stop: () => cancelWait?.() };
+  return { look, stop };
 }

@@ -1,4 +1,4 @@
-import type { ReactElement } from "react";
+import { memo, type ReactElement } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { createStackNavigator } from "../../platform/navigation";
 import type { AppStage } from "../../session/account/stage";
@@ -18,7 +18,7 @@ const ROUTES_OF_STAGE: Record<AppStage, [keyof RootRoutes, StackEntry][]> = {
 };
 
 /** Holds the routes of one stage only, so a change of stage drops every screen of the one before. */
-export function RootStack({ stage }: { stage: AppStage }) {
+export const RootStack = memo(function RootStack({ stage }: { stage: AppStage }) {
   const optionsOf = useFrameOptions();
   return (
     <Stack.Navigator>
@@ -33,7 +33,7 @@ export function RootStack({ stage }: { stage: AppStage }) {
       ))}
     </Stack.Navigator>
   );
-}
+});
 
 const afterBootstrap = ({ children }: { children: ReactElement }) => (
   <AfterBootstrap>{children}</AfterBootstrap>

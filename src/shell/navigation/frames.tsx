@@ -14,7 +14,8 @@ const MAX_TITLE_SCALE = 1.1;
 
 function framesFor(colors: ThemeColors) {
   // Without `flex` a card grows with its content, and the browser's page scrolls instead of the screen's list.
-  const cardStyle = { flex: 1, backgroundColor: colors.background };
+  // Without `willChange` it is painted anew in every frame of a slide, wallpaper and all.
+  const cardStyle = { flex: 1, backgroundColor: colors.background, willChange: "transform" };
   const bare = { headerShown: false, cardStyle, animation: "slide_from_right" } as const;
   const modal = { ...bare, animation: "slide_from_bottom" } as const;
   const header = {

@@ -25,13 +25,15 @@ function relationsMayDiffer(now: ContactsState, before: ContactsState): boolean 
 /** While enabled and on screen, reads the relation anew whenever the contacts or the blocked users change. */
 export function usePeerRelation(userId: string, enabled: boolean): PeerRelation {
   const model = useRef<PeerRelationModel>(undefined);
-  const [shown, setShown] = useState({ userId, state: UNKNOWN_RELATION });
+  const [shown, setShown] = useState<{ userId: string; state: PeerRelationState }>();
 
   useEffect(() => {
     const created = createPeerRelationModel(peerRelationApi, userId, (state) => setShown({ userId, state }));
     model.current = created;
-    setShown({ userId, state: created.getState() });
-    return created.dispose;
+    return () => {
+      created.dispose();
+      setShown(undefined);
+    };
   }, [userId]);
 
   useFocusEffect(
@@ -49,5 +51,5 @@ export function usePeerRelation(userId: string, enabled: boolean): PeerRelation 
   );
 
   const run = useCallback(async (action: RelationAction) => model.current?.run(action), []);
-  return { state: shown.userId === userId ? shown.state : UNKNOWN_RELATION, run };
+  return { state: shown?.userId === userId ? shown.state : UNKNOWN_RELATION, run };
 }
