@@ -1,13 +1,13 @@
 import { type ChatDb, createChatDb } from "../../src/chatdata/db/chatDb";
 import { getDbKey } from "../../src/chatdata/db/dbKey";
 import { closeDb } from "../../src/chatdata/db/handle";
-import { groupActions } from "../../src/chats/actions/groupActions";
-import { openDatabase } from "../../src/platform/database";
-import { dbNameFor } from "../../src/session/account/accountScope";
 import type { Member } from "../../src/chatdata/model/conversation";
 import type { ChatMessage } from "../../src/chatdata/model/message";
+import { groupActions } from "../../src/chats/actions/groupActions";
 import { fromMarkdown } from "../../src/content/markdown/fromMarkdown";
+import { openDatabase } from "../../src/platform/database";
 import { uuid } from "../../src/platform/random";
+import { dbNameFor } from "../../src/session/account/accountScope";
 import { myUserId } from "../../src/session/account/myUserId";
 import { seededRandom } from "../../tests/support/seededRandom";
 
@@ -54,7 +54,8 @@ export async function fillHistory({ conversations, longChat }: HistorySize): Pro
 async function addChats(db: ChatDb, count: number, members: Member[]): Promise<void> {
   for (let age = 1; age <= count; age++) {
     const id = uuid();
-    const people = age % 4 === 0 ? { type: "group" as const, members } : { type: "direct" as const, peerUserId: uuid() };
+    const people =
+      age % 4 === 0 ? { type: "group" as const, members } : { type: "direct" as const, peerUserId: uuid() };
     await db.ensureConversation(
       { id, title: `${random.pick(NAMES)} ${age}`, ...people },
       { lastMessageAt: Date.now() - age * 30 * MINUTE_MS },
@@ -65,7 +66,12 @@ async function addChats(db: ChatDb, count: number, members: Member[]): Promise<v
 }
 
 /** Every message ends in its number, counted from 1. */
-async function addMessages(db: ChatDb, conversationId: string, count: number, members: Member[]): Promise<void> {
+async function addMessages(
+  db: ChatDb,
+  conversationId: string,
+  count: number,
+  members: Member[],
+): Promise<void> {
   const end = Date.now();
   const messages: ChatMessage[] = [];
   for (let number = 1; number <= count; number++) {

@@ -2,9 +2,8 @@ import type { Locator, Page } from "@playwright/test";
 
 /** A frame and a half: one was dropped. */
 export const LATE_MS = 25;
-const FLING_FRAMES = 600;
-/** A hard fling: about three screens a second. */
-export const POINTS_A_FRAME = 40;
+/** A day's divider fits in between two rows. */
+const MAX_ROW_GAP = 80;
 
 /** The processor time of the page's main thread, which unlike the clock does not count a busy machine. */
 export async function threadClock(page: Page): Promise<() => Promise<number>> {
@@ -44,9 +43,11 @@ export async function tapToPaintMs(target: Locator, sight: Sight): Promise<numbe
   const page = target.page();
   await target.tap({ trial: true });
   const lift = await page.evaluateHandle(() => ({
-    at: new Promise<number>((lifted) => addEventListener("touchend", (e) => lifted(e.timeStamp), { once: true })),
+    at: new Promise<number>((lifted) =>
+      addEventListener("touchend", (e) => lifted(e.timeStamp), { once: true }),
+    ),
   }));
-  const box = (await target.boundingBox())!;
+  const box = await target.evaluate((target) => target.getBoundingClientRect());
   const [shownAt] = await Promise.all([
     page.evaluate(paintedAt, sight),
     page.touchscreen.tap(box.x + box.width / 2, box.y + box.height / 2),
@@ -54,44 +55,58 @@ export async function tapToPaintMs(target: Locator, sight: Sight): Promise<numbe
   return shownAt - (await lift.evaluate(({ at }) => at));
 }
 
-export interface FlingFrame {
+export interface ScrollFrame {
   ms: number;
-  /** How far the scroll went; less than was asked for at the end of what is loaded. */
-  scrolled: number;
-  /** How far the rows moved beyond that. */
-  jump: number;
-  /** No row was drawn at the edge that the scroll was heading for. */
+  /** How far the rows moved down the screen. */
+  moved: number;
+  /** Somewhere in the list's height no row was drawn. */
   blank: boolean;
 }
 
-/** Scrolls by `step` in every frame, and looks at the rows after each has been painted. */
-export function fling(list: Locator, rowTestId: string, step: number): Promise<FlingFrame[]> {
-  return list.evaluate(
-    async (list, { count, step, selector }) => {
+/** Looks at the rows after every frame that is painted while `scroll` runs. */
+export async function watchRows(list: Locator, rowTestId: string, scroll: () => Promise<unknown>) {
+  const watch = await list.evaluateHandle(
+    (list, { selector, maxGap }) => {
       const { top, bottom } = list.getBoundingClientRect();
-      const topOf = (row: Element) => row.getBoundingClientRect().top;
-      const frames: FlingFrame[] = [];
-      let held: { row: Element; top: number } | undefined;
-      let last = await new Promise(requestAnimationFrame);
-      while (frames.length < count) {
-        const before = list.scrollTop;
-        list.scrollTop += step;
-        const scrolled = list.scrollTop - before;
-        const time = await new Promise(requestAnimationFrame);
-        await new Promise((painted) => setTimeout(painted));
+      const frames: ScrollFrame[] = [];
+      const watch = { frames, isOver: false };
+      let tops = new Map<Element, number>();
 
-        const jump = held?.row.isConnected ? topOf(held.row) - held.top + scrolled : 0;
-        const boxes = [...list.querySelectorAll(selector)].map((row) => ({ row, box: row.getBoundingClientRect() }));
-        const shown = boxes.filter(({ box }) => box.bottom > top && box.top < bottom);
-        const edge = step < 0 ? top : bottom;
-        const blank = !shown.some(({ box }) => box.top - 80 < edge && edge < box.bottom + 80);
-        const middle = shown.find(({ box }) => box.bottom > (top + bottom) / 2);
-        held = middle && { row: middle.row, top: middle.box.top };
-        frames.push({ ms: time - last, scrolled, jump, blank });
-        last = time;
+      function look(ms: number) {
+        const shown = [...list.querySelectorAll(selector)]
+          .map((row) => ({ row, box: row.getBoundingClientRect() }))
+          .filter(({ box }) => box.bottom > top - maxGap && box.top < bottom + maxGap)
+          .sort((a, b) => a.box.top - b.box.top);
+        const gaps = shown.map(({ box }, index) => box.top - (shown[index - 1]?.box.bottom ?? top));
+        gaps.push(bottom - (shown.at(-1)?.box.bottom ?? top));
+        const moves = shown
+          .map(({ row, box }) => box.top - (tops.get(row) ?? Number.NaN))
+          .filter(Number.isFinite);
+        tops = new Map(shown.map(({ row, box }) => [row, box.top]));
+        frames.push({ ms, moved: moves[moves.length >> 1] ?? 0, blank: Math.max(...gaps) > maxGap });
       }
-      return frames;
+
+      const onFrame = (last: number) => (time: number) => {
+        setTimeout(look, 0, time - last);
+        if (!watch.isOver) requestAnimationFrame(onFrame(time));
+      };
+      requestAnimationFrame((time) => onFrame(time)(time));
+      return watch;
     },
-    { count: FLING_FRAMES, step, selector: `[data-testid=${rowTestId}]` },
+    { selector: `[data-testid=${rowTestId}]`, maxGap: MAX_ROW_GAP },
   );
+  await scroll();
+  return watch.evaluate((watch) => Object.assign(watch, { isOver: true }).frames);
+}
+
+/** The browser's own gesture, which scrolls beside the page's thread. A positive distance moves the rows down. */
+export async function drag(page: Page, distance: number, pointsASecond: number): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Input.synthesizeScrollGesture", {
+    x: 200,
+    y: 400,
+    yDistance: distance,
+    speed: pointsASecond,
+    gestureSourceType: "mouse",
+  });
 }

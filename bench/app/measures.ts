@@ -5,20 +5,37 @@ import { chatRow } from "../../tests/e2e/steps/groups";
 import { composer, leaveThread } from "../../tests/e2e/steps/thread";
 import { median, report } from "../report";
 import type { HistorySize } from "./fillHistory";
-import { fling, LATE_MS, POINTS_A_FRAME, paintedAt, type Sight, tapToPaintMs, threadClock } from "./frames";
+import {
+  drag,
+  LATE_MS,
+  paintedAt,
+  type ScrollFrame,
+  type Sight,
+  tapToPaintMs,
+  threadClock,
+  watchRows,
+} from "./frames";
 
-export const HISTORY: HistorySize = { conversations: 1000, longChat: { title: "Our street", messages: 100_000 } };
+export const HISTORY: HistorySize = {
+  conversations: 1000,
+  longChat: { title: "Our street", messages: 100_000 },
+};
 
 const RUNS = 7;
 const FRAME_MS = 16.7;
 /** A person reads the list before tapping; the start's last work ends meanwhile. */
 const GLANCE_MS = 1000;
 
+/** A hard fling, kept up: about three screens a second for ten seconds. */
+const FLING_POINTS = 24_000;
+const FLING_POINTS_A_SECOND = 2400;
+
 const CHAT_ROW = { selector: "[data-testid=chatRow]", text: HISTORY.longChat.title };
 const LAST_MESSAGE = { selector: "[data-testid=message-row]", text: `№${HISTORY.longChat.messages}.` };
 
 const SENTENCE = "Встречаемся **в полдень** у главного входа, __не опаздывай__ и возьми ~~зонт~~ плед. ";
 const DRAFT = SENTENCE.repeat(Math.ceil(4000 / SENTENCE.length));
+const PLAIN_DRAFT = DRAFT.replace(/[*_~]/g, "o");
 /** Markers that open and close make the spans around them anew. */
 const TYPED = "plain words and **bold** or __thin__ ones ".repeat(3);
 
@@ -39,13 +56,19 @@ async function openLongChatMs(page: Page): Promise<number> {
 async function reportRuns(what: string, limit: number, run: () => Promise<number>): Promise<void> {
   const times: number[] = [];
   while (times.length < RUNS) times.push(await run());
-  report({ what: `${what} (slowest: ${Math.max(...times).toFixed(0)})`, value: median(times), unit: "ms", limit });
+  report({
+    what: `${what} (slowest: ${Math.max(...times).toFixed(0)})`,
+    value: median(times),
+    unit: "ms",
+    limit,
+  });
 }
 
 export const measureSignedOutStart = (page: Page) =>
   reportRuns("warm start to the sign-in form", 1000, () => startMs(page, { selector: "input" }));
 
-export const measureStart = (page: Page) => reportRuns("warm start to the chats' rows", 1000, () => startMs(page));
+export const measureStart = (page: Page) =>
+  reportRuns("warm start to the chats' rows", 1000, () => startMs(page));
 
 export async function measureChatList(page: Page): Promise<void> {
   await startMs(page);
@@ -54,7 +77,7 @@ export async function measureChatList(page: Page): Promise<void> {
     await expect(chatRow(page, HISTORY.longChat.title)).toBeHidden();
     return tapToPaintMs(button(page, "All chats"), CHAT_ROW);
   });
-  await reportFling("chat list", page.getByTestId("chatList"), "chatRow", POINTS_A_FRAME);
+  await reportFling("chat list", page.getByTestId("chatList"), "chatRow", -FLING_POINTS);
 }
 
 export async function measureOpening(page: Page): Promise<void> {
@@ -71,35 +94,63 @@ export async function measureOpening(page: Page): Promise<void> {
 export async function measureThreadScroll(page: Page): Promise<void> {
   await startMs(page);
   await openLongChatMs(page);
-  // The wheel wakes the rows' hints, which then fade with every frame of the scroll.
-  await page.mouse.move(200, 400);
-  await page.mouse.wheel(0, -200);
-  await page.waitForTimeout(GLANCE_MS);
-  await reportFling("thread", page.getByTestId("message-list"), "message-row", -POINTS_A_FRAME);
+  const list = page.getByTestId("message-list");
+  await reportFling("thread", list, "message-row", FLING_POINTS);
+
+  const jumps: number[] = [];
+  while (jumps.length < RUNS) jumps.push(await jumpAtOlderPage(list));
+  report({ what: "thread: largest jump at an older page", value: Math.max(...jumps), unit: "pt", limit: 1 });
 }
 
-async function reportFling(subject: string, list: Locator, rowTestId: string, step: number): Promise<void> {
-  const threadMs = await threadClock(list.page());
+/** Stops just inside the distance at which the list asks for a page, and watches it arrive. */
+async function jumpAtOlderPage(list: Locator): Promise<number> {
+  const page = list.page();
+  const step = 200;
+  await list.evaluate((list, top) => list.scrollTo({ top }), 100 + step);
+  await page.waitForTimeout(GLANCE_MS / 2);
+  const heightBefore = await list.evaluate((list) => list.scrollHeight);
+  const frames = await watchRows(list, "message-row", async () => {
+    await page.waitForTimeout(GLANCE_MS / 10);
+    await list.evaluate((list, step) => list.scrollBy({ top: -step }), step);
+    await page.waitForTimeout(GLANCE_MS / 2);
+  });
+  expect(await list.evaluate((list) => list.scrollHeight)).toBeGreaterThan(heightBefore + 1000);
+  const [stepped = 0, ...others] = frames.map(({ moved }) => moved).sort((a, b) => b - a);
+  return Math.max(Math.abs(stepped - step), ...others.map(Math.abs));
+}
+
+async function reportFling(subject: string, list: Locator, rowTestId: string, points: number): Promise<void> {
+  const page = list.page();
+  const threadMs = await threadClock(page);
   const before = await threadMs();
-  const frames = await fling(list, rowTestId, step);
+  const frames = await watchRows(list, rowTestId, () => drag(page, points, FLING_POINTS_A_SECOND));
   const workMs = ((await threadMs()) - before) / frames.length;
 
-  const share = (what: string, isCounted: (frame: (typeof frames)[number]) => boolean) => {
-    const value = (100 * frames.filter(isCounted).length) / frames.length;
-    report({ what: `${subject}: ${what}`, value, unit: "%", limit: 5 });
-  };
-  share("late frames of a fling", ({ ms }) => ms > LATE_MS);
-  share("frames with undrawn rows", ({ blank }) => blank);
-  share("frames that wait for a page", ({ scrolled }) => scrolled === 0);
-  const jump = Math.max(...frames.map(({ jump }) => Math.abs(jump)));
-  report({ what: `${subject}: largest jump of the rows`, value: jump, unit: "pt", limit: 1 });
+  const percent = (what: string, share: number) =>
+    report({ what: `${subject}: ${what}`, value: 100 * share, unit: "%", limit: 5 });
+  const shareOf = (isCounted: (frame: ScrollFrame) => boolean) =>
+    frames.filter(isCounted).length / frames.length;
+  percent(
+    "late frames of a fling",
+    shareOf(({ ms }) => ms > LATE_MS),
+  );
+  percent(
+    "frames with undrawn rows",
+    shareOf(({ blank }) => blank),
+  );
+  percent("way lost or gained by the rows", Math.abs(sum(frames.map(({ moved }) => moved)) / points - 1));
+  const backwards = Math.max(...frames.map(({ moved }) => -moved * Math.sign(points)));
+  report({ what: `${subject}: largest jump against the fling`, value: backwards, unit: "pt", limit: 1 });
   report({ what: `${subject}: processor time a frame`, value: workMs, unit: "ms", limit: FRAME_MS });
 }
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
 export async function measureTyping(page: Page): Promise<void> {
   await startMs(page);
   await openLongChatMs(page);
   await reportKeystrokes(page, "in a short draft", SENTENCE, "End");
+  await reportKeystrokes(page, `at the end of ${PLAIN_DRAFT.length} plain characters`, PLAIN_DRAFT, "End");
   await reportKeystrokes(page, `at the end of ${DRAFT.length} styled characters`, DRAFT, "End");
   // The draft is one paragraph, so a marker opened here pairs all those behind it anew.
   await reportKeystrokes(page, `at the start of ${DRAFT.length} styled characters`, DRAFT, "Home");
@@ -107,7 +158,12 @@ export async function measureTyping(page: Page): Promise<void> {
 }
 
 /** The processor time of all that the page's thread does from the key to the painted frame. */
-async function reportKeystrokes(page: Page, place: string, draft: string, end: "Home" | "End"): Promise<void> {
+async function reportKeystrokes(
+  page: Page,
+  place: string,
+  draft: string,
+  end: "Home" | "End",
+): Promise<void> {
   await composer(page).fill(draft);
   await page.keyboard.press(`ControlOrMeta+${end}`);
   const devtools = await page.context().newCDPSession(page);

@@ -47,7 +47,10 @@ interface FadingSlotProps extends Pick<ThreadViewport, "subscribe"> {
 
 /** All that a step of the fade draws again. */
 function FadingSlot({ subscribe, readOpacity, children }: FadingSlotProps) {
-  const opacity = useSyncExternalStore(subscribe, () => Math.round(readOpacity() * OPACITY_STEPS) / OPACITY_STEPS);
+  const opacity = useSyncExternalStore(
+    subscribe,
+    () => Math.round(readOpacity() * OPACITY_STEPS) / OPACITY_STEPS,
+  );
   // Unseen most of the time, so it is no stop for the keyboard or a screen reader: the bubble is.
   return (
     <View aria-hidden style={[styles.slot, { opacity }]}>
