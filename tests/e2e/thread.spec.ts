@@ -62,3 +62,29 @@ test("a long chat opens at its first unread message, and the search walks its hi
   await expect(message(annas, line(33)).getByTestId("ticks-read")).toBeVisible();
   await leaveThread(boriss);
 });
+
+test("a message written offline fails, and arrives once when it is sent again", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  const boriss = await newPhone();
+  const { anna } = await meet(annas, boriss, backend);
+  await sendMessage(annas, "Into the tunnel");
+  await openChatWith(boriss, anna);
+  await expect(annas.getByTestId("ticks-read")).toBeVisible();
+
+  await annas.context().setOffline(true);
+  await backend.cutHub();
+  await expect(annas.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
+  await sendMessage(annas, "Can you hear me?");
+  await sendMessage(boriss, "Good luck");
+  await button(annas, "Send again").waitFor();
+
+  await annas.context().setOffline(false);
+  await expect(message(annas, "Good luck")).toBeVisible({ timeout: 60_000 });
+  await button(annas, "Send again").click();
+  await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible();
+  await expect(message(boriss, "Can you hear me?")).toHaveCount(1);
+});

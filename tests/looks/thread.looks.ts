@@ -68,7 +68,7 @@ scenes("thread", async (stage) => {
   await press("chats.search.menu");
   await control("textbox", "chats.search.placeholder").fill(words.question);
   await shoot("search", page.getByTestId("highlighted-row"));
-  await press("common.back");
+  await back();
   await input.waitFor();
   await press("common.back");
 

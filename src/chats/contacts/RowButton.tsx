@@ -25,6 +25,7 @@ export function RowButton({ title, onPress }: RowButtonProps) {
       accessibilityRole="button"
       accessibilityState={{ busy, disabled: busy }}
       disabled={busy}
+      hitSlop={0}
       onPress={press}
       style={[styles.button, busy && styles.busy]}
     >

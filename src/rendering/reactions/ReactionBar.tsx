@@ -30,7 +30,9 @@ export function ReactionBar({ mine, onPick, onMore }: ReactionBarProps) {
             pressed && styles.filled,
           ]}
         >
-          <Text style={styles.emoji}>{emoji}</Text>
+          <Text allowFontScaling={false} style={styles.emoji}>
+            {emoji}
+          </Text>
         </Pressable>
       ))}
       <Pressable
@@ -43,7 +45,9 @@ export function ReactionBar({ mine, onPick, onMore }: ReactionBarProps) {
           pressed && styles.faint,
         ]}
       >
-        <Text style={mineFromPicker ? styles.emoji : styles.plus}>{mineFromPicker ?? "+"}</Text>
+        <Text allowFontScaling={false} style={mineFromPicker ? styles.emoji : styles.plus}>
+          {mineFromPicker ?? "+"}
+        </Text>
       </Pressable>
     </View>
   );

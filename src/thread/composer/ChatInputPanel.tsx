@@ -66,7 +66,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   function submit(): void {
     const [suggestion] = mentions.suggestions;
     if (suggestion) mentions.pick(suggestion);
-    else if (!isEmpty && !props.sending) send();
+    else if (!isEmpty) send();
   }
 
   const isSuggesting = mentions.suggestions.length > 0 && !voice.progress;
@@ -103,7 +103,8 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
               slot={chooseSlot()}
               onChangeText={typing.onChangeText}
               onSelectionChange={draft.select}
-              onSubmit={submit}
+              // While a send runs the key breaks the line: swallowed, it would join two messages into one word.
+              onSubmit={props.sending ? undefined : submit}
             />
             <MainButton
               isEmpty={isEmpty}

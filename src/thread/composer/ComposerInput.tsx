@@ -31,7 +31,7 @@ interface ComposerInputProps {
   slot?: Slot;
   onChangeText(text: string): void;
   onSelectionChange(selection: DraftSelection): void;
-  onSubmit(): void;
+  onSubmit?(): void;
 }
 
 const COMPOSER_LOOKS = {

@@ -35,6 +35,7 @@ export function EmojiTabs({ sections, activeId, onPress }: EmojiTabsProps) {
           glyph={TAB_GLYPHS[id]}
           size={36}
           glyphSize={20}
+          hitSlop={0}
           highlighted={id === activeId}
           accessibilityRole="tab"
           accessibilityLabel={groupTitle(id)}

@@ -70,7 +70,13 @@ export function SelectionCount({ count }: { count: number }) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  block: { flexDirection: "row", alignItems: "center", gap: spacing.sm, paddingLeft: spacing.sm },
+  block: {
+    flexDirection: "row",
+    alignItems: "center",
+    minHeight: 44,
+    gap: spacing.sm,
+    paddingLeft: spacing.sm,
+  },
   texts: { flexShrink: 1, maxWidth: TEXT_MAX_WIDTH },
   nameLine: { flexDirection: "row", alignItems: "center", gap: spacing.xs },
   onBaseline: { alignItems: "baseline" },

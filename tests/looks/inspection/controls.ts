@@ -45,7 +45,9 @@ function nameOf(control: Element): string {
 
 function describe(control: Element): string {
   const name = nameOf(control) || control.getAttribute("data-testid") || control.parentElement?.textContent;
-  return `${control.role ?? control.localName} ${quote(name ?? "")}`;
+  // The keys of a grid of emoji are one finding, not hundreds.
+  const isEmoji = /^\p{Extended_Pictographic}\S*$/u.test(name ?? "");
+  return `${control.role ?? control.localName} ${isEmoji ? "with an emoji" : quote(name ?? "")}`;
 }
 
 export function findNamelessControls(layer: Element): Finding[] {
