@@ -1,5 +1,5 @@
+import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
@@ -24,7 +24,7 @@ export function ExternalLinkOtpScreen() {
     timeout: otpResendCooldownSec,
     verify: handleVerify,
     onFailure: (error) => reportRefusal(error, navigation, verdictOn(error, t("auth.codeInvalid"))),
-    onIncomplete: () => Alert.alert(t("common.error"), t("auth.enterSixDigitCode")),
+    onIncomplete: () => alertError(t("auth.enterSixDigitCode")),
   });
 
   async function handleVerify(code: string): Promise<void> {

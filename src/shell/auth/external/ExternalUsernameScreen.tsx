@@ -1,7 +1,8 @@
 import { useState } from "react";
+import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
-import { Alert, StyleSheet } from "../../../foundation/trackedToolkit";
+import { StyleSheet } from "../../../foundation/trackedToolkit";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
@@ -51,8 +52,8 @@ export function ExternalUsernameScreen() {
 
   async function handleContinue(): Promise<void> {
     if (loading) return;
-    if (!isWellFormed) return Alert.alert(t("common.error"), t("auth.usernameFormatError"));
-    if (availability === "taken") return Alert.alert(t("common.error"), t("auth.usernameTaken"));
+    if (!isWellFormed) return alertError(t("auth.usernameFormatError"));
+    if (availability === "taken") return alertError(t("auth.usernameTaken"));
     if (!isConsentComplete(consent)) return setShowConsentErrors(true);
     await whileBusy(setLoading, createAccount, (error) =>
       reportRefusal(error, navigation, t("auth.signUpFinishFailed")),

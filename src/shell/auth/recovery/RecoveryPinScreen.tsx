@@ -1,10 +1,11 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
-import { Alert, StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { isValidPin, PIN_LENGTH } from "../../../session/pin/pinRules";
 import { pinWaitLine } from "../../../session/pin/pinTexts";
 import { useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryPinView } from "../../../session/signIn/recoveryRules";
+import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { usePinPause } from "../../../uikit/timers/usePinPause";
 import { AuthStep, PinCells, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import { Note } from "../common/Note";
@@ -76,10 +77,14 @@ function RecoveryPinStep(props: PinStepProps) {
 }
 
 function confirmReset(onConfirm: () => unknown): void {
-  Alert.alert(t("auth.recovery.pinResetTitle"), t("auth.recovery.pinResetText"), [
-    { text: t("common.cancel"), style: "cancel" },
-    { text: t("auth.recovery.pinResetConfirm"), style: "destructive", onPress: onConfirm },
-  ]);
+  confirmDestructive(
+    {
+      title: t("auth.recovery.pinResetTitle"),
+      message: t("auth.recovery.pinResetText"),
+      button: t("auth.recovery.pinResetConfirm"),
+    },
+    onConfirm,
+  );
 }
 
 const styles = StyleSheet.create({

@@ -1,4 +1,5 @@
 import { useCallback, useState } from "react";
+import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Alert, Linking } from "../../../foundation/trackedToolkit";
@@ -66,7 +67,7 @@ async function turnOff({ store, revokeConsent }: PhoneBookPort): Promise<void> {
   } catch (error) {
     console.warn("[phonebook] согласие не отозвано:", error);
     store.getState().setSyncEnabled(true);
-    Alert.alert(t("common.error"), t("settings.sync.revokeFailed"));
+    alertError(t("settings.sync.revokeFailed"));
   }
 }
 

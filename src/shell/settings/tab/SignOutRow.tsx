@@ -1,6 +1,6 @@
 import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
 import { useAuthStore } from "../../../session/account/authStore";
+import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { IconLogout, Panel } from "../../../uikit/UiKit";
 import { bestEffort } from "../../startup/bestEffort";
 import { SettingsRow } from "../common/rows";
@@ -15,12 +15,8 @@ export function SignOutRow() {
 }
 
 function confirmSignOut(): void {
-  Alert.alert(t("logout.title"), t("logout.keepHint"), [
-    { text: t("common.cancel"), style: "cancel" },
-    {
-      text: t("logout.keep"),
-      style: "destructive",
-      onPress: () => bestEffort(useAuthStore.getState().clearAuth()),
-    },
-  ]);
+  confirmDestructive(
+    { title: t("logout.title"), message: t("logout.keepHint"), button: t("logout.keep") },
+    () => bestEffort(useAuthStore.getState().clearAuth()),
+  );
 }

@@ -1,7 +1,8 @@
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
+import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
-import { Alert, Linking } from "../../../foundation/trackedToolkit";
+import { Linking } from "../../../foundation/trackedToolkit";
 import { ShareIntent } from "../../../platform/shareIntent";
 import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
 import { usePendingNavStore } from "../../pendingNavigation";
@@ -63,7 +64,7 @@ async function copyItems(items: readonly SharedItem[]): Promise<PendingAttachmen
   }
   // Only now: with the share goes the right to read the other app's files.
   await forgetNativeShare();
-  if (copies.length < items.length) Alert.alert(t("common.error"), t("share.copyFailed"));
+  if (copies.length < items.length) alertError(t("share.copyFailed"));
   return copies;
 }
 
