@@ -52,6 +52,12 @@ it("asks for an unknown user once, even in vain; a refresh asks regardless", asy
   expect([failed, answered]).toEqual([[["anna"]], [["anna"]]]);
 });
 
+it("leaves out what cannot be an id, which would spoil the request for the others", async () => {
+  const requests = serveCards();
+  ensureUsers(["x".repeat(2000), "\ud83d", "gleb"]);
+  await expect.poll(() => requests).toEqual([["gleb"]]);
+});
+
 it("asks again for the next account, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
   let answerLate = () => {};

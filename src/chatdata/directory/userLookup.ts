@@ -7,10 +7,15 @@ import { distinctUserIds, usersApi } from "./usersApi";
 // directory: when a sign-out has emptied that, the card is wanted once more.
 const asked = new Set<string>();
 
+/** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
+const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
+
 /** Fetches, in the background, the cards that the directory lacks. */
 export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
   const { byId } = useUserDirectoryStore.getState();
-  const missing = distinctUserIds(userIds).filter((id) => !selectDirectoryEntry(byId, id) && !asked.has(id));
+  const missing = distinctUserIds(userIds).filter(
+    (id) => PLAUSIBLE_USER_ID.test(id) && !selectDirectoryEntry(byId, id) && !asked.has(id),
+  );
   if (missing.length === 0) return;
   for (const id of missing) asked.add(id);
   fetchIntoDirectory(missing).catch((error) => console.warn("[userLookup] ensureUsers failed", error));
