@@ -2,6 +2,7 @@
 import type { SqlConnection, SqlRunner } from "../../platform/database";
 import { conversationQueries } from "./queries/conversations";
 import { healRequestQueries } from "./queries/healRequests";
+import { heldChangeQueries } from "./queries/heldChanges";
 import { keyValueQueries } from "./queries/keyValue";
 import { linkQueries } from "./queries/links";
 import { mediaQueries } from "./queries/media";
@@ -47,6 +48,7 @@ function queries(sql: Sql, { isSearchReady = () => true }: ChatDbOptions) {
     ...searchQueries(sql, isSearchReady),
     ...reactionQueries(sql),
     ...undecryptableQueries(sql),
+    ...heldChangeQueries(sql),
     ...seenQueries(sql),
     ...healRequestQueries(sql),
     ...suspiciousWindowQueries(sql),

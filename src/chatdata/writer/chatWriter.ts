@@ -79,6 +79,11 @@ export function createChatWriter(deps: ChatWriterDeps) {
   const announceLine = (line: ChatMessage | null) => {
     if (line) sink()?.systemAppended(line);
   };
+  const announceDeletion = ({ deletion, patch, liveSessionId: sessionId }: changes.AppliedDeletion) => {
+    const { conversationId, senderId } = deletion;
+    sink()?.deleted(deletion, patch);
+    if (sessionId) deps.liveBubbleDeleted?.({ conversationId, senderId, sessionId });
+  };
 
   return {
     enqueue,
@@ -153,14 +158,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
     },
 
     async applyDelete(input: MessageDeletion, { ingested }: FromEnvelope = {}) {
-      const { conversationId, senderId } = input;
       await write(
         "applyDelete",
         (context) => changes.applyDelete(context, input),
-        ({ deletion, patch, liveSessionId: sessionId }) => {
-          sink()?.deleted(deletion, patch);
-          if (sessionId) deps.liveBubbleDeleted?.({ conversationId, senderId, sessionId });
-        },
+        announceDeletion,
         ingested,
       );
     },
@@ -169,7 +170,11 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write(
         "applyRetroDecrypt",
         (context) => changes.applyRetroDecrypt(context, message),
-        ({ content, patch }) => sink()?.retroDecrypted(content, patch),
+        ({ content, patch, edited, deleted }) => {
+          sink()?.retroDecrypted(content, patch);
+          if (edited) sink()?.edited(edited.edit, edited.patch);
+          if (deleted) announceDeletion(deleted);
+        },
       );
     },
 

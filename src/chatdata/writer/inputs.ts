@@ -85,6 +85,10 @@ export interface MessageDeletion {
   known?: KnownMediaFiles;
 }
 
+/** What waits for a message that has not been opened yet. */
+export type HeldChange =
+  { edit: MessageEdit; deletion?: never } | { deletion: MessageDeletion; edit?: never };
+
 /** Leaves nothing. */
 export interface MessageRemoval {
   conversationId: string;

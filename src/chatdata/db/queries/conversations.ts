@@ -7,6 +7,7 @@ import {
 } from "../../model/conversation";
 import { conversationColumns, rowToMeta } from "../rows/conversationRow";
 import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
+import { heldChangeQueries } from "./heldChanges";
 
 export function conversationQueries(sql: Sql) {
   async function update(id: string, columns: Record<string, SqlValue>) {
@@ -58,6 +59,7 @@ export function conversationQueries(sql: Sql) {
       sql.atomically(async (tx) => {
         await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
+        await heldChangeQueries(tx).dropHeldChangesOf(id);
         await tx.run("UPDATE conversations SET last_message_preview = '', unread_count = 0 WHERE id = ?", [
           id,
         ]);
@@ -69,6 +71,7 @@ export function conversationQueries(sql: Sql) {
         await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
+        await heldChangeQueries(tx).dropHeldChangesOf(id);
         await tx.run("DELETE FROM conversations WHERE id = ?", [id]);
       }),
   };

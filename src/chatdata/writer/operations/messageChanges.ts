@@ -1,6 +1,9 @@
 import { withoutAbsent } from "../../../content/envelope/members";
+import type { ChatDb } from "../../db/chatDb";
+import type { ConversationPatch } from "../../model/conversation";
 import { type ChatMessage, isSameMessage } from "../../model/message";
 import type {
+  HeldChange,
   KnownMediaFiles,
   MessageDeletion,
   MessageEdit,
@@ -10,21 +13,32 @@ import type {
 import type { WriteContext } from "./context";
 import { lastAfterRemoval, refreshPreview } from "./lastMessage";
 
+export interface AppliedDeletion {
+  deletion: MessageDeletion;
+  patch?: ConversationPatch;
+  /** Of a live location that has ended with its message. */
+  liveSessionId?: string;
+}
+
 export async function applyEdit({ db, preview }: WriteContext, edit: MessageEdit) {
   const { conversationId, senderId, targetMsgId, body, entities, editedAt, franking } = edit;
   await db.updateMessageBody(conversationId, senderId, targetMsgId, { body, entities }, editedAt, franking);
   const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
+  if (!message) await hold(db, edit, { edit });
   const tookEffect = message && !message.deleted && message.body === body;
   return tookEffect
     ? refreshPreview(db, message, preview(message, message.status !== "received"))
     : undefined;
 }
 
-export async function applyDelete({ db }: WriteContext, deletion: MessageDeletion) {
+export async function applyDelete({ db }: WriteContext, deletion: MessageDeletion): Promise<AppliedDeletion> {
   const { conversationId, senderId, targetMsgId, notice, placeholder } = deletion;
   const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
   await db.markMessageDeleted(conversationId, senderId, targetMsgId, notice);
-  if (!message) return { deletion };
+  if (!message) {
+    await hold(db, deletion, { deletion });
+    return { deletion };
+  }
   return {
     deletion: { ...deletion, known: deletion.known ?? filesOf(message) },
     patch: await refreshPreview(db, message, placeholder),
@@ -32,13 +46,22 @@ export async function applyDelete({ db }: WriteContext, deletion: MessageDeletio
   };
 }
 
-export async function applyRetroDecrypt({ db, preview }: WriteContext, input: RetroDecryptedMessage) {
+/** With the change that has waited for the message, so that it is never stored or shown without it. */
+export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
+  const { db, preview } = context;
   const mediaState = input.kind === "media" && input.media ? "missing" : undefined;
   const content = withoutAbsent<RetroDecryptedMessage>({ ...input, mediaState });
   await db.applyRetroDecrypted(content.serverId, content);
   const message = await db.getMessageByServerId(content.serverId);
   if (!message || message.deleted) return { content };
-  return { content, patch: await refreshPreview(db, message, preview(message, false)) };
+  const patch = await refreshPreview(db, message, preview(message, false));
+  const { edit, deletion } = (await takeHeld(db, message)) ?? {};
+  return {
+    content,
+    patch,
+    edited: edit && { edit, patch: await applyEdit(context, edit) },
+    deleted: deletion && (await applyDelete(context, deletion)),
+  };
 }
 
 export async function removeMessage(context: WriteContext, removal: MessageRemoval) {
@@ -52,6 +75,26 @@ export async function removeMessage(context: WriteContext, removal: MessageRemov
     removal: { ...removal, known: removal.known ?? filesOf(message) },
     patch: wasLast ? await lastAfterRemoval(context, conversationId) : undefined,
   };
+}
+
+/** Keeps a change that found no message, when that may be one of its sender's placeholders. */
+async function hold(db: ChatDb, target: MessageEdit | MessageDeletion, change: HeldChange): Promise<void> {
+  const { conversationId, senderId, targetMsgId } = target;
+  if (!(await db.hasUnopenedFrom(conversationId, senderId))) return;
+  const held = await db.getHeldChange(conversationId, senderId, targetMsgId);
+  if (!held || rankOf(change) >= rankOf(held))
+    await db.holdChange(conversationId, senderId, targetMsgId, change);
+}
+
+/** A later edit replaces an earlier one, and a deletion is final. */
+function rankOf({ edit }: HeldChange): number {
+  return edit ? (edit.editedAt ?? 0) : Infinity;
+}
+
+async function takeHeld(db: ChatDb, { conversationId, senderId, msgId }: ChatMessage) {
+  const held = await db.getHeldChange(conversationId, senderId, msgId);
+  if (held) await db.dropHeldChange(conversationId, senderId, msgId);
+  return held;
 }
 
 function filesOf({ mediaPath, mediaThumbPath }: ChatMessage): KnownMediaFiles {

@@ -60,6 +60,30 @@ describe("a group message without its key", () => {
     expect([await boris.db.countAllUndecryptable(), await boris.db.nextHealAt()]).toEqual([0, null]);
   });
 
+  it.each([
+    ["edited", ["first", "second"], { body: "second", editedAt: expect.any(Number) }],
+    ["deleted", ["first", undefined, "too late"], { body: "", deleted: true }],
+  ])("opens %s when that was done under a key which came sooner", async (_, changes, outcome) => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("regretted", GROUP);
+    const row = (await anna.rows(GROUP))[0]!;
+    const lateKey = boris.inbox.shift()!;
+    await anna.e2ee.resetGroupSession(GROUP);
+    for (const body of changes) {
+      if (body) await anna.protocol.sendEditMessage(GROUP, "", row, { body });
+      else await anna.protocol.sendDeleteMessage(GROUP, "", row);
+    }
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual([waiting()]);
+
+    await boris.receive([lateKey]);
+    expect(await boris.rows(GROUP)).toMatchObject([{ msgId: row.msgId, ...outcome }]);
+    expect(boris.store.messages[GROUP]).toMatchObject([outcome]);
+    expect(boris.store.conversations[GROUP]?.lastMessagePreview).toBe(
+      outcome.body || t("chats.deletedMessage"),
+    );
+  });
+
   it("is not acknowledged while its ciphertext cannot be kept, and neither is its edit", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("typo", GROUP);
@@ -286,4 +310,15 @@ it("a new build reads what an earlier one could not, and only a new build tries"
   boris.session.build = "2";
   await boris.protocol.reparseUnsupported();
   expect(await boris.rows()).toMatchObject([{ msgId: "real", body: "hello" }]);
+});
+
+it("a message that only a later build can read stays deleted", async () => {
+  const { boris } = await annaAndBoris();
+  const address = { conversationId: DIRECT, senderId: "anna" };
+  const unparsedPayload = encodeTextEnvelope(DIRECT, { body: "regretted" }, "real");
+  await boris.writer.appendIncoming([incoming("s1", { ...address, serverId: "s1", unparsedPayload })]);
+  await boris.writer.applyDelete({ ...address, targetMsgId: "real", placeholder: "deleted" });
+  boris.session.build = "2";
+  await boris.protocol.reparseUnsupported();
+  expect(await boris.rows()).toMatchObject([{ msgId: "real", body: "", deleted: true }]);
 });

@@ -1,0 +1,40 @@
+import type { HeldChange } from "../../writer/inputs";
+import { storedRecord } from "../rows/columns";
+import type { Sql } from "../sql";
+import { keyValueQueries } from "./keyValue";
+
+const prefixOf = (conversationId: string) => `chat.heldChange.${conversationId}:`;
+
+const keyOf = (conversationId: string, senderId: string, msgId: string) =>
+  `${prefixOf(conversationId)}${senderId}:${msgId}`;
+
+/** A placeholder does not know its message's id, so an edit or a deletion of that message has to wait for it. */
+export function heldChangeQueries(sql: Sql) {
+  const { setKv, deleteKv, deleteKvByPrefix } = keyValueQueries(sql);
+
+  return {
+    /**
+     * Direct placeholders do not count: what is sent again has its newest text, and is never a deleted message.
+     * The plus makes the query read the few unparsed rows, and not the whole conversation.
+     */
+    hasUnopenedFrom: async (conversationId: string, senderId: string) =>
+      (await sql.number(
+        `SELECT EXISTS (SELECT 1 FROM undecryptable WHERE conversation_id = ? AND sender_id = ? AND session_id != '')
+         OR EXISTS (SELECT 1 FROM messages WHERE unparsed_payload IS NOT NULL AND +conversation_id = ? AND sender_id = ?)`,
+        [conversationId, senderId, conversationId, senderId],
+      )) === 1,
+
+    getHeldChange: (conversationId: string, senderId: string, msgId: string) =>
+      sql.first((row) => storedRecord<HeldChange>(row.value), "SELECT value FROM kv WHERE key = ?", [
+        keyOf(conversationId, senderId, msgId),
+      ]),
+
+    holdChange: (conversationId: string, senderId: string, msgId: string, change: HeldChange) =>
+      setKv(keyOf(conversationId, senderId, msgId), JSON.stringify(change)),
+
+    dropHeldChange: (conversationId: string, senderId: string, msgId: string) =>
+      deleteKv(keyOf(conversationId, senderId, msgId)),
+
+    dropHeldChangesOf: (conversationId: string) => deleteKvByPrefix(prefixOf(conversationId)),
+  };
+}
