@@ -37,6 +37,8 @@ export interface Route {
 export interface TextSeriesItem {
   msgId: string;
   plaintext: string;
+  /** The envelope of an edit that goes out just before it. */
+  correction?: string;
 }
 
 /** A reaction that is shown here and has not been sent yet. */

@@ -4,9 +4,8 @@ import { assertEditFits, type RichTextValue } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import { type ProtocolContext, routeTo, sessionOver } from "../context";
-import { type ServiceFields, sendEnvelope } from "./sendEnvelope";
-
-const WAKES_NOBODY: ServiceFields = { service: true, pushTo: [] };
+import { noteCorrection } from "./corrections";
+import { sendEnvelope, WAKES_NOBODY } from "./sendEnvelope";
 
 /** The row changes only after the server has taken the edit. */
 export async function sendEditMessage(
@@ -18,7 +17,8 @@ export async function sendEditMessage(
 ): Promise<void> {
   assertEditFits(text);
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
-  // The server never had it: the next flush or retry sends the new text as the message itself.
+  if (status === "failed") await noteCorrection(context, msgId);
+  // The next flush or retry sends the new text as the message itself.
   if (status === "queued" || status === "failed") return quietly(context.writer.applyEdit(edit));
 
   const route = routeTo(context, conversationId, peerUserId);

@@ -3,6 +3,7 @@ import type { ChatMessage } from "../../../chatdata/model/message";
 import { isHubDisconnected } from "../../hub/hubErrors";
 import type { ProtocolContext, Route } from "../context";
 import { isPeerNotEnabled } from "../refusals";
+import { correctionOf } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { markSent, markStatus } from "./outcome";
 import { sendUnlessCancelled } from "./sendEnvelope";
@@ -46,13 +47,14 @@ async function sendQueued(context: ProtocolContext, route: Route, row: ChatMessa
   const isOver = () => route.epoch !== context.epoch;
   try {
     const plaintext = await encodeExistingEnvelope(row, context.hooks.liveLocation.keyFor);
+    const correction = await correctionOf(context, row);
     if (isOver()) return "end-run";
     if (!plaintext) {
       console.warn(`[chat] отложенное ${msgId}: конверт не собрать (нет ключа трансляции)`);
       await markStatus(context, msgId, "failed");
       return "next-row";
     }
-    const answer = await sendUnlessCancelled(context, route, { msgId, plaintext });
+    const answer = await sendUnlessCancelled(context, route, { msgId, plaintext, correction });
     if (isOver()) return "end-run";
     if (!answer) return "next-row";
     await markSent(context, msgId, answer);

@@ -1,3 +1,4 @@
+import { quietly } from "../../../foundation/async/quietly";
 import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { parseMegolmPayload } from "../../e2ee/payloads";
@@ -12,10 +13,13 @@ import {
 } from "../context";
 import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
 import { deviceListStaleOf, isDeviceListStale } from "../refusals";
+import { forgetCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
 import { assertHubRequestFits } from "./sizeGuard";
 
 export type ServiceFields = Pick<SendMessageRequest, "service" | "pushTo" | "pushPriority">;
+
+export const WAKES_NOBODY: ServiceFields = { service: true, pushTo: [] };
 
 /** Franked once: a repeat after a stale device list carries the same plaintext and commitment. */
 interface Franked {
@@ -38,12 +42,17 @@ export async function sendEnvelope(
 export async function sendUnlessCancelled(
   context: ProtocolContext,
   route: Route,
-  { msgId, plaintext }: TextSeriesItem,
+  { msgId, plaintext, correction }: TextSeriesItem,
 ): Promise<SendMessageResult | undefined> {
   requireHub(context, route.epoch);
-  return inTurn(context, route.conversationId, async () =>
-    context.cancelledSends.delete(msgId) ? undefined : transmit(context, route, plaintext),
-  );
+  return inTurn(context, route.conversationId, async () => {
+    if (context.cancelledSends.delete(msgId)) return undefined;
+    if (correction) {
+      await transmit(context, route, correction, WAKES_NOBODY);
+      await quietly(forgetCorrection(context, msgId));
+    }
+    return transmit(context, route, plaintext);
+  });
 }
 
 async function transmit(context: ProtocolContext, route: Route, envelope: string, extra?: ServiceFields) {

@@ -344,6 +344,31 @@ describe("edits and deletions", () => {
   });
 
   it.each([
+    ["had it after all", true, expect.any(Number)],
+    ["never had it", false, undefined],
+  ])("of a failed message go out with its retry, to a peer who %s", async (_, arrived, editedAt) => {
+    const { anna, boris } = await annaAndBoris();
+    const { send } = anna.channel;
+    const usual = send.getMockImplementation()!;
+    send.mockImplementationOnce(async (request) => {
+      if (arrived) await usual(request);
+      throw new HubDisconnectedError();
+    });
+    await expect(anna.write("typo")).rejects.toThrow();
+    const row = (await anna.rows())[0]!;
+    await anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
+    expect(send).toHaveBeenCalledOnce();
+
+    send.mockRejectedValueOnce(new HubDisconnectedError());
+    await anna.protocol.retrySendMessage(DIRECT, row.msgId);
+    expect(await anna.statuses()).toEqual(["failed"]);
+    await anna.protocol.retrySendMessage(DIRECT, row.msgId);
+    await boris.receive();
+    expect(await anna.statuses()).toEqual(["sent"]);
+    expect((await boris.rows()).map((got) => [got.body, got.editedAt])).toEqual([["fixed", editedAt]]);
+  });
+
+  it.each([
     ["an upload and its poster", undefined, [[["blob", "poster"]]]],
     ["nothing of a forward", {}, []],
   ])("delete on the server %s", async (_, forwardedFrom, calls) => {

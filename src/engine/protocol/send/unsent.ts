@@ -3,6 +3,7 @@ import { MAX_MESSAGE_LENGTH, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
 import type { ProtocolContext, Route, TextSeriesItem } from "../context";
+import { correctionOf, forgetCorrection } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { appendTextSeries } from "./messages";
 import { deliver, markStatus, sendSeries } from "./outcome";
@@ -49,6 +50,7 @@ export async function cancelUnsent(
   for (const { senderId, msgId } of rows) {
     if (abort) await quietly(abort(msgId));
     await quietly(context.writer.removeMessage({ conversationId, senderId, msgId }));
+    await quietly(forgetCorrection(context, msgId));
   }
   return rows.map(({ msgId }) => msgId);
 }
@@ -118,7 +120,8 @@ async function rearm(
   row: ChatMessage,
 ): Promise<TextSeriesItem | undefined> {
   const plaintext = await encodeExistingEnvelope(row, context.hooks.liveLocation.keyFor);
+  const correction = await correctionOf(context, row);
   if (!plaintext || route.epoch !== context.epoch) return undefined;
   await markStatus(context, row.msgId, "sending");
-  return { msgId: row.msgId, plaintext };
+  return { msgId: row.msgId, plaintext, correction };
 }

@@ -1,0 +1,24 @@
+import type { ChatMessage } from "../../../chatdata/model/message";
+import { encodeEditEnvelope } from "../../../content/envelope/encode";
+import type { ProtocolContext } from "../context";
+
+// A message may have failed only because the server's answer was lost. Whoever has it then ignores a second
+// copy, so the retry of one that was edited meanwhile sends an edit ahead of itself. To whoever never got the
+// first copy that edit means nothing, and they see the new text as the message.
+
+const markOf = (msgId: string) => `chat.editedWhileFailed.${msgId}`;
+
+export async function noteCorrection({ db }: ProtocolContext, msgId: string): Promise<void> {
+  await (await db()).setKv(markOf(msgId), "1");
+}
+
+export async function forgetCorrection({ db }: ProtocolContext, msgId: string): Promise<void> {
+  await (await db()).deleteKv(markOf(msgId));
+}
+
+/** The envelope of the edit that has to go ahead of the row, if one has to. */
+export async function correctionOf({ db }: ProtocolContext, row: ChatMessage): Promise<string | undefined> {
+  const { conversationId, msgId, body, entities } = row;
+  const isMarked = await (await db()).getKv(markOf(msgId));
+  return isMarked ? encodeEditEnvelope(conversationId, msgId, { body, entities }) : undefined;
+}
