@@ -8,6 +8,8 @@ import type { PushSocket } from "./pushes";
 const LOOK_EVERY_MS = SECOND_MS;
 /** A phone acknowledges only when its handler has settled, which may take a while. */
 const REPEAT_AFTER_MS = 30 * SECOND_MS;
+/** A night's pushes all at once would keep the phone from drawing its screen. */
+export const MAX_UNACKNOWLEDGED = 32;
 
 const acknowledgement = object({ ack: id });
 
@@ -16,23 +18,27 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
   const sentAt = new WeakMap<Push, number>();
   const queue = () => backend.state.pushQueues.get(token);
 
-  function offer(push: Push) {
+  function offerDue() {
     const now = backend.now();
-    const lastSentAt = sentAt.get(push);
-    const dueAt = lastSentAt === undefined ? push.at : lastSentAt + REPEAT_AFTER_MS;
-    if (now < dueAt || now >= push.expiresAt) return;
-    sentAt.set(push, now);
-    socket.send(JSON.stringify({ id: push.id, data: push.data }));
+    let unacknowledged = 0;
+    for (const push of queue()?.values() ?? []) {
+      if (now < push.at || now >= push.expiresAt) continue;
+      if (++unacknowledged > MAX_UNACKNOWLEDGED) return;
+      const lastSentAt = sentAt.get(push);
+      if (lastSentAt !== undefined && now < lastSentAt + REPEAT_AFTER_MS) continue;
+      sentAt.set(push, now);
+      socket.send(JSON.stringify({ id: push.id, data: push.data }));
+    }
   }
 
-  const offerAll = () => queue()?.forEach(offer);
-  const timer = setInterval(offerAll, LOOK_EVERY_MS);
-  const pushSocket: PushSocket = { offer, close: () => socket.terminate() };
+  const timer = setInterval(offerDue, LOOK_EVERY_MS);
+  const pushSocket: PushSocket = { offerDue, close: () => socket.terminate() };
 
   socket.on("message", (frame) => {
     try {
       queue()?.delete(acknowledgement(parseJson(frame.toString())).ack);
       backend.changed();
+      offerDue();
     } catch {
       pushSocket.close();
     }
@@ -44,5 +50,5 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
 
   backend.pushSockets.get(token)?.close();
   backend.pushSockets.set(token, pushSocket);
-  offerAll();
+  offerDue();
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { WebSocket } from "ws";
 import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
 import { SECOND_MS } from "../core/time";
+import { MAX_UNACKNOWLEDGED } from "./pushSocket";
 
 const TOKEN = "push-token";
 const backend = backendPerTest();
@@ -50,6 +51,25 @@ it("repeats a push until it is acknowledged", async () => {
   again.acknowledge(push!.id);
   await again.frames();
   expect(await (await listen()).frames()).toEqual([]);
+});
+
+it("hands over a backlog in order, and only as fast as it is acknowledged", async () => {
+  await Promise.all([befriend(alice, boris), boris.publishKeys()]);
+  const chat = await alice.call("chat.resolveDirect", { userId: boris.asInput });
+  const hub = await alice.connect();
+  for (let n = 0; n < MAX_UNACKNOWLEDGED; n++) {
+    await hub.invoke("SendMessage", {
+      ...chat,
+      envelopeKind: "olm_message",
+      payloads: [boris.payload(`${n}`)],
+    });
+  }
+  const phone = await listen();
+  const [invitation] = await phone.frames();
+  expect(await phone.frames()).toHaveLength(MAX_UNACKNOWLEDGED);
+  phone.acknowledge(invitation!.id);
+  const payloads = (await phone.frames()).slice(1).map(({ data }) => Number(data.encryptedPayload));
+  expect(payloads).toEqual([...Array(MAX_UNACKNOWLEDGED).keys()]);
 });
 
 it.each([

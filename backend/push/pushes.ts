@@ -9,8 +9,8 @@ import { ptsOf } from "../updates/log";
 const PUSH_LIFE_MS = HOUR_MS;
 
 export interface PushSocket {
-  /** Sends it, if it is due. */
-  offer(push: Push): void;
+  /** Sends what is due, oldest first, as far as the phone keeps up. */
+  offerDue(): void;
   close(): void;
 }
 
@@ -44,7 +44,7 @@ export function pushToDevice(backend: Backend, device: Device, fields: PushData,
   const push = { id: randomUUID(), at, data, expiresAt: at + PUSH_LIFE_MS };
   backend.state.pushQueues.get(token)?.set(push.id, push);
   backend.sent?.pushes.push({ ...push, token });
-  backend.pushSockets.get(token)?.offer(push);
+  backend.pushSockets.get(token)?.offerDue();
 }
 
 export function pushToAccount(backend: Backend, account: Account, fields: PushData): void {
