@@ -1,4 +1,4 @@
-import { commonEnds } from "../../commonEnds";
+import { commonEnds } from "./commonEnds";
 
 /**
  * Gives `target` copies of the wanted nodes for children; false when it had them already.

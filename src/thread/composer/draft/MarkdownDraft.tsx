@@ -1,55 +1,67 @@
-import { memo, useState } from "react";
+import { memo, type ReactElement, useState } from "react";
 import type { MarkdownToken } from "../../../content/markdown/token";
 import { tokenize } from "../../../content/markdown/tokenize";
 import { MONOSPACE, makeStyles } from "../../../foundation/theme";
 import { Text } from "../../../foundation/trackedToolkit";
-import { commonEnds } from "../../../platform/commonEnds";
 import { inlineStyle } from "../../../rendering/richText/inlineStyle";
+
+interface Span {
+  token: MarkdownToken;
+  /** Kept, since React skips an element that it has seen. */
+  element: ReactElement;
+}
 
 interface Spans {
   text: string;
-  spans: { key: number; token: MarkdownToken }[];
+  /** By where they start in the text. */
+  spans: ReadonlyMap<number, Span>;
   nextKey: number;
 }
 
 /** The draft, character for character, in the styles that its markup will give it. */
 export const MarkdownDraft = memo(function MarkdownDraft({ text }: { text: string }) {
-  const [drawn, setDrawn] = useState<Spans>({ text: "", spans: [], nextKey: 0 });
+  const [drawn, setDrawn] = useState<Spans>({ text: "", spans: new Map(), nextKey: 0 });
   if (drawn.text !== text) {
     setDrawn(spansAfterEdit(drawn, text));
     return null;
   }
-  return (
-    <Text>
-      {drawn.spans.map(({ key, token }) => (
-        <Span key={key} token={token} />
-      ))}
-    </Text>
-  );
+  return <Text>{Array.from(drawn.spans.values(), ({ element }) => element)}</Text>;
 });
 
-/** A long draft has hundreds of spans. Those before and behind an edit stay as they are, and are not drawn again. */
-function spansAfterEdit({ spans, nextKey }: Spans, text: string): Spans {
-  const tokens = tokenize(text);
-  const { head, tail } = commonEnds(spans, tokens, (span, token) => isSameToken(span.token, token));
-  const fresh = tokens
-    .slice(head, tokens.length - tail)
-    .map((token, index) => ({ key: nextKey + index, token }));
-  return {
-    text,
-    spans: [...spans.slice(0, head), ...fresh, ...spans.slice(spans.length - tail)],
-    nextKey: nextKey + fresh.length,
-  };
+/**
+ * A long draft has hundreds of spans. Those before and behind an edit stay, and are drawn again only when
+ * it has changed their look, as a marker does that pairs all those behind it anew.
+ */
+function spansAfterEdit(before: Spans, text: string): Spans {
+  let editAt = 0;
+  while (editAt < text.length && text[editAt] === before.text[editAt]) editAt++;
+  const growth = text.length - before.text.length;
+  function formerSpanAt(start: number): Span | undefined {
+    if (start <= editAt) return before.spans.get(start);
+    return start - growth > editAt ? before.spans.get(start - growth) : undefined;
+  }
+
+  const spans = new Map<number, Span>();
+  let { nextKey } = before;
+  let start = 0;
+  for (const token of tokenize(text).filter((token) => token.text !== "")) {
+    const former = formerSpanAt(start);
+    if (former && looksTheSame(former.token, token)) spans.set(start, former);
+    else
+      spans.set(start, { token, element: <Segment key={former?.element.key ?? nextKey++} token={token} /> });
+    start += token.text.length;
+  }
+  return { text, spans, nextKey };
 }
 
-function isSameToken(a: MarkdownToken, b: MarkdownToken): boolean {
-  const isSameKind = a.marker === b.marker && a.block === b.block && a.url === b.url;
-  return isSameKind && a.text === b.text && a.styles.join() === b.styles.join();
+function looksTheSame(a: MarkdownToken, b: MarkdownToken): boolean {
+  if (a.text !== b.text || a.marker !== b.marker) return false;
+  return a.marker || (a.block === b.block && a.url === b.url && a.styles.join() === b.styles.join());
 }
 
-const Span = memo(function Span({ token }: { token: MarkdownToken }) {
+function Segment({ token }: { token: MarkdownToken }) {
   return <Text style={segmentStyle(token, useStyles())}>{token.text}</Text>;
-});
+}
 
 function segmentStyle(token: MarkdownToken, styles: ReturnType<typeof useStyles>) {
   if (token.marker) return styles.marker;
