@@ -102,17 +102,17 @@ export async function measureThreadScroll(page: Page): Promise<void> {
   report({ what: "thread: largest jump at an older page", value: Math.max(...jumps), unit: "pt", limit: 1 });
 }
 
-/** Stops just inside the distance at which the list asks for a page, and watches it arrive. */
+/** Steps into the distance at which the list asks for a page, stands still, and watches the page arrive. */
 async function jumpAtOlderPage(list: Locator): Promise<number> {
   const page = list.page();
-  const step = 200;
-  await list.evaluate((list, top) => list.scrollTo({ top }), 100 + step);
-  await page.waitForTimeout(GLANCE_MS / 2);
+  await list.evaluate((list) => list.scrollTo({ top: 450 }));
+  await page.waitForTimeout(GLANCE_MS);
   const heightBefore = await list.evaluate((list) => list.scrollHeight);
+  const step = await list.evaluate((list) => list.scrollTop - 100);
   const frames = await watchRows(list, "message-row", async () => {
-    await page.waitForTimeout(GLANCE_MS / 10);
+    await page.waitForTimeout(GLANCE_MS / 4);
     await list.evaluate((list, step) => list.scrollBy({ top: -step }), step);
-    await page.waitForTimeout(GLANCE_MS / 2);
+    await page.waitForTimeout(GLANCE_MS);
   });
   expect(await list.evaluate((list) => list.scrollHeight)).toBeGreaterThan(heightBefore + 1000);
   const [stepped = 0, ...others] = frames.map(({ moved }) => moved).sort((a, b) => b - a);
