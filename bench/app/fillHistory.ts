@@ -48,6 +48,8 @@ export async function fillHistory({ conversations, longChat }: HistorySize): Pro
     await db.ensureConversation({ id: groupId, type: "group", members }, { lastMessageAt: Date.now() });
     await addMessages(db, groupId, longChat.messages, members);
   });
+  // Every start would read the whole history in the log again; a history that has grown has no such log.
+  await connection.execute("PRAGMA wal_checkpoint(TRUNCATE)");
   await connection.close();
 }
 
