@@ -1,8 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 
-// The first test also compiles the whole test platform, which is slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
-
 const printed = vi.fn();
 
 /** Starts a fresh app whose log module keeps each batch. The stored switch is not read yet. */
