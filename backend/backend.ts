@@ -1,7 +1,6 @@
 import type { Expiring } from "./core/time";
 import type { BlobStore } from "./files/blobStore";
 import type { HubConnection } from "./hub/connection";
-import type { PushSocket } from "./push/pushes";
 import type { Guards } from "./settings";
 import type { Account, Device, Session } from "./state/account";
 import type { CodePurpose, Push, State } from "./state/state";
@@ -12,6 +11,12 @@ export interface MailedCode {
   code: string;
   authHash: string;
   at: string;
+}
+
+export interface PushSocket {
+  /** Sends what is due, oldest first, as far as the phone keeps up. */
+  offerDue(): void;
+  close(): void;
 }
 
 /** One running server. There is no state outside it, so a process may run several. */

@@ -26,7 +26,11 @@ async function start(name: string) {
         ...(await import("../src/session/account/bootstrapStore")),
         ...(await import("../src/chatdata/chatData")),
         ...(await import("../src/chatdata/directory/userDirectoryStore")),
+        ...(await import("../src/chatdata/files/mediaDirectory")),
+        ...(await import("../src/uikit/avatars/avatarFiles")),
+        ...(await import("../src/uikit/moods/videoCache")),
         ...(await import("../src/shell/startup/bootstrap/completionMark")),
+        files: await import("../src/platform/files"),
       };
     },
   });
@@ -73,8 +77,17 @@ it("a wiping sign-out leaves nothing of the account, so the next sign-in is a fi
   const itemsOfAccount = () =>
     Object.keys({ ...kv.dump(), ...credentials.dump() }).filter((name) => name.includes(userId));
   expect(itemsOfAccount()).toContainEqual(expect.stringMatching(/^e2ee\./));
+  const { cacheDir, exists } = phone.files;
+  const files = [
+    await phone.mediaPathFor("family", "holiday", "jpg"),
+    phone.localCandidateUri("boris", "portrait", "small")!.replace("file://", ""),
+    phone.moodVideoPath(cacheDir, "boris", "wink"),
+  ];
+  for (const path of files) phone.testPlatform.files.put(path, "private");
+  expect(await Promise.all(files.map(exists))).toEqual([true, true, true]);
 
   await phone.auth().clearAuth({ wipeData: true });
+  expect(await Promise.all(files.map(exists))).toEqual([false, false, false]);
   expect(itemsOfAccount()).toEqual([]);
   expect(phone.useChatStore.getState().e2eeState).toBe("unknown");
 

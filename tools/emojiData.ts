@@ -1,5 +1,5 @@
 // Reduces the Unicode emoji list, 750 kB with its names and tags, to the glyphs that the app needs.
-// src/thread/emoji/emojiData.d.ts describes the two modules.
+// src/uikit/emoji/emojiData.d.ts describes the two modules.
 import { createRequire } from "node:module";
 import type { Plugin } from "vite";
 

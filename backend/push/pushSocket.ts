@@ -1,9 +1,8 @@
 import type { WebSocket } from "ws";
-import type { Backend } from "../backend";
+import type { Backend, PushSocket } from "../backend";
 import { id, object, parseJson } from "../core/checks";
 import { SECOND_MS } from "../core/time";
 import type { Push } from "../state/state";
-import type { PushSocket } from "./pushes";
 
 const LOOK_EVERY_MS = SECOND_MS;
 /** A phone acknowledges only when its handler has settled, which may take a while. */

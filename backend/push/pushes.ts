@@ -8,12 +8,6 @@ import { ptsOf } from "../updates/log";
 
 const PUSH_LIFE_MS = HOUR_MS;
 
-export interface PushSocket {
-  /** Sends what is due, oldest first, as far as the phone keeps up. */
-  offerDue(): void;
-  close(): void;
-}
-
 /** Members that are `undefined` are left out. */
 type PushData = { type: string } & Record<string, string | undefined>;
 

@@ -11,6 +11,7 @@ import {
   settle,
   user,
 } from "../../tests/support/shellState";
+import { useContactsStore } from "../chats/contacts/contactsStore";
 import { t } from "../foundation/i18n/translate";
 import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
@@ -38,7 +39,6 @@ vi.mock("../session/push/pushRegistration", () => ({
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
 const WATCHED = [
-  "hydrateContacts",
   "refreshServiceChat",
   "startMediaQueue",
   "stopMediaQueue",
@@ -50,6 +50,7 @@ const WATCHED = [
 beforeEach(async () => {
   resetShell();
   bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
+  useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
   await settle(() =>
     render(<App callScreens={{ ActiveCall: () => "in a call", GroupActiveCall: () => "in a meeting" }} />),

@@ -1,7 +1,7 @@
 import { registerRootComponent } from "../platform/rootComponent";
+import { setMissingRoutes } from "../routes/routes";
 import { App } from "./App";
 import { routesWithoutScreen } from "./navigation/tables/missingRoutes";
-import { setMissingRoutes } from "./routes";
 import { setUpProcess } from "./startup/setUpProcess";
 
 const MANIFEST = { name: "Tessamur", displayName: "Zuna" };

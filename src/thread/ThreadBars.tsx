@@ -1,4 +1,4 @@
-import { useMainNavigation } from "../shell/routes";
+import { useMainNavigation } from "../routes/routes";
 import type { PinActions } from "./actions/usePinActions";
 import { useGroupCall } from "./conversation/useGroupCall";
 import type { Thread } from "./conversation/useThread";

@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
+import type { AuthorName } from "../chats/contacts/useAuthorName";
 import type { StickerRef } from "../content/envelope/payloads";
 import type { ThreadMedia } from "./attachments/mediaPort";
-import type { AuthorName } from "./rows/useAuthorName";
 
 export interface GroupCallLive {
   callId: string;

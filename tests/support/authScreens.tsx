@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { expect } from "vitest";
-import type { AuthRoutes } from "../../src/shell/routes";
+import type { AuthRoutes } from "../../src/routes/routes";
 import { fullUser, ok, scriptedPhone } from "./scriptedPhone";
 
 async function loadScreens() {

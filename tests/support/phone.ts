@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import { createSerialQueue } from "../../src/foundation/async/serialQueue";
+import { createSerialQueue } from "../../src/platform/serialQueue";
 
 export interface PhoneOptions<Extra> {
   /** `API_BASE_URL` and the other build values. */

@@ -8,7 +8,7 @@ import {
   type ParamListBase,
 } from "../../src/platform/navigation";
 import { SafeAreaProvider } from "../../src/platform/safeArea";
-import type { RouteName } from "../../src/shell/routes";
+import type { RouteName } from "../../src/routes/routes";
 
 interface ScreenOptions {
   /** The route under which the screen is shown. */

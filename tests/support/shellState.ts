@@ -1,16 +1,17 @@
 import { act } from "@testing-library/react";
 import { useChatStore } from "../../src/chatdata/chatData";
 import { useUserDirectoryStore } from "../../src/chatdata/directory/userDirectoryStore";
+import { useContactsStore } from "../../src/chats/contacts/contactsStore";
 import { create, type StoreApi } from "../../src/platform/store";
 import { testPlatform } from "../../src/platform/testing";
+import { usePendingNavStore } from "../../src/routes/pendingNavigation";
+import { setMissingRoutes } from "../../src/routes/routes";
 import { type AuthState, useAuthStore } from "../../src/session/account/authStore";
 import { type AuthUser, authUserFromFull } from "../../src/session/account/authUser";
 import { useBootstrapStore } from "../../src/session/account/bootstrapStore";
 import { useAppConfigStore } from "../../src/session/config/appConfigStore";
 import { useUpdateStore } from "../../src/session/config/updateStore";
 import { useAccountPinStore } from "../../src/session/pin/accountPinStore";
-import { usePendingNavStore } from "../../src/shell/pendingNavigation";
-import { setMissingRoutes } from "../../src/shell/routes";
 import type { Calls } from "../../src/shell/startup/ports/calls";
 import { bindShellPorts, shellPorts } from "../../src/shell/startup/ports/shellPorts";
 import { fullUser } from "./scriptedPhone";
@@ -34,6 +35,7 @@ export function resetShell(): void {
   resetStore(useAppConfigStore);
   resetStore(useBootstrapStore);
   resetStore(useChatStore);
+  resetStore(useContactsStore);
   resetStore(usePendingNavStore);
   resetStore(useUpdateStore);
   resetStore(useUserDirectoryStore);

@@ -1,8 +1,8 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { createSerialQueue } from "../../foundation/async/serialQueue";
 import { getCredential, removeCredential, setCredential } from "../../platform/credentialStore";
 import { deleteDatabase } from "../../platform/database";
 import { randomBytes } from "../../platform/random";
+import { createSerialQueue } from "../../platform/serialQueue";
 import { dbKeychainServiceFor, dbNameFor } from "../../session/account/accountScope";
 
 const KEY_BYTES = 32;

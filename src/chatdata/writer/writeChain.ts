@@ -1,4 +1,4 @@
-import { createSerialQueue } from "../../foundation/async/serialQueue";
+import { createSerialQueue } from "../../platform/serialQueue";
 import type { ChatDb } from "../db/chatDb";
 
 /** Runs one task at a time, each on the database of the account that is active when its turn comes. */

@@ -2,7 +2,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { draftConversationId } from "../../chatdata/conversations/draftConversation";
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import { chatApi } from "../../engine/chatApi";
-import type { ChatThreadParams } from "../../shell/routes";
+import type { ChatThreadParams } from "../../routes/routes";
 
 function existingChatWith(userId: string): string | null {
   return findDirectConversation(useChatStore.getState().conversations, userId);

@@ -6,8 +6,8 @@ import { fontSize, lineHeight, makeStyles, spacing } from "../../foundation/them
 import { Text, View } from "../../foundation/trackedToolkit";
 import { uuid } from "../../platform/random";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
-import { useMainNavigation } from "../../shell/routes";
 import { KeyboardFrame } from "../../uikit/frames/KeyboardFrame";
 import { PrimaryButton } from "../../uikit/UiKit";
 import { canCreateGroup, groupActions } from "../actions/groupActions";

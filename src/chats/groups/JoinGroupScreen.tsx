@@ -3,7 +3,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { t } from "../../foundation/i18n/translate";
 import { spacing } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 import { PrimaryButton, TextField } from "../../uikit/UiKit";
 import { groupActions } from "../actions/groupActions";
 import { inviteTokenOf } from "./inviteToken";

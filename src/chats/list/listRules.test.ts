@@ -1,10 +1,10 @@
 import { describe, expect, it } from "vitest";
+import { statusGlyph } from "../../chatdata/thread/statusGlyph";
 import type { PersonCard } from "../contacts/personCards";
 import { itemKey } from "./listItems";
 import { buildSearchRows, pinnedBlockPosition, sortChatRows } from "./listRules";
 import { splitPreviewGlyph } from "./previewParts";
 import { rowLayout } from "./rows/rowMetrics";
-import { statusGlyph } from "./statusGlyph";
 
 const chat = (id: string, lastMessageAt: number, more: { pinnedAt?: number; peerUserId?: string } = {}) =>
   ({ id, type: "direct", lastMessageAt, lastMessagePreview: "", unreadCount: 0, ...more }) as const;

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { useLatest } from "../../foundation/useLatest";
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 import type { PersonCard } from "../contacts/personCards";
 import type { RowActions } from "./listItems";
 

@@ -1,10 +1,10 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { describe, expect, it } from "vitest";
+import { FRANKING_TEST_VECTOR as vector } from "../../../tests/support/frankingVector";
 import { fromBase64 } from "../../platform/base64";
 import { attachmentCanon, attachmentKindOf, frankingBodyDigest } from "./canon";
 import { type FrankingCrypto, frankEnvelope, openFranking } from "./franking";
 import { frankingAfterEdit, frankingRecord } from "./record";
-import { FRANKING_TEST_VECTOR as vector } from "./testVector";
 
 const crypto: FrankingCrypto = {
   randomBytes,

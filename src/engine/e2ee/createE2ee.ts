@@ -1,5 +1,5 @@
 import { frankEnvelope, openFranking } from "../../content/franking/franking";
-import { createSerialQueue } from "../../foundation/async/serialQueue";
+import { createSerialQueue } from "../../platform/serialQueue";
 import { activateThisDevice, localKeyFault, topUpOneTimeKeysIfNeeded } from "./account";
 import type { SmallCrypto } from "./crypto/nativeCrypto";
 import { decryptAhead, decryptFrom } from "./deviceDecryption";

@@ -1,6 +1,6 @@
 import { useTheme } from "../../foundation/theme";
 import { Text } from "../../foundation/trackedToolkit";
-import { emojiOnlyCount } from "../../thread/emoji/emojiText";
+import { emojiOnlyCount } from "../../uikit/emoji/emojiText";
 import type { KindBubbleProps } from "./bubbleProps";
 import { BubbleMeta } from "./parts/BubbleMeta";
 import { editedMark } from "./parts/editedMark";

@@ -1,7 +1,7 @@
 import type { ChatMessage, MessageKind } from "../../chatdata/model/message";
 import { messageMediaKind } from "../../chatdata/previews/messagePreview";
 import type { MediaKind } from "../../content/envelope/payloads";
-import { emojiOnlyCount } from "../../thread/emoji/emojiText";
+import { emojiOnlyCount } from "../../uikit/emoji/emojiText";
 import type { MessageBubbleProps } from "./bubbleProps";
 
 /** What a message holds. */

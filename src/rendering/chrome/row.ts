@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
-import type { StatusGlyph } from "../../chats/list/statusGlyph";
+import type { StatusGlyph } from "../../chatdata/thread/statusGlyph";
 import { spacing } from "../../foundation/theme";
 
 export const BUBBLE_AVATAR = 32;

@@ -1,7 +1,7 @@
 import { makeStyles, radius } from "../../foundation/theme";
 import { Pressable, StyleSheet, useWindowDimensions, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
-import { EmojiPanel } from "../../thread/emoji/EmojiPanel";
+import { EmojiPanel } from "../../uikit/emoji/EmojiPanel";
 import { AppModal } from "../../uikit/modals/AppModal";
 
 interface ReactionPickerProps {

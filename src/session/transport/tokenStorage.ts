@@ -1,6 +1,6 @@
-import { createSerialQueue } from "../../foundation/async/serialQueue";
 import { getCredential, removeCredential, setCredential } from "../../platform/credentialStore";
 import { getItem, setItem } from "../../platform/keyValueStore";
+import { createSerialQueue } from "../../platform/serialQueue";
 
 export const ACCESS_TOKEN_KEY = "accessToken";
 export const REFRESH_TOKEN_KEYCHAIN_SERVICE = "com.dozezer.refresh";

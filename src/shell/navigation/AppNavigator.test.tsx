@@ -15,15 +15,16 @@ import {
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
+import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { lightColors } from "../../foundation/theme";
 import { create } from "../../platform/store";
 import { testPlatform } from "../../platform/testing";
+import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
+import { setMissingRoutes } from "../../routes/routes";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitch } from "../../wire/account";
-import { type PendingNavTarget, usePendingNavStore } from "../pendingNavigation";
-import { setMissingRoutes } from "../routes";
 import { bindShellPorts } from "../startup/ports/shellPorts";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
@@ -147,8 +148,9 @@ describe("a pending target", () => {
     [{ kind: "missedWake", callerId: "b" }, ["Main", "Devices", "VendorPermissions"], { missedFrom: "b" }],
     [{ kind: "userByName", userName: "boris" }, ["Main", "Devices", "UserCard"], { userId: "b" }],
   ])("%j leads to %j", async (target, routes, params) => {
+    const conversations = { c: { id: "c", type: "group", title: "Boris" } } as unknown as Conversations;
+    useChatStore.setState({ conversations });
     bindShellPorts({
-      chatTitleFor: () => "Boris",
       resolveProfileLink: async () => ({ kind: "found", userId: "b" }),
     });
     await start();
@@ -306,7 +308,7 @@ it("gives the system's bar the colour of what lies above it", async () => {
 it("counts on the tabs what waits there, but no messages of chats that are not listed yet", async () => {
   const conversations = { a: { id: "a", unreadCount: 3 } } as unknown as Conversations;
   useChatStore.setState({ conversations, pendingIncoming: { a: 2, unknown: 7 } });
-  bindShellPorts({ contactsStore: create(() => ({ incoming: ["boris"] })) });
+  useContactsStore.setState({ incoming: [{ id: "boris" }] as never });
   await start();
   expect(screen.getByTestId("tabBar").textContent).toBe("5Чаты1КонтактыЗвонкиНастройки");
 });

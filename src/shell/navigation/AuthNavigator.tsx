@@ -1,6 +1,6 @@
 import { createStackNavigator } from "../../platform/navigation";
+import { type AuthRoutes, isRouteAvailable } from "../../routes/routes";
 import { isTabletDevice } from "../../session/device/deviceId";
-import { type AuthRoutes, isRouteAvailable } from "../routes";
 import { useFrameOptions } from "./frames";
 import { AUTH_ROUTES } from "./tables/authRoutes";
 import { entriesOf, screenProps } from "./tables/routeEntry";

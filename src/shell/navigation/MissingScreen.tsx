@@ -1,11 +1,11 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { useTheme } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
 import { useNavigationState } from "../../platform/navigation";
+import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
 import { EmptyState, IconClock, SecondaryButton } from "../../uikit/UiKit";
-import { useMainNavigation } from "../routes";
-import { bestEffort } from "../startup/bestEffort";
 
 /** Shown under a route whose screen this version does not have. */
 export function MissingScreen({ name }: { name: string }) {

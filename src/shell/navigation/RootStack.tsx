@@ -1,8 +1,8 @@
 import { memo, type ReactElement } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { createStackNavigator } from "../../platform/navigation";
+import type { RootRoutes } from "../../routes/routes";
 import type { AppStage } from "../../session/account/stage";
-import type { RootRoutes } from "../routes";
 import { useIsBootstrapBusy } from "../startup/bootstrap/runner";
 import { useFrameOptions } from "./frames";
 import { MAIN_ROUTES, STAGE_ROUTES, type StackEntry } from "./tables/rootRoutes";

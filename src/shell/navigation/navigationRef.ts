@@ -1,5 +1,5 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from "../../platform/navigation";
-import type { MainRoutes, RootRoutes, TabRoutes } from "../routes";
+import type { MainRoutes, RootRoutes, TabRoutes } from "../../routes/routes";
 
 /** Filled for as long as the root navigator is on the screen. */
 export const navigationRef = createNavigationContainerRef<RootRoutes>();

@@ -1,8 +1,8 @@
+import { isRouteAvailable } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
 import { type AppStage, stageFor } from "../../session/account/stage";
 import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import { type PinSetupStage, pinSetupStage } from "../../session/pin/pinRules";
-import { isRouteAvailable } from "../routes";
 
 export function usePinStage(): PinSetupStage {
   const pinState = useAccountPinStore((store) => store.state);

@@ -1,9 +1,9 @@
 import { t } from "../../foundation/i18n/translate";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, View } from "../../foundation/trackedToolkit";
+import { isRouteAvailable } from "../../routes/routes";
 import { type BootstrapStepState, useBootstrapStore } from "../../session/account/bootstrapStore";
 import { CheckRow, PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
-import { isRouteAvailable } from "../routes";
 import { dismissBootstrap, retryBootstrap } from "../startup/bootstrap/runner";
 import { BOOTSTRAP_STEPS, type BootstrapStep } from "../startup/bootstrap/steps";
 import { shellPorts } from "../startup/ports/shellPorts";

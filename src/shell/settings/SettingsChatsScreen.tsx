@@ -1,7 +1,7 @@
 import { t } from "../../foundation/i18n/translate";
 import { useStore } from "../../platform/store";
+import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
 import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
-import { isRouteAvailable, useMainNavigation } from "../routes";
 import type { ReadableStore } from "../startup/ports/defaults";
 import type { MediaSettingsState } from "../startup/ports/settings";
 import { shellPorts } from "../startup/ports/shellPorts";

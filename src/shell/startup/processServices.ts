@@ -1,5 +1,6 @@
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -8,7 +9,6 @@ import { installConfigVersionTracking } from "../../session/config/configVersion
 import { useLanguageStore } from "../../session/language/languageStore";
 import { startEndpointSwitcher } from "../../session/transport/endpointSwitcher";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
-import { bestEffort, stopAll } from "./bestEffort";
 import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
 import { runLocalMigrations } from "./migrations";

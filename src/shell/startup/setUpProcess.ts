@@ -5,6 +5,7 @@ import { initDiagLog } from "../../foundation/diagnostics/diagLog";
 import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
 import { olmBuild } from "../../platform/olm";
+import { installSecureRandom } from "../../platform/random";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
@@ -18,6 +19,7 @@ import { wireSubsystems } from "./wiring";
  * for storage or the network, none needs a signed-in user, and an error in any of them ends the start.
  */
 export function setUpProcess(): void {
+  installSecureRandom();
   wireSubsystems();
   configureOlm(olmBuild);
   registerAllBundles();

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { startUpdates } from "../../engine/updates/updatesService";
+import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser, trackScreen } from "../../foundation/diagnostics/analytics";
 import { useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -7,7 +8,6 @@ import { syncLangpack } from "../../session/language/langpack";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { currentRoute } from "../navigation/navigationRef";
 import { useCalls } from "../useCalls";
-import { bestEffort, stopAll } from "./bestEffort";
 import type { Calls } from "./ports/calls";
 import { shellPorts as ports } from "./ports/shellPorts";
 import { startProcessServices } from "./processServices";

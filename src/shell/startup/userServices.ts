@@ -1,11 +1,12 @@
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
+import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { Messaging } from "../../platform/push";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
-import { bestEffort, stopAll } from "./bestEffort";
 import { isBootstrapHandling } from "./bootstrap/runner";
 import type { Stop } from "./ports/defaults";
 import { shellPorts as ports } from "./ports/shellPorts";
@@ -15,7 +16,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(useUserDirectoryStore.getState().hydrate());
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(ports.hydrateCallHistory().then(() => ports.takeBecameMissed()));
-  bestEffort(ports.hydrateContacts());
+  bestEffort(useContactsStore.getState().hydrate());
   bestEffort(ports.hydratePhoneBook());
   bestEffort(ports.hydrateServiceChat());
 

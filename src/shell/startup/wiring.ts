@@ -3,43 +3,41 @@ import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
-import { chatTitleFor } from "../../chats/contacts/chatTitles";
+import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
-import { bindUpdatesPorts } from "../../engine/updates/ports";
-import { bindSessionPorts } from "../../session/ports";
-import { useShareDraftStore } from "../../thread/composer/shareDraftStore";
+import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
+import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
-import { bindShellPorts } from "./ports/shellPorts";
+import * as notBuilt from "./notBuilt";
 
 /**
- * The one place where the subsystems meet: each gets here what it needs of those above it.
- * A port that is not named keeps its default, which does nothing and is done at once.
+ * This is the one place where the subsystems meet: each lower folder gets here what it needs of those above it.
+ * Every port is bound once and whole, so a forgotten member does not compile.
  * Only stores and services belong here, no screens, so that a whole phone runs without any.
  */
 export function wireSubsystems(): void {
-  wireSignIn();
-  wireSignOut();
-  wireContacts();
-  wireThread();
+  wireSession();
+  wireChatData();
+  wireEngine();
+  wireUpdates();
 }
 
-function wireSignIn(): void {
+/** The session decides in which order these steps run. */
+function wireSession(): void {
   bindSessionPorts({
+    ...notBuilt.session,
+
     closeDb,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
-  });
-}
 
-/** The session decides the order of these steps. */
-function wireSignOut(): void {
-  bindSessionPorts({
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearPresence: () => usePresenceStore.getState().clear(),
@@ -51,26 +49,25 @@ function wireSignOut(): void {
     wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
-  });
+  } satisfies SessionPorts);
 }
 
-function wireContacts(): void {
-  const { hydrate, refresh, refreshAfterChange, markBlockedStale } = useContactsStore.getState();
-  bindShellPorts({
-    contactsStore: useContactsStore,
-    hydrateContacts: hydrate,
-    refreshContacts: refresh,
-    chatTitleFor,
-  });
-  bindUpdatesPorts({ contacts: { refresh: refreshAfterChange, markBlockedStale } });
+function wireChatData(): void {
+  bindChatDataPorts({ ...notBuilt.chatData } satisfies ChatDataPorts);
 }
 
-function wireThread(): void {
-  const { apply, invalidateAll } = usePinnedMessagesStore.getState();
-  bindUpdatesPorts({ pins: { apply, invalidateAll } });
-  bindShellPorts({
-    heldShareDraft: () => useShareDraftStore.getState().draft,
-    setShareDraft: (draft) => useShareDraftStore.getState().set(draft),
-    clearShareDraft: () => useShareDraftStore.getState().clear(),
-  });
+function wireEngine(): void {
+  bindEnginePorts({
+    ...notBuilt.engine,
+  } satisfies EnginePorts);
+}
+
+function wireUpdates(): void {
+  const contacts = useContactsStore.getState();
+  const pins = usePinnedMessagesStore.getState();
+  bindUpdatesPorts({
+    ...notBuilt.updates,
+    contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
+    pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+  } satisfies UpdatesPorts);
 }

@@ -3,6 +3,7 @@ import { t } from "../../foundation/i18n/translate";
 import { fontWeight, HERO_TITLE, makeStyles, spacing, useByScreen, useTheme } from "../../foundation/theme";
 import { ScrollView, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { useMainNavigation } from "../../routes/routes";
 import {
   BrandMascot,
   IconChat,
@@ -14,7 +15,6 @@ import {
   PanelDivider,
   PrimaryButton,
 } from "../../uikit/UiKit";
-import { useMainNavigation } from "../routes";
 
 const MASCOT_HEIGHT = { compact: 96, regular: 140 };
 const TILE_SIZE = 36;

@@ -7,8 +7,8 @@ import { isAllowedInThread } from "../../chats/actions/messageRules";
 import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { ReactionBar } from "../../rendering/reactions/ReactionBar";
+import { isRouteAvailable } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
-import { isRouteAvailable } from "../../shell/routes";
 import type { SheetAction } from "../../uikit/modals/SheetItem";
 import {
   IconClose,

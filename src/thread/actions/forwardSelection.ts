@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { addrKey, type ChatMessage } from "../../chatdata/model/message";
 import { isForwardable } from "../../chats/actions/messageRules";
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 
 export const FORWARD_SELECTION_MAX = 10;
 

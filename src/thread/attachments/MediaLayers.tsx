@@ -1,8 +1,8 @@
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
 import { useStore } from "../../platform/store";
+import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
-import { isRouteAvailable, useMainNavigation } from "../../shell/routes";
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";

@@ -1,4 +1,4 @@
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 
 export function useOpenUser(): (userId: string) => void {
   const navigation = useMainNavigation();

@@ -4,7 +4,7 @@ import { draftMeta, draftPeerOf } from "../../chatdata/conversations/draftConver
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { useIsFocused } from "../../platform/navigation";
-import { useMainNavigation, useRouteParams } from "../../shell/routes";
+import { useMainNavigation, useRouteParams } from "../../routes/routes";
 
 /** The conversation that the route names. The route follows a draft that becomes real, and leaves a chat that is gone. */
 export function useRouteConversation(): ConversationMeta | undefined {

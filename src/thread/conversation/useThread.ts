@@ -4,11 +4,11 @@ import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { type PeerRelation, usePeerRelation } from "../../chats/actions/relation/usePeerRelation";
+import { type AuthorName, useAuthorName } from "../../chats/contacts/useAuthorName";
+import { useRouteParams } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
-import { useRouteParams } from "../../shell/routes";
 import { type ComposerBlock, composerBlock } from "../composer/bars/composerBlock";
 import { createOverlayStore, type OverlayStore } from "../frame/overlayStore";
-import { type AuthorName, useAuthorName } from "../rows/useAuthorName";
 import { createDraftStore, type DraftStore } from "../sending/draftStore";
 import { type DirectComposerState, directComposerState, isReadOnlyThread } from "./directComposerState";
 

@@ -4,7 +4,7 @@ import { fontSize, fontWeight, makeStyles, radius, spacing } from "../../foundat
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { create } from "../../platform/store";
-import { EmojiPanel } from "../emoji/EmojiPanel";
+import { EmojiPanel } from "../../uikit/emoji/EmojiPanel";
 import { threadPorts } from "../ports";
 import { BackspaceKey } from "./BackspaceKey";
 

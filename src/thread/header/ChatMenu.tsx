@@ -7,8 +7,8 @@ import { StreakDetails } from "../../chats/list/StreakDetails";
 import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
+import { useMainNavigation } from "../../routes/routes";
 import { useStreaksEnabled } from "../../session/config/appConfigStore";
-import { useMainNavigation } from "../../shell/routes";
 import { DropdownMenu } from "../../uikit/modals/DropdownMenu";
 import { SheetItem } from "../../uikit/modals/SheetItem";
 import {

@@ -4,7 +4,7 @@ import { ConversationAvatar } from "../../chats/list/ConversationAvatar";
 import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { useTheme } from "../../foundation/theme";
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
 import { IconClose, IconForward, IconMore } from "../../uikit/UiKit";
 import type { ForwardSelection } from "../actions/forwardSelection";

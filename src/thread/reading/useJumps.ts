@@ -3,8 +3,8 @@ import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
 import { now } from "../../platform/clock";
 import type { MessageListHandle } from "../../rendering/list/messageListProps";
+import { useRouteParams } from "../../routes/routes";
 import { myUserId } from "../../session/account/myUserId";
-import { useRouteParams } from "../../shell/routes";
 import { createJumper, type JumpToAddress } from "./jumper";
 import type { ReadTracker } from "./readTracker";
 

@@ -8,11 +8,11 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { addrKey, type ChatMessage } from "../../chatdata/model/message";
 import { buildThreadItems } from "../../chatdata/thread/threadItems";
 import { isMessageItem, threadItemKey } from "../../chatdata/thread/threadLookup";
+import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { View } from "../../foundation/trackedToolkit";
 import { useAuthStore } from "../../session/account/authStore";
 import type { AuthUser } from "../../session/account/authUser";
 import type { ThreadRows } from "./threadRows";
-import { useAuthorName } from "./useAuthorName";
 import { useRenderMessage } from "./useRenderMessage";
 
 const GROUP: ConversationMeta = {

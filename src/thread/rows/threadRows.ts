@@ -1,8 +1,8 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
 import type { PersonLookup } from "../../chats/contacts/personLookup";
+import type { AuthorName } from "../../chats/contacts/useAuthorName";
 import type { Person } from "../../rendering/chrome/row";
-import type { AuthorName } from "./useAuthorName";
 
 /** Where the gestures on a row lead. The record may be a new one at every render. */
 export interface RowActions {

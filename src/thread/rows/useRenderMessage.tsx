@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useState } from "react";
 import { addrKey, type ChatMessage } from "../../chatdata/model/message";
+import { statusGlyph } from "../../chatdata/thread/statusGlyph";
 import {
   findMessageByAddress,
   itemMessage,
@@ -8,7 +9,6 @@ import {
 } from "../../chatdata/thread/threadLookup";
 import { isForwardable } from "../../chats/actions/messageRules";
 import { usePersonLookup } from "../../chats/contacts/personLookup";
-import { statusGlyph } from "../../chats/list/statusGlyph";
 import { useLatest } from "../../foundation/useLatest";
 import {
   type RevealedVeils,

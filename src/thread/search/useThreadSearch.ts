@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import { addrKey } from "../../chatdata/model/message";
 import { adjacentHitIndex, hitIndexAt, searchPositionLine } from "../../chats/search/hitPosition";
 import { useMessageSearch } from "../../chats/search/useMessageSearch";
-import { useMainNavigation, useRouteParams } from "../../shell/routes";
+import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import type { JumpToAddress } from "../reading/jumper";
 import type { ThreadSearchBarProps } from "./ThreadSearchBar";
 

@@ -1,6 +1,6 @@
 import type { ContactCard, StickerRef } from "../../content/envelope/payloads";
 import { sendContactMessage, sendStickerMessage } from "../../engine/chatEngine";
-import type { MainNavigation } from "../../shell/routes";
+import type { MainNavigation } from "../../routes/routes";
 import { ensureThreadConversation, type Outbox, replyRefFor } from "./outbox";
 
 export async function sendSticker({ draft, meta }: Outbox, sticker: StickerRef): Promise<void> {

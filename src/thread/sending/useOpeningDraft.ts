@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import { useRouteParams } from "../../shell/routes";
+import { useRouteParams } from "../../routes/routes";
 import { useShareDraftStore } from "../composer/shareDraftStore";
 import { threadPorts } from "../ports";
 import type { DraftStore } from "./draftStore";

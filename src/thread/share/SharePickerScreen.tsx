@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { ChatList } from "../../chats/list/ChatList";
-import { useMainNavigation } from "../../shell/routes";
+import { useMainNavigation } from "../../routes/routes";
 import { useShareDraftStore } from "../composer/shareDraftStore";
 
 const TABS = ["direct", "group"] as const;

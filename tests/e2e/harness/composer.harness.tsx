@@ -11,8 +11,8 @@ import { SafeAreaProvider } from "../../../src/platform/safeArea";
 import { ChatInputPanel } from "../../../src/thread/composer/ChatInputPanel";
 import type { ComposerHandle } from "../../../src/thread/composer/composerProps";
 import { rememberCopy } from "../../../src/thread/composer/draft/richPaste";
-import { EmojiPanel } from "../../../src/thread/emoji/EmojiPanel";
 import { initDevicePerformance } from "../../../src/uikit/device/devicePerformance";
+import { EmojiPanel } from "../../../src/uikit/emoji/EmojiPanel";
 
 const PEOPLE = [{ userId: "u-anna", name: "Анна Орлова", userName: "anna" }];
 

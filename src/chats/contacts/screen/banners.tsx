@@ -9,7 +9,7 @@ import {
   useTheme,
 } from "../../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../shell/routes";
+import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import { IconChevron, IconPhone } from "../../../uikit/UiKit";
 import type { PersonCard } from "../personCards";
 import { InviteRow } from "./personRows";

@@ -2,7 +2,7 @@ import { memo } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
-import { useMainNavigation } from "../../../shell/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { GlyphButton } from "../../../uikit/buttons/GlyphButton";
 import { Badge, CallActionButtons, IconClose, ListRow, UserAvatar } from "../../../uikit/UiKit";
 import { openDirectChat } from "../../actions/directChats";

@@ -3,7 +3,7 @@ import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, spacing } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
-import { useMainNavigation } from "../../../shell/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { Avatar } from "../../../uikit/UiKit";
 import { chatsPorts } from "../../ports";
 

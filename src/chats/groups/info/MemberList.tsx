@@ -3,8 +3,8 @@ import { otherMemberIds } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta, Member } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
+import { useMainNavigation } from "../../../routes/routes";
 import { useMyUserId } from "../../../session/account/myUserId";
-import { useMainNavigation } from "../../../shell/routes";
 import { MessageActionSheet } from "../../../uikit/modals/MessageActionSheet";
 import { closingFirst, type SheetAction } from "../../../uikit/modals/SheetItem";
 import {

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
+import { statusGlyph } from "../../../chatdata/thread/statusGlyph";
 import { usePlaceholderGraceStore } from "../../../engine/protocol/heal/placeholderGraceStore";
 import { formatWhenShort } from "../../../foundation/format/dates";
 import { t } from "../../../foundation/i18n/translate";
@@ -13,7 +14,6 @@ import { ChatPreviewText } from "../ChatPreviewText";
 import { ConversationAvatar } from "../ConversationAvatar";
 import type { RowActions } from "../listItems";
 import { isUnreadEmphasis, peerOf } from "../listRules";
-import { statusGlyph } from "../statusGlyph";
 import { RowFrame, rowText } from "./RowFrame";
 import { RING_BUMP_SCALE, StreakBump, StreakGlyph } from "./streakParts";
 

@@ -6,7 +6,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { View } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
-import { useMainNavigation } from "../../../shell/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import {
   EmptyState,
   IconButton,

@@ -2,7 +2,7 @@ import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../shell/routes";
+import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import { chatsPorts } from "../../ports";
 
 export function IncomingHistoryBanner() {

@@ -1,6 +1,6 @@
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
-import { useMainNavigation } from "../../../shell/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { DropdownMenu } from "../../../uikit/modals/DropdownMenu";
 import { MessageActionSheet } from "../../../uikit/modals/MessageActionSheet";
 import { closingFirst, type SheetAction, SheetItem } from "../../../uikit/modals/SheetItem";

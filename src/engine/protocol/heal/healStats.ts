@@ -1,7 +1,7 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import { isFiniteNumber } from "../../../content/envelope/members";
-import { createSerialQueue } from "../../../foundation/async/serialQueue";
 import { isRecord, parseJson } from "../../../foundation/json";
+import { createSerialQueue } from "../../../platform/serialQueue";
 
 const STATS_KEY = "heal.stats";
 

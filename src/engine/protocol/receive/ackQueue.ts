@@ -1,7 +1,7 @@
 import { quietly } from "../../../foundation/async/quietly";
-import { createSerialQueue } from "../../../foundation/async/serialQueue";
 import { chunks } from "../../../foundation/lists";
 import { setTimer } from "../../../platform/clock";
+import { createSerialQueue } from "../../../platform/serialQueue";
 
 const FLUSH_DELAY_MS = 300;
 const FLUSH_AT_IDS = 200;

@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import type { StatusGlyph } from "../../../chats/list/statusGlyph";
+import type { StatusGlyph } from "../../../chatdata/thread/statusGlyph";
 import { formatBytes } from "../../../foundation/format/bytes";
 import { formatCallTime } from "../../../foundation/format/dates";
 import { formatMediaLength } from "../../../foundation/format/durations";

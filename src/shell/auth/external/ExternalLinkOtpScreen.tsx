@@ -1,12 +1,12 @@
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
+import { useAuthNavigation, useRouteParams } from "../../../routes/routes";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
 import { AuthStep } from "../../../uikit/UiKit";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
-import { useAuthNavigation, useRouteParams } from "../../routes";
 import { CodeForm } from "../common/CodeForm";
 import { alertResendFailure, reportRefusal, verdictOn } from "../common/failures";
 import { useMailedCode } from "../common/useMailedCode";

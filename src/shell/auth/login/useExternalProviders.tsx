@@ -1,11 +1,11 @@
 import { useMemo } from "react";
 import { os } from "../../../platform/device";
+import type { AuthNavigation } from "../../../routes/routes";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { startExternalLogin, startVkLogin } from "../../../session/signIn/externalLogin";
 import { externalProviderTitle } from "../../../session/signIn/identityProviders";
 import type { ProviderButton } from "../../../uikit/buttons/ProviderIconRow";
 import { IconApple, IconGoogle, IconVk, IconYandex } from "../../../uikit/UiKit";
-import type { AuthNavigation } from "../../routes";
 
 const ICON_SIZE = 28;
 

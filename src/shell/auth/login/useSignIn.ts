@@ -1,11 +1,11 @@
 import { ApiErrorCode, extractApiError, isApiError } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
+import type { AuthNavigation } from "../../../routes/routes";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyExternalResponse } from "../../../session/signIn/authResult";
 import { recoveryEmailPrefill } from "../../../session/signIn/recoveryRules";
-import type { AuthNavigation } from "../../routes";
 import { type BusyFlag, whileBusy } from "../common/busyFlag";
 import { alertWait, isForbidden, isRateLimited, reportRefusal, verdictOn } from "../common/failures";
 import { useForm } from "../common/useForm";

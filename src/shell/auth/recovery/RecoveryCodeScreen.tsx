@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import { t } from "../../../foundation/i18n/translate";
+import { useAuthNavigation } from "../../../routes/routes";
 import { authApi } from "../../../session/signIn/authApi";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryNextStep } from "../../../session/signIn/recoveryRules";
 import { AuthStep, InlineNotice } from "../../../uikit/UiKit";
-import { useAuthNavigation } from "../../routes";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
 import { verdictOn } from "../common/failures";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { useFocusEffect } from "../../../platform/navigation";
+import { useAuthNavigation, useRouteParams } from "../../../routes/routes";
 import { authApi } from "../../../session/signIn/authApi";
 import { recoveryDraftFrom, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { AuthStep, PrimaryButton } from "../../../uikit/UiKit";
-import { useAuthNavigation, useRouteParams } from "../../routes";
 import { useBusyFlag, whileBusy } from "../common/busyFlag";
 import { EmailField } from "../common/fields";
 import { alertRecoveryFailure } from "./recoveryAlerts";

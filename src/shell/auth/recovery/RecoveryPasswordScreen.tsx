@@ -1,10 +1,10 @@
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
+import { useAuthNavigation } from "../../../routes/routes";
 import { checkNewPassword } from "../../../session/signIn/newPassword";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryNeedsPin } from "../../../session/signIn/recoveryRules";
 import { AuthStep, PrimaryButton } from "../../../uikit/UiKit";
-import { useAuthNavigation } from "../../routes";
 import { NewPasswordField } from "../common/fields";
 import { problemText } from "../common/problemText";
 import { useForm } from "../common/useForm";

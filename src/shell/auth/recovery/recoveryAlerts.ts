@@ -1,11 +1,11 @@
 import { Alert } from "../../../foundation/trackedToolkit";
+import type { AuthNavigation } from "../../../routes/routes";
 import { useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import {
   isRecoveryFlowDead,
   type RecoveryStep,
   recoveryErrorMessage,
 } from "../../../session/signIn/recoveryRules";
-import type { AuthNavigation } from "../../routes";
 
 export function leaveRecovery(navigation: AuthNavigation): void {
   useRecoveryDraftStore.getState().clear();

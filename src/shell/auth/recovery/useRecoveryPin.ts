@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { extractApiError } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
+import { useAuthNavigation } from "../../../routes/routes";
 import { pinPauseFromError } from "../../../session/pin/pinRules";
 import { pinErrorText, pinResetScheduledLine } from "../../../session/pin/pinTexts";
 import { authApi } from "../../../session/signIn/authApi";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryPinOutcome } from "../../../session/signIn/recoveryRules";
-import { useAuthNavigation } from "../../routes";
 import { useBusyFlag, whileBusy } from "../common/busyFlag";
 import { alertRecoveryFailure, alertThen, leaveRecovery } from "./recoveryAlerts";
 import { useRecoverySubmit } from "./useRecoverySubmit";

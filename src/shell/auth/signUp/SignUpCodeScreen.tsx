@@ -1,4 +1,5 @@
 import { t } from "../../../foundation/i18n/translate";
+import { useAuthNavigation } from "../../../routes/routes";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
@@ -6,7 +7,6 @@ import { applyAuthorization } from "../../../session/signIn/authResult";
 import { AuthStep } from "../../../uikit/UiKit";
 import type { Authorization } from "../../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
-import { useAuthNavigation } from "../../routes";
 import { markWelcomePending } from "../../welcome/welcomeFlag";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";

@@ -1,4 +1,4 @@
-import { bestEffort } from "../../startup/bestEffort";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 
 /**
  * Starts an effect's slow work and returns the effect's clean-up. That does not interrupt the work:

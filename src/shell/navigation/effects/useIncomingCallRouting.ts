@@ -1,7 +1,11 @@
 import { useEffect } from "react";
 import { isRecord } from "../../../foundation/json";
 import { StackActions } from "../../../platform/navigation";
-import { type IncomingCallParams, type IncomingGroupCallParams, isRouteAvailable } from "../../routes";
+import {
+  type IncomingCallParams,
+  type IncomingGroupCallParams,
+  isRouteAvailable,
+} from "../../../routes/routes";
 import type { Calls } from "../../startup/ports/calls";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { useCalls } from "../../useCalls";

@@ -1,9 +1,10 @@
 import { useEffect } from "react";
+import { chatTitleFor } from "../../../chats/contacts/chatTitles";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
-import { type PendingNavTarget, usePendingNavStore } from "../../pendingNavigation";
-import { isRouteAvailable } from "../../routes";
-import { bestEffort } from "../../startup/bestEffort";
+import { type PendingNavTarget, usePendingNavStore } from "../../../routes/pendingNavigation";
+import { isRouteAvailable } from "../../../routes/routes";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openOverChatsRoot, openRoute, openTab } from "../navigationRef";
 
@@ -20,7 +21,7 @@ function goTo(target: PendingNavTarget): void {
   switch (target.kind) {
     case "chat": {
       const { conversationId } = target;
-      const title = target.title || ports.chatTitleFor(conversationId) || t("common.noName");
+      const title = target.title || chatTitleFor(conversationId) || t("common.noName");
       openOverChatsRoot("ChatThread", { conversationId, title });
       break;
     }

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { isRouteAvailable } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
-import { isRouteAvailable } from "../../routes";
-import { bestEffort } from "../../startup/bestEffort";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openRoute } from "../navigationRef";

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { useStore } from "../../../platform/store";
+import { isRouteAvailable } from "../../../routes/routes";
 import { switchView } from "../../../session/account/primarySwitchView";
-import { isRouteAvailable } from "../../routes";
-import { bestEffort } from "../../startup/bestEffort";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openRoute } from "../navigationRef";
 

@@ -1,3 +1,4 @@
+import type { AuthRoutes } from "../../../routes/routes";
 import { BlockedScreen } from "../../auth/external/BlockedScreen";
 import { ExternalLinkOtpScreen } from "../../auth/external/ExternalLinkOtpScreen";
 import { ExternalUsernameScreen } from "../../auth/external/ExternalUsernameScreen";
@@ -8,7 +9,6 @@ import { RecoveryEmailScreen } from "../../auth/recovery/RecoveryEmailScreen";
 import { RecoveryPasswordScreen } from "../../auth/recovery/RecoveryPasswordScreen";
 import { RecoveryPinScreen } from "../../auth/recovery/RecoveryPinScreen";
 import { SignUpCodeScreen } from "../../auth/signUp/SignUpCodeScreen";
-import type { AuthRoutes } from "../../routes";
 import { MISSING, type RouteEntry } from "./routeEntry";
 
 export const AUTH_ROUTES: Record<keyof AuthRoutes, RouteEntry> = {

@@ -2,8 +2,8 @@ import type { ComponentType } from "react";
 import { ContactsScreen } from "../../../chats/contacts/screen/ContactsScreen";
 import { ChatsScreen } from "../../../chats/list/screen/ChatsScreen";
 import type { TextKey } from "../../../foundation/i18n/bundles";
+import type { TabRoutes } from "../../../routes/routes";
 import { IconChat, IconPhone, type IconProps, IconSliders, IconUsers } from "../../../uikit/UiKit";
-import type { TabRoutes } from "../../routes";
 import { SettingsScreen } from "../../settings/tab/SettingsScreen";
 import { MISSING, type RouteEntry } from "./routeEntry";
 

@@ -1,6 +1,6 @@
 import { t } from "../../../foundation/i18n/translate";
 import { type BottomTabBarProps, createBottomTabNavigator } from "../../../platform/navigation";
-import type { TabRoutes } from "../../routes";
+import type { TabRoutes } from "../../../routes/routes";
 import { entriesOf, screenProps } from "../tables/routeEntry";
 import { TAB_ROUTES } from "../tables/tabRoutes";
 import { TabBar } from "./TabBar";

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../../foundation/theme";
 import { THEME_MODES, THEME_PALETTES, useThemeStore } from "../../../foundation/theme/themeStore";
@@ -6,7 +7,6 @@ import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useLanguageStore } from "../../../session/language/languageStore";
 import { ChoiceSheet } from "../../../uikit/modals/ChoiceSheet";
 import { IconChat, IconGlobe, Panel, PanelDivider } from "../../../uikit/UiKit";
-import { bestEffort } from "../../startup/bestEffort";
 import { SettingsRow, SwitchRow } from "../common/rows";
 import { SettingsPage } from "../common/SettingsPage";
 import { applyLanguage, LANGUAGE_CHOICES, languageLabel } from "./language";

@@ -1,13 +1,13 @@
 import { useCallback, useState } from "react";
 import { presenceApi } from "../../../chatdata/directory/presenceApi";
 import { lastSeenPrivacyLabel } from "../../../chats/presence/statusLine";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { IconUser } from "../../../uikit/UiKit";
 import type { Privacy } from "../../../wire/account";
-import { bestEffort } from "../../startup/bestEffort";
 import { SettingsRow } from "../common/rows";
 
 type Audience = Privacy["lastSeen"];

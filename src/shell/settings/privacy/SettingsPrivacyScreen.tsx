@@ -1,9 +1,9 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet } from "../../../foundation/trackedToolkit";
+import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
 import { legalDocLinks } from "../../auth/legal/legalDocs";
-import { isRouteAvailable, useMainNavigation } from "../../routes";
 import { shellPorts } from "../../startup/ports/shellPorts";
 import { Divided, SettingsRow } from "../common/rows";
 import { SettingsPage } from "../common/SettingsPage";

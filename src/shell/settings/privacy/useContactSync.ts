@@ -1,11 +1,11 @@
 import { useCallback, useState } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Alert, Linking } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useStore } from "../../../platform/store";
-import { bestEffort } from "../../startup/bestEffort";
 import type { ContactsAccess, PhoneBookPort } from "../../startup/ports/settings";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { phoneBookSyncView } from "./phoneBookSyncView";

@@ -2,10 +2,10 @@ import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { avatarSize, fontSize, themed, useTheme } from "../../../foundation/theme";
 import { Pressable, Text } from "../../../foundation/trackedToolkit";
+import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { IconButton, IconPencil, ListRow, Panel, UserAvatar } from "../../../uikit/UiKit";
-import { isRouteAvailable, useMainNavigation } from "../../routes";
 import { shellPorts } from "../../startup/ports/shellPorts";
 
 interface EditActionProps {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
+import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import {
   IconCamera,
   IconEye,
@@ -12,7 +13,6 @@ import {
   Panel,
   ScreenHeader,
 } from "../../../uikit/UiKit";
-import { isRouteAvailable, useMainNavigation } from "../../routes";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { Divided, SettingsRow } from "../common/rows";
 import { SettingsPage } from "../common/SettingsPage";

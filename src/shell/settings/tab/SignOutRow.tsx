@@ -1,8 +1,8 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { useAuthStore } from "../../../session/account/authStore";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { IconLogout, Panel } from "../../../uikit/UiKit";
-import { bestEffort } from "../../startup/bestEffort";
 import { SettingsRow } from "../common/rows";
 
 /** Signing out belongs on the profile page. Where there is none, this row is the only way out of an account. */

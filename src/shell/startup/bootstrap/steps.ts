@@ -1,5 +1,6 @@
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
+import { useContactsStore } from "../../../chats/contacts/contactsStore";
 import { hydrateServerConversations, syncE2eeStatus } from "../../../engine/chatEngine";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
@@ -35,7 +36,7 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
     id: "contacts",
     required: ({ isRepeatLogin }) => !isRepeatLogin,
     after: "migrations",
-    run: () => ports.refreshContacts(),
+    run: () => useContactsStore.getState().refresh(),
   },
   { id: "chats", required: true, after: "snapshots", run: () => hydrateServerConversations() },
   { id: "phonebook", required: false, after: "migrations", run: syncPhoneBook },
@@ -51,7 +52,7 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
 function readSnapshots() {
   return Promise.all([
     useUserDirectoryStore.getState().hydrate(),
-    ports.hydrateContacts(),
+    useContactsStore.getState().hydrate(),
     useChatStore.getState().hydrate(),
     ports.hydrateCallHistory(),
     ports.hydratePhoneBook(),

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
-import type { ShareDraft } from "../../../thread/composer/shareDraftStore";
-import { usePendingNavStore } from "../../pendingNavigation";
+import { usePendingNavStore } from "../../../routes/pendingNavigation";
+import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
 import { bindShellPorts } from "../ports/shellPorts";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";
@@ -14,23 +14,16 @@ beforeEach(() => {
 });
 
 describe("a share from another app", () => {
-  let draft: ShareDraft | undefined;
+  const draft = () => useShareDraftStore.getState().draft ?? undefined;
   const alertMediaTooLarge = vi.fn();
 
   beforeEach(() => {
-    draft = undefined;
+    useShareDraftStore.getState().clear();
     alertMediaTooLarge.mockClear();
     usePendingNavStore.getState().clear();
     bindShellPorts({
       isOverAccountLimit: (bytes) => bytes > 100,
       alertMediaTooLarge,
-      heldShareDraft: () => draft,
-      setShareDraft: (next) => {
-        draft = next;
-      },
-      clearShareDraft: () => {
-        draft = undefined;
-      },
     });
   });
 
@@ -56,8 +49,8 @@ describe("a share from another app", () => {
     });
     await consumeShareIntent();
 
-    const attachments = await draft!.attachments;
-    expect(draft?.text).toBe("look");
+    const attachments = await draft()!.attachments;
+    expect(draft()?.text).toBe("look");
     expect(attachments).toMatchObject([
       { mediaKind: "photo", fileName },
       { mediaKind: "file", fileName },
@@ -73,7 +66,7 @@ describe("a share from another app", () => {
     });
     await consumeShareIntent();
 
-    expect(await draft?.attachments).toMatchObject([{ mediaKind: "video", fileName: undefined }]);
+    expect(await draft()?.attachments).toMatchObject([{ mediaKind: "video", fileName: undefined }]);
     expect(alertMediaTooLarge).toHaveBeenCalledOnce();
     expect(testPlatform.alerts.shown).toMatchObject([
       { message: "Не удалось получить файл из другого приложения" },
@@ -84,20 +77,20 @@ describe("a share from another app", () => {
   it("opens nothing when nothing usable is in it", async () => {
     const native = share({ text: " \n", items: [item("large", { size: 101 })] });
     await consumeShareIntent();
-    expect([draft, usePendingNavStore.getState().target]).toEqual([undefined, undefined]);
+    expect([draft(), usePendingNavStore.getState().target]).toEqual([undefined, undefined]);
     expect(native.clearShared).toHaveBeenCalledOnce();
   });
 
   it("takes back its draft when no file could be copied, but not a newer one", async () => {
     share({ items: [unreadable] });
     await consumeShareIntent();
-    expect(draft).toBeUndefined();
+    expect(draft()).toBeUndefined();
 
     share({ items: [unreadable] }).clearShared.mockImplementation(async () => {
-      draft = { text: "newer", attachments: Promise.resolve([]) };
+      useShareDraftStore.getState().set({ text: "newer", attachments: Promise.resolve([]) });
     });
     await consumeShareIntent();
-    expect(draft?.text).toBe("newer");
+    expect(draft()?.text).toBe("newer");
   });
 
   it("is looked for at the start, in the foreground and on the share link, until that is stopped", () => {

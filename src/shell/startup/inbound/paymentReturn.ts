@@ -1,6 +1,6 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { useLimitsStore } from "../../../session/account/limitsStore";
-import { bestEffort } from "../bestEffort";
 import type { Stop } from "../ports/defaults";
 import { shellPorts as ports } from "../ports/shellPorts";
 

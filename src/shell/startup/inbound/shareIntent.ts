@@ -1,12 +1,13 @@
+import { bestEffort, stopAll } from "../../../foundation/async/bestEffort";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { ShareIntent } from "../../../platform/shareIntent";
+import { usePendingNavStore } from "../../../routes/pendingNavigation";
 import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
-import { usePendingNavStore } from "../../pendingNavigation";
-import { bestEffort, stopAll } from "../bestEffort";
+import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
 import type { Stop } from "../ports/defaults";
 import { shellPorts as ports } from "../ports/shellPorts";
 import { copySharedItem, type SharedItem } from "./sharedItems";
@@ -35,11 +36,12 @@ export async function consumeShareIntent(): Promise<void> {
   if (!text && items.length === 0) return forgetNativeShare();
 
   const draft = { text, attachments: copyItems(items) };
-  ports.setShareDraft(draft);
+  useShareDraftStore.getState().set(draft);
   usePendingNavStore.getState().setTarget({ kind: "sharePicker" });
 
   const isEmpty = (await draft.attachments).length === 0 && !text;
-  if (isEmpty && ports.heldShareDraft() === draft) ports.clearShareDraft();
+  const held = useShareDraftStore.getState();
+  if (isEmpty && held.draft === draft) held.clear();
 }
 
 /** Neither names nor addresses: the log may be sent to support. */

@@ -1,4 +1,4 @@
-import type { IncomingCallParams, IncomingGroupCallParams } from "../../routes";
+import type { IncomingCallParams, IncomingGroupCallParams } from "../../../routes/routes";
 import { nothing, nothingLater, nothingToStop, type ReadableStore, type Stop, unchanging } from "./defaults";
 
 export interface ActiveCallRef {

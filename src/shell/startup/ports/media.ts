@@ -1,4 +1,3 @@
-import type { ShareDraft } from "../../../thread/composer/shareDraftStore";
 import { nothing, nothingLater } from "./defaults";
 
 /** Media on their way out, and what other apps share into this one. */
@@ -9,10 +8,6 @@ export interface MediaPorts {
   isOverAccountLimit(sizeBytes: number): boolean;
   alertMediaTooLarge(): void;
   extForMime(mime: string): string;
-
-  heldShareDraft(): unknown;
-  setShareDraft(draft: ShareDraft): void;
-  clearShareDraft(): void;
 }
 
 export const quietMedia: MediaPorts = {
@@ -22,8 +17,4 @@ export const quietMedia: MediaPorts = {
   isOverAccountLimit: () => false,
   alertMediaTooLarge: nothing,
   extForMime: () => "bin",
-
-  heldShareDraft: nothing,
-  setShareDraft: nothing,
-  clearShareDraft: nothing,
 };

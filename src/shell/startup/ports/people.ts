@@ -4,12 +4,8 @@ export type PhoneBookSyncOutcome = "skipped" | "no-permission" | "empty" | "sync
 
 export type ProfileLinkResult = { kind: "found"; userId: string } | { kind: "notFound" | "failed" };
 
-/** Contacts, the phone book, the service chat and profiles. */
+/** The phone book, the service chat and profiles. */
 export interface PeoplePorts {
-  contactsStore: ReadableStore<{ incoming: readonly unknown[] }>;
-  hydrateContacts(): Promise<void>;
-  refreshContacts(): Promise<void>;
-
   /** Reads the time of the last upload and the upload switch. */
   loadPhoneBook(): Promise<void>;
   hydratePhoneBook(): Promise<void>;
@@ -24,9 +20,6 @@ export interface PeoplePorts {
   hydrateServiceChat(): Promise<void>;
   refreshServiceChat(): Promise<void>;
 
-  /** Undefined when nothing can name chats. */
-  chatTitleFor(conversationId: string): string | undefined;
-
   startProfileLinkListener(): Stop;
   resolveProfileLink(userName: string): Promise<ProfileLinkResult>;
   refreshPhonePayment(): Promise<void>;
@@ -34,10 +27,6 @@ export interface PeoplePorts {
 }
 
 export const quietPeople: PeoplePorts = {
-  contactsStore: unchanging({ incoming: [] }),
-  hydrateContacts: nothingLater,
-  refreshContacts: nothingLater,
-
   loadPhoneBook: nothingLater,
   hydratePhoneBook: nothingLater,
   shouldSyncPhoneBook: () => false,
@@ -49,8 +38,6 @@ export const quietPeople: PeoplePorts = {
 
   hydrateServiceChat: nothingLater,
   refreshServiceChat: nothingLater,
-
-  chatTitleFor: nothing,
 
   startProfileLinkListener: nothingToStop,
   resolveProfileLink: async () => ({ kind: "failed" }),

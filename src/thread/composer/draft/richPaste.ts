@@ -1,6 +1,6 @@
 import type { DraftSelection } from "../../../content/markdown/formatActions";
 import { type RichTextValue, toMarkdown } from "../../../content/richText";
-import type { TextEdit } from "../../emoji/emojiText";
+import type { TextEdit } from "../../../uikit/emoji/emojiText";
 
 /** The clipboard holds plain text only, so the formatted form of a copied message is kept beside it. */
 export interface RememberedCopy {

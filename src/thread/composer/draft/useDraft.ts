@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import type { DraftSelection } from "../../../content/markdown/formatActions";
 import { os } from "../../../platform/device";
 import type { StyledTextInputHandle } from "../../../platform/styledTextInput";
-import type { TextEdit } from "../../emoji/emojiText";
+import type { TextEdit } from "../../../uikit/emoji/emojiText";
 
 export interface Draft {
   /** As last rendered. */

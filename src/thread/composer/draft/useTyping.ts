@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { quietly } from "../../../foundation/async/quietly";
 import { getString } from "../../../platform/clipboard";
 import { setTimer } from "../../../platform/clock";
-import { insertAtSelection, type TextEdit } from "../../emoji/emojiText";
+import { insertAtSelection, type TextEdit } from "../../../uikit/emoji/emojiText";
 import { clearRememberedCopy, rememberedCopy, resolveRichPaste } from "./richPaste";
 import type { Draft } from "./useDraft";
 

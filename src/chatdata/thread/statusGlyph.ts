@@ -1,5 +1,5 @@
-import type { ConversationMeta } from "../../chatdata/model/conversation";
-import type { MessageStatus } from "../../chatdata/model/message";
+import type { ConversationMeta } from "../model/conversation";
+import type { MessageStatus } from "../model/message";
 
 export interface StatusGlyph {
   /** Begins with a space, so that it can follow a time. */

@@ -1,8 +1,8 @@
 import { useCallback } from "react";
 import { useChatStore } from "../../chatdata/chatData";
-import { resolveAuthorName } from "../../chats/contacts/displayNames";
-import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { useMyUserId } from "../../session/account/myUserId";
+import { resolveAuthorName } from "./displayNames";
+import { usePersonLookup } from "./personLookup";
 
 export type AuthorName = (userId: string) => string;
 

@@ -1,6 +1,6 @@
 import { makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
-import { Backdrop } from "../../uikit/modals/Backdrop";
+import { Backdrop } from "../modals/Backdrop";
 import { EmojiKey } from "./EmojiKey";
 import type { PickEmoji } from "./EmojiRow";
 import type { EmojiItem } from "./emojiCatalogue";

@@ -1,1 +1,0 @@
-export { createSerialQueue, type SerialQueue } from "../../platform/serialQueue";

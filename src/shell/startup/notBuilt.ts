@@ -1,0 +1,81 @@
+// The members of the ports whose features this version lacks. Each does nothing and is done at once.
+// A feature that arrives deletes its lines here and binds the real thing in wiring.ts.
+
+const nothing = () => undefined;
+const nothingLater = async () => undefined;
+const no = () => false;
+const noLater = async () => false;
+
+export const session = {
+  clearGroupCalls: nothing,
+
+  resetLiveLocation: nothingLater,
+
+  clearCallHistory: nothingLater,
+
+  clearServiceChat: nothingLater,
+
+  clearDevices: nothing,
+  clearPrimarySwitch: nothing,
+
+  clearPhonePayment: nothing,
+
+  clearBackup: nothing,
+  resetDeviceLock: nothing,
+};
+
+export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
+
+export const engine = {
+  media: {
+    shouldAutoDownload: no,
+    downloadMedia: nothingLater,
+    downloadThumb: nothingLater,
+    deleteMedia: nothingLater,
+    retryMediaItem: noLater,
+  },
+
+  liveLocation: {
+    acceptStartKey: nothingLater,
+    acceptRequestedKey: noLater,
+    answerKeyRequest: nothingLater,
+    rememberKeyIfEmpty: nothingLater,
+    keyFor: nothingLater,
+    applyPoint: nothing,
+  },
+
+  groupCalls: { refresh: nothing, applyParticipants: nothing },
+
+  callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
+
+  moodPhotos: { reset: nothing },
+};
+
+export const updates = {
+  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
+
+  devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
+
+  moodPhotos: { refresh: nothingLater },
+
+  payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
+
+  liveLocation: { refresh: nothing, clear: nothing },
+
+  calls: {
+    isBusy: no,
+    noteRequestedViaUpdate: no,
+    setIncomingCall: nothing,
+    upsertRinging: nothing,
+    markAnswered: nothing,
+    endCallLocally: nothing,
+  },
+
+  groupCalls: {
+    refresh: nothing,
+    clearLiveCalls: nothing,
+    ringingInvite: nothing,
+    applyInvite: nothing,
+    dismissInvite: nothing,
+  },
+};
