@@ -4,6 +4,7 @@ import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { networkControls, resetNetwork } from "./testing/network";
 import { pushControls, resetPush } from "./testing/push";
+import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
 
@@ -16,6 +17,7 @@ export const testPlatform = {
   ...networkControls,
   ...pushControls,
   ...dialogControls,
+  ...recordingControls,
   ...screenControls,
   ...elementControls,
   ...accessControls,
@@ -27,6 +29,7 @@ export const testPlatform = {
     resetNetwork();
     resetPush();
     resetDialogs();
+    resetRecording();
     resetScreen();
     resetAccess();
   },
