@@ -5,7 +5,7 @@ import type { Account, UpdateLog } from "../state/account";
 /** A device that is further behind reads everything anew. */
 const KEPT_ENTRIES = 10000;
 
-/** Positions begin at 1: to a client, 0 is none. */
+/** Positions begin at 1, because a client takes 0 for "no position". */
 export const emptyLog = (): UpdateLog => ({ start: 1, entries: [] });
 
 export const ptsOf = ({ log }: Account) => String(log.start + log.entries.length);
