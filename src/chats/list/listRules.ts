@@ -64,8 +64,13 @@ export function filterChatTab(chats: readonly ConversationMeta[], tab: ChatTab):
 }
 
 /** A list without the "all" tab, like a picker, has no place for it. */
-export function shouldShowServiceChat(tab: ChatTab, tabs: readonly ChatTab[], picker: boolean): boolean {
-  return !picker && tab === "all" && tabs.includes("all");
+export function shouldShowServiceChat(
+  tab: ChatTab,
+  tabs: readonly ChatTab[],
+  picker: boolean,
+  isServiceChatEmpty = false,
+): boolean {
+  return !picker && !isServiceChatEmpty && tab === "all" && tabs.includes("all");
 }
 
 interface ChatNames<Chat> {

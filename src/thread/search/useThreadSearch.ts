@@ -52,6 +52,11 @@ export function useThreadSearch(
     [isJumping],
   );
 
+  function closeThreadSearch() {
+    setQuery(undefined);
+    setAnchor(undefined);
+  }
+
   function goToSearchHit(hitIndex: number | undefined) {
     const hit = hitIndex !== undefined && hits[hitIndex];
     if (!hit) return;
@@ -68,10 +73,7 @@ export function useThreadSearch(
   return {
     isOpen,
     open,
-    close() {
-      setQuery(undefined);
-      setAnchor(undefined);
-    },
+    close: closeThreadSearch,
     terms,
     hitKey: current && addrKey(current),
     onScrolledTo,
