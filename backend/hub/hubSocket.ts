@@ -108,12 +108,10 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();
     }
-    backend.changed();
   });
   socket.on("close", () => {
     clearTimeout(silence);
     clearInterval(keepAlive);
     detach(opener, connection);
-    backend.changed();
   });
 }

@@ -39,7 +39,6 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
   socket.on("message", (frame) => {
     try {
       queue()?.delete(acknowledgement(parseJson(frame.toString())).ack);
-      backend.changed();
       offerDue();
     } catch {
       pushSocket.close();

@@ -10,6 +10,7 @@ import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
 import type { PaymentsMethods } from "./payments";
+import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -24,9 +25,11 @@ export interface ApiMethods
     ContactsMethods,
     E2eeMethods,
     GroupAvatarMethods,
+    GroupCallMethods,
     HelpMethods,
     LangpackMethods,
     PaymentsMethods,
+    PhoneCallMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

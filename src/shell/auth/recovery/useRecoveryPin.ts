@@ -7,7 +7,7 @@ import { pinErrorText, pinResetScheduledLine } from "../../../session/pin/pinTex
 import { authApi } from "../../../session/signIn/authApi";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryPinOutcome } from "../../../session/signIn/recoveryRules";
-import { useBusyFlag, whileBusy } from "../common/busyFlag";
+import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 import { alertRecoveryFailure, alertThen, leaveRecovery } from "./recoveryAlerts";
 import { useRecoverySubmit } from "./useRecoverySubmit";
 

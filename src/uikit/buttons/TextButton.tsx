@@ -1,5 +1,5 @@
-import { fontSize, fontWeight, lineHeight, makeStyles } from "../../../foundation/theme";
-import { Pressable, Text, type ViewStyle } from "../../../foundation/trackedToolkit";
+import { fontSize, fontWeight, lineHeight, makeStyles } from "../../foundation/theme";
+import { Pressable, Text, type ViewStyle } from "../../foundation/trackedToolkit";
 
 interface TextButtonProps {
   title: string;
