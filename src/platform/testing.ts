@@ -3,6 +3,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { networkControls, resetNetwork } from "./testing/network";
+import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
 import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
@@ -16,6 +17,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...notificationControls,
   ...dialogControls,
   ...recordingControls,
   ...screenControls,
@@ -28,6 +30,7 @@ export const testPlatform = {
     resetStorage();
     resetNetwork();
     resetPush();
+    resetNotifications();
     resetDialogs();
     resetRecording();
     resetScreen();
