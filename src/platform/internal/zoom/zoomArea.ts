@@ -46,10 +46,9 @@ export function attachZoomArea(
     return [options().contentSize ?? viewport, viewport];
   }
 
-  function pointOf({ clientX, clientY }: MouseEvent): Point {
-    const { left, top } = area.getBoundingClientRect();
-    return { x: clientX - left, y: clientY - top };
-  }
+  /** Measured when a gesture begins: the area itself may follow the finger. */
+  let corner = area.getBoundingClientRect();
+  const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX - corner.x, y: clientY - corner.y });
 
   const fromCentre = ({ x, y }: Point): Point => ({ x: x - area.offsetWidth / 2, y: y - area.offsetHeight / 2 });
   const shifted = ({ x, y }: Point): ZoomState => ({ ...zoom, x: zoom.x + x, y: zoom.y + y });
@@ -86,6 +85,7 @@ export function attachZoomArea(
 
   on("pointerdown", (event) => {
     if (event.button !== 0) return;
+    if (event.isPrimary) corner = area.getBoundingClientRect();
     area.setPointerCapture?.(event.pointerId);
     gestures.down(event.pointerId, pointOf(event), event.timeStamp);
   });
@@ -95,6 +95,7 @@ export function attachZoomArea(
   on("dragstart", (event) => event.preventDefault());
   on("wheel", (event) => {
     event.preventDefault();
+    corner = area.getBoundingClientRect();
     zoomBy(zoom, options().rules.wheelZoomFactor(event.deltaY), pointOf(event));
   });
 
