@@ -1,7 +1,7 @@
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
-import { sweepPickedFiles } from "./internal/files/picked";
+import { sweepScratchFiles } from "./internal/files/scratch";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
 import { becomeOnlyTab } from "./internal/singleTab";
@@ -10,7 +10,7 @@ export { profile };
 
 async function prepareFolders(): Promise<void> {
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
-  await sweepPickedFiles();
+  await sweepScratchFiles();
 }
 
 /**

@@ -1,3 +1,4 @@
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { accessControls, resetAccess } from "./testing/access";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
@@ -18,6 +19,8 @@ export const testPlatform = {
   ...dialogControls,
   ...screenControls,
   ...elementControls,
+  ...mediaControls,
+  video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
@@ -25,6 +28,7 @@ export const testPlatform = {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetMedia();
     resetPush();
     resetDialogs();
     resetScreen();

@@ -1,3 +1,4 @@
+import type { MediaMethods } from "./media";
 import type { AccountMethods } from "./account";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
@@ -23,6 +24,7 @@ export interface ApiMethods
     GroupAvatarMethods,
     HelpMethods,
     LangpackMethods,
+    MediaMethods,
     PaymentsMethods,
     ServiceMethods,
     StickersMethods,
