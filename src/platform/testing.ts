@@ -4,6 +4,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { networkControls, resetNetwork } from "./testing/network";
+import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
@@ -16,6 +17,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...notificationControls,
   ...dialogControls,
   ...screenControls,
   ...elementControls,
@@ -30,6 +32,7 @@ export const testPlatform = {
     resetNetwork();
     resetMedia();
     resetPush();
+    resetNotifications();
     resetDialogs();
     resetScreen();
     resetAccess();

@@ -1,4 +1,6 @@
-import type { MediaMethods } from "./media";
+// This folder says what client and server send to each other: records, error codes and constants, in one file
+// for each service. It imports nothing, and both sides are typed by it.
+
 import type { AccountMethods } from "./account";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
@@ -7,7 +9,9 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
+import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -22,10 +26,12 @@ export interface ApiMethods
     ContactsMethods,
     E2eeMethods,
     GroupAvatarMethods,
+    GroupCallMethods,
     HelpMethods,
     LangpackMethods,
     MediaMethods,
     PaymentsMethods,
+    PhoneCallMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,
