@@ -2,6 +2,8 @@ import { generateKeyPairSync } from "node:crypto";
 import type { DeviceAddress } from "../../src/wire/records";
 import { randomToken } from "../core/secrets";
 import type { Expiring } from "../core/time";
+import type { DownloadTicket, StoredBlob, UploadTicket } from "./files";
+import type { ChatMedia, MediaUpload } from "./files";
 import type { Account } from "./account";
 import type { Conversation } from "./conversation";
 
@@ -50,18 +52,6 @@ export interface Push extends Expiring {
   data: Record<string, string>;
 }
 
-export interface Picture {
-  ownerId: string;
-  uploaded: boolean;
-  /** Missing while it is in use. */
-  expiresAt?: number;
-}
-
-export interface UploadTicket extends Expiring {
-  fileName: string;
-  size: number;
-}
-
 /**
  * Every change in here, at any depth and from anywhere, is on disk before the server next says anything.
  * A new table needs a line here and one in `emptyState`, no more. It may hold plain records, arrays, Maps
@@ -103,9 +93,14 @@ export interface State {
   /** Unacknowledged pushes by token, then by id. */
   pushQueues: Map<string, Map<string, Push>>;
 
-  /** By file name. */
-  pictures: Map<string, Picture>;
+  /** By name. */
+  blobs: Map<string, StoredBlob>;
   uploadTickets: Map<string, UploadTicket>;
+  downloadTickets: Map<string, DownloadTicket>;
+  /** By blob id. */
+  chatMedia: Map<string, ChatMedia>;
+  /** By user, conversation and `randomId`. */
+  mediaUploads: Map<string, MediaUpload>;
 }
 
 function newSecrets(): State["secrets"] {
@@ -134,7 +129,10 @@ export function emptyState(secrets = newSecrets()): State {
     invites: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
-    pictures: new Map(),
+    blobs: new Map(),
     uploadTickets: new Map(),
+    downloadTickets: new Map(),
+    chatMedia: new Map(),
+    mediaUploads: new Map(),
   };
 }

@@ -1,7 +1,7 @@
-import type { MediaDescriptor, MediaKind } from "../content/envelope/payloads";
+import { isVideoKind, type MediaDescriptor, type MediaKind } from "../content/envelope/payloads";
 import { os } from "../platform/device";
 import { copyToMediaStore, MediaLibrary } from "../platform/gallery";
-import { extForMime, isVideoKind } from "./mediaFiles";
+import { extForMime } from "./mediaFiles";
 import { useMediaSettingsStore } from "./mediaSettingsStore";
 
 const GALLERY_FOLDER = "Zuna";
@@ -36,7 +36,12 @@ export async function exportToGallery(
   }
 }
 
-export async function exportToGalleryIfEnabled(kind: MediaKind, path: string, name: string, mimeType: string) {
+export async function exportToGalleryIfEnabled(
+  kind: MediaKind,
+  path: string,
+  name: string,
+  mimeType: string,
+) {
   if (!useMediaSettingsStore.getState().saveToGallery) return;
   await exportToGallery(kind, path, name, mimeType, { automatic: true });
 }

@@ -1,4 +1,3 @@
-import type { MediaKind } from "../content/envelope/payloads";
 import { nativeCodeOf } from "../foundation/errors/errorMessage";
 import { stat, unlink } from "../platform/files";
 
@@ -19,10 +18,6 @@ const EXTENSIONS = new Map([
 
 export function extForMime(mime: string): string {
   return EXTENSIONS.get(mime) ?? "bin";
-}
-
-export function isVideoKind(kind: MediaKind): boolean {
-  return kind === "video" || kind === "videoNote";
 }
 
 /** Never fails, and a file that is not there is fine. */

@@ -1,5 +1,5 @@
-import { checkPictureHeader } from "./internal/pictures/header";
 import { toPlatformError } from "./internal/errors";
+import { checkPictureHeader } from "./internal/pictures/header";
 import { isNode } from "./internal/runtime";
 import { PlatformError } from "./nativeModule";
 

@@ -49,7 +49,13 @@ async function chooseDocument(): Promise<PickedDocument | "cancel"> {
   return { uri: lastPicked.uri, name: file.name, type: file.type || null, size: file.size };
 }
 
-export async function keepLocalCopy({ uri, fileName }: { uri: string; fileName: string }): Promise<LocalCopy> {
+export async function keepLocalCopy({
+  uri,
+  fileName,
+}: {
+  uri: string;
+  fileName: string;
+}): Promise<LocalCopy> {
   const path = newPickedPath(fileName);
   try {
     await (lastPicked?.uri === uri ? saveBlob(lastPicked.file, path) : copy(uri, path));

@@ -1,7 +1,7 @@
-import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { fromBase64, toBase64 } from "./base64";
 import { disk, piecesOf, writeWhole } from "./internal/files/access";
 import { missing } from "./internal/files/disk";
+import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { nameOf, resolvePath } from "./internal/files/paths";
 import { storageFaults } from "./internal/storage/faults";
 

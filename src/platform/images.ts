@@ -44,7 +44,9 @@ export async function resizeImage(
   { mode = "contain", onlyScaleDown = mode === "contain" }: Fit = {},
 ): Promise<ImageFile> {
   const box = { width: maxWidth, height: maxHeight };
-  return saveJpeg(await withFile(uri, (file) => runJob("resize", { file, box, mode, onlyScaleDown, quality })));
+  return saveJpeg(
+    await withFile(uri, (file) => runJob("resize", { file, box, mode, onlyScaleDown, quality })),
+  );
 }
 
 /** An area that reaches over the picture's edge ends there. */

@@ -13,7 +13,10 @@ export type { PickedAsset, PickResult };
 const CANCELLED: PickResult = { didCancel: true };
 
 /** A limit of 0 allows any number. */
-export function pickMedia(options: { mediaType: "mixed" | "photo"; selectionLimit: number }): Promise<PickResult> {
+export function pickMedia(options: {
+  mediaType: "mixed" | "photo";
+  selectionLimit: number;
+}): Promise<PickResult> {
   const { mediaType, selectionLimit } = options;
   const accept = mediaType === "photo" ? "image/*" : "image/*,video/*";
   return pick("media", async () => {

@@ -1,8 +1,8 @@
-import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { accessControls, resetAccess } from "./testing/access";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";

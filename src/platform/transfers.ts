@@ -49,7 +49,12 @@ function throttled({ onProgress, progressEveryMs = 0 }: TransferRequest): Progre
   };
 }
 
-async function save({ body, length }: Incoming, path: string, maxBytes: number, onMoved: Progress): Promise<void> {
+async function save(
+  { body, length }: Incoming,
+  path: string,
+  maxBytes: number,
+  onMoved: Progress,
+): Promise<void> {
   const sink = await disk.write(resolvePath(path));
   let done = 0;
   try {

@@ -19,7 +19,13 @@ export interface CropResult {
 export interface VideoNoteCropModule {
   crop?(source: string, output: string, side: number, bitRate: number): Promise<CropResult>;
   /** The result has no sound. */
-  cropSquare?(source: string, output: string, side: number, bitRate: number, maxMs: number): Promise<CropResult>;
+  cropSquare?(
+    source: string,
+    output: string,
+    side: number,
+    bitRate: number,
+    maxMs: number,
+  ): Promise<CropResult>;
 }
 
 /** Answers the path of a new MP4 without tags in the cache. `maxSize` limits the longer side. */

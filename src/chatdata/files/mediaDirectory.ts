@@ -61,7 +61,8 @@ export function analysisPathOf(mediaPath: string): string {
 }
 
 export async function removeMediaFile(path: string): Promise<void> {
-  for (const file of [path, analysisPathOf(path)]) await removeIfPresent(file, "[chat] unlink медиафайла не удался:");
+  for (const file of [path, analysisPathOf(path)])
+    await removeIfPresent(file, "[chat] unlink медиафайла не удался:");
 }
 
 async function removeIfPresent(path: string, warning: string): Promise<void> {

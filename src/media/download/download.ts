@@ -43,7 +43,9 @@ export async function downloadMedia(message: ChatMessage): Promise<void> {
   const { media } = message;
   if (!media || isMediaGone(currentMediaState(message)) || inFlightKeys.has(fileKey(message))) return;
   if (isBlobExpired(media, now())) return setState(message, "expired");
-  const download = inTurn(fileKey(message), message, (isWanted) => downloadMediaLocked(message, media, isWanted));
+  const download = inTurn(fileKey(message), message, (isWanted) =>
+    downloadMediaLocked(message, media, isWanted),
+  );
   setState(message, "downloading");
   await download;
 }
@@ -52,7 +54,9 @@ export async function downloadMedia(message: ChatMessage): Promise<void> {
 export async function downloadThumb(message: ChatMessage): Promise<void> {
   const { thumb, key = "" } = message.media ?? {};
   if (!thumb || isMediaGone(currentMediaState(message)) || inFlightKeys.has(thumbKey(message))) return;
-  await inTurn(thumbKey(message), message, (isWanted) => downloadThumbLocked(message, { ...thumb, key }, isWanted));
+  await inTurn(thumbKey(message), message, (isWanted) =>
+    downloadThumbLocked(message, { ...thumb, key }, isWanted),
+  );
 }
 
 /** Takes up an interrupted or failed automatic download when its message comes on screen. */
@@ -85,7 +89,10 @@ async function downloadMediaLocked(message: ChatMessage, media: MediaDescriptor,
       target,
       onProgress: (done, total) => setProgress(address, fractionOf(done, total)),
     });
-    diagLog("media", `скачано+расшифровано blobId=${media.blobId} size=${media.size}Б elapsed=${now() - startedAt}мс`);
+    diagLog(
+      "media",
+      `скачано+расшифровано blobId=${media.blobId} size=${media.size}Б elapsed=${now() - startedAt}мс`,
+    );
 
     const preview = await buildLocalPreview(media.mediaKind, target, conversationId, name);
     if (await isWanted()) {
@@ -104,7 +111,11 @@ async function downloadMediaLocked(message: ChatMessage, media: MediaDescriptor,
   }
 }
 
-async function downloadThumbLocked(message: ChatMessage, blob: MediaThumb & { key: string }, isWanted: IsWanted) {
+async function downloadThumbLocked(
+  message: ChatMessage,
+  blob: MediaThumb & { key: string },
+  isWanted: IsWanted,
+) {
   const { conversationId, msgId } = message;
   try {
     await ensureMediaDir(conversationId);
@@ -141,7 +152,8 @@ async function inTurn(key: string, message: ChatMessage, task: (isWanted: IsWant
 async function storedNameOf(message: ChatMessage): Promise<string> {
   const { conversationId, senderId, msgId } = message;
   const looksLikeDigest = safeName(msgId).startsWith("x-");
-  const isContested = looksLikeDigest || (await chatDbLazy.isIdOfAnotherSender(conversationId, senderId, msgId));
+  const isContested =
+    looksLikeDigest || (await chatDbLazy.isIdOfAnotherSender(conversationId, senderId, msgId));
   return isContested ? mediaAddress(message) : msgId;
 }
 

@@ -16,7 +16,13 @@ export interface PictureFile {
 export async function compressPhotoForSend(uri: string): Promise<PictureFile> {
   const startedAt = now();
   const sourceSize = await sizeIfKnown(uri);
-  const { path, width, height, size } = await resizeImage(uri, PHOTO_MAX_SIDE, PHOTO_MAX_SIDE, "JPEG", PHOTO_JPEG_QUALITY);
+  const { path, width, height, size } = await resizeImage(
+    uri,
+    PHOTO_MAX_SIDE,
+    PHOTO_MAX_SIDE,
+    "JPEG",
+    PHOTO_JPEG_QUALITY,
+  );
   const source = sourceSize === undefined ? "" : ` srcSize=${sourceSize}Б`;
   diagLog("media", `фото сжато ${width}x${height}, elapsed=${now() - startedAt}мс${source} outSize=${size}Б`);
   return { path, width, height };

@@ -1,10 +1,10 @@
 import { ensureMediaDir, moveReplacing, thumbPathFor } from "../../chatdata/files/mediaDirectory";
-import type { MediaKind } from "../../content/envelope/payloads";
+import { isVideoKind, type MediaKind } from "../../content/envelope/payloads";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { now } from "../../platform/clock";
 import { encodeBlurhash, resizeImage } from "../../platform/images";
 import { videoThumbnail } from "../../platform/video";
-import { isVideoKind, removeTemp } from "../mediaFiles";
+import { removeTemp } from "../mediaFiles";
 import type { PictureFile } from "./photo";
 
 export const PREVIEW_MAX_SIDE = 512;

@@ -16,7 +16,8 @@ export interface VideoLimits {
   videoAllowOriginal?: boolean;
 }
 
-export type VideoTranscodeDecision = { kind: "original" } | { kind: "compress"; maxHeight: number; bitrateKbps: number };
+export type VideoTranscodeDecision =
+  { kind: "original" } | { kind: "compress"; maxHeight: number; bitrateKbps: number };
 
 export interface VideoInput {
   sizeBytes: number;
@@ -66,7 +67,9 @@ export async function compressVideoForSend(
   try {
     const target = { maxSize: Math.round((maxHeight * 16) / 9), bitrate: bitrateKbps * 1000 };
     const output = await compressVideo(path, target, (fraction) => onProgress?.(clampFraction(fraction)));
-    log(`транскод завершён elapsed=${now() - startedAt}мс ${describeGain(sizeBytes, await sizeIfKnown(output))}`);
+    log(
+      `транскод завершён elapsed=${now() - startedAt}мс ${describeGain(sizeBytes, await sizeIfKnown(output))}`,
+    );
     return { path: output, compressed: true };
   } catch (error) {
     console.warn("[chat] транскод видео не удался, отправляю оригинал:", error);

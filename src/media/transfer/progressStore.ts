@@ -19,7 +19,8 @@ interface MediaProgressState {
 export const useMediaProgressStore = create<MediaProgressState>()((set, get) => {
   function change(map: "progress" | "prepare", address: MessageAddress, fraction?: number) {
     const before = get()[map];
-    const after = fraction === undefined ? without(before, address) : withEntry(before, address, clampFraction(fraction));
+    const after =
+      fraction === undefined ? without(before, address) : withEntry(before, address, clampFraction(fraction));
     if (after !== before) set({ [map]: after });
   }
   return {

@@ -1,6 +1,6 @@
+import { setTimer } from "../clock";
 import { safeBaseName } from "./files/baseName";
 import { blobAt } from "./files/largeFiles";
-import { setTimer } from "../clock";
 import { isNode } from "./runtime";
 
 /** The browser reads the address some time after the click. */

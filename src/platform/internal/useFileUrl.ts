@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { blobAt } from "./files/largeFiles";
 import { toPlatformError } from "./errors";
+import { blobAt } from "./files/largeFiles";
 
 /** Rejects a file that must not be loaded. */
 type Check = (content: Blob) => Promise<void>;
@@ -12,7 +12,11 @@ async function open(file: string, check?: Check): Promise<string> {
 }
 
 /** The address from which the page loads a file of the app. Absent without a file, and while it opens. */
-export function useFileUrl(file: string | undefined, onError: (error: Error) => void, check?: Check): string | undefined {
+export function useFileUrl(
+  file: string | undefined,
+  onError: (error: Error) => void,
+  check?: Check,
+): string | undefined {
   const [opened, setOpened] = useState<{ file: string; url: string }>();
   const fail = useEffectEvent(onError);
 

@@ -1,9 +1,9 @@
 import { type ComponentRef, forwardRef } from "react";
 import type { ImageProps, ImageURISource } from "react-native";
 import { Image as WebImage } from "react-native-web";
+import { stat } from "../files";
 import { measureImage } from "../images";
 import { checkPictureHeader } from "../internal/pictures/header";
-import { stat } from "../files";
 import { useFileUrl } from "../internal/useFileUrl";
 import { withAria } from "./aria";
 

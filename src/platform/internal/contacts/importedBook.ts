@@ -1,5 +1,5 @@
-import { chooseFiles } from "../pickers/chooseFiles";
 import { showDialog, showToast } from "../overlay/show";
+import { chooseFiles } from "../pickers/chooseFiles";
 import { sealedStore } from "../storage/sealedStore";
 import { texts } from "../texts";
 import { type DeviceContact, parseVcards } from "./vcard";

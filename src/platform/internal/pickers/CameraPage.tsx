@@ -5,7 +5,15 @@ import { claimBack } from "../backButton";
 import { mountOverlay } from "../overlay/Overlay";
 import { useOverlay } from "../overlay/state";
 import { texts } from "../texts";
-import { type CaptureKind, closeCamera, type Facing, hasSeveralCameras, openCamera, record, snap } from "./capture";
+import {
+  type CaptureKind,
+  closeCamera,
+  type Facing,
+  hasSeveralCameras,
+  openCamera,
+  record,
+  snap,
+} from "./capture";
 
 interface Props {
   kind: CaptureKind;
@@ -105,7 +113,7 @@ function RecordingClock() {
   }, []);
   return (
     <p role="timer" className="camera-clock">
-      {Math.floor(seconds / 60)}:{String(seconds % 60).padStart(2, "0")}
+      {`${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`}
     </p>
   );
 }

@@ -12,7 +12,10 @@ const IDEAL_WIDTH = { photo: 4096, video: 1280 };
 /** A refused microphone makes a silent video. */
 export async function openCamera(kind: CaptureKind, facingMode: Facing): Promise<MediaStream> {
   const open = (audio: boolean) =>
-    navigator.mediaDevices.getUserMedia({ audio, video: { facingMode, width: { ideal: IDEAL_WIDTH[kind] } } });
+    navigator.mediaDevices.getUserMedia({
+      audio,
+      video: { facingMode, width: { ideal: IDEAL_WIDTH[kind] } },
+    });
   return kind === "video" ? open(true).catch(() => open(false)) : open(false);
 }
 

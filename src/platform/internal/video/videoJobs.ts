@@ -107,7 +107,9 @@ function even(side: number): number {
 
 function convert(path: string, options: Omit<ConversionOptions, "output">, onProgress?: OnProgress) {
   return writeDirectly(path, async (writeAt) => {
-    const file = new WritableStream<StreamTargetChunk>({ write: ({ data, position }) => writeAt(data, position) });
+    const file = new WritableStream<StreamTargetChunk>({
+      write: ({ data, position }) => writeAt(data, position),
+    });
     const output = new Output({ format: new Mp4OutputFormat(), target: new StreamTarget(file) });
     // Without empty tags the library copies the source's, with the place where it was filmed.
     const conversion = await Conversion.init({ ...options, output, tracks: "primary", tags: {} });

@@ -9,6 +9,7 @@ export interface Order {
   input: unknown;
 }
 
-export type Outcome = { progress: number } | { result: unknown } | { failure: { code: string; message: string } };
+export type Outcome =
+  { progress: number } | { result: unknown } | { failure: { code: string; message: string } };
 
 export type Report = Outcome & { id: number };
