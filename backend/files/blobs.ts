@@ -1,10 +1,10 @@
 // This folder keeps the bytes that users upload: pictures, chat media and archives. Whoever needs a blob makes
 // up its name, hands out addresses for it and says how long it lives. An address is a ticket for one transfer.
 
-import type { StoredBlob } from "../state/files";
 import type { Backend } from "../backend";
-import { randomToken } from "../core/secrets";
+import { digest, randomToken } from "../core/secrets";
 import { HOUR_MS, MINUTE_MS } from "../core/time";
+import type { StoredBlob } from "../state/files";
 
 const UPLOAD_TICKET_LIFE_MS = HOUR_MS;
 const DOWNLOAD_TICKET_LIFE_MS = 10 * MINUTE_MS;
@@ -19,13 +19,13 @@ export function openUpload(
   const ticket = randomToken();
   voidUploads(backend, name);
   state.blobs.set(name, { ...state.blobs.get(name), ...keeping });
-  state.uploadTickets.set(ticket, { name, size, expiresAt: now() + UPLOAD_TICKET_LIFE_MS });
+  state.uploadTickets.set(digest(ticket), { name, size, expiresAt: now() + UPLOAD_TICKET_LIFE_MS });
   return `${origin}/blob/${ticket}`;
 }
 
 export function openDownload({ state, now }: Backend, origin: string, name: string): string {
   const ticket = randomToken();
-  state.downloadTickets.set(ticket, { name, expiresAt: now() + DOWNLOAD_TICKET_LIFE_MS });
+  state.downloadTickets.set(digest(ticket), { name, expiresAt: now() + DOWNLOAD_TICKET_LIFE_MS });
   return `${origin}/blob/${ticket}`;
 }
 

@@ -2,13 +2,14 @@ import { once } from "node:events";
 import type { OutgoingHttpHeaders, ServerResponse } from "node:http";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
+import { digest } from "../core/secrets";
 import { findUnexpired } from "../core/time";
 import { uploadedSize } from "../files/blobs";
 import { CACHE_FOR_GOOD, type Exchange, sendJson } from "./exchange";
 
 /** PUT and GET /blob/<ticket> */
 export function serveBlob(backend: Backend, exchange: Exchange): Promise<void> {
-  const [, , token = ""] = exchange.url.pathname.split("/");
+  const token = digest(exchange.url.pathname.split("/")[2] ?? "");
   if (exchange.request.method === "PUT") return receiveUpload(backend, exchange, token);
   return exchange.request.method === "GET" ? serveDownload(backend, exchange, token) : refuse("FORBIDDEN");
 }

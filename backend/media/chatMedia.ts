@@ -1,6 +1,5 @@
 // This folder decides who may store, fetch, copy and delete the encrypted media of a conversation.
 
-import type { ChatMedia } from "../state/files";
 import { limitsOf } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
@@ -8,6 +7,7 @@ import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
 import { copyBlob, removeBlob, uploadedSize } from "../files/blobs";
+import type { ChatMedia } from "../state/files";
 import { appendUpdate } from "../updates/log";
 
 const MEDIA_LIFE_MS = 90 * DAY_MS;

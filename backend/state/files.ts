@@ -28,4 +28,3 @@ export interface ChatMedia extends Expiring {
 export interface MediaUpload extends Expiring {
   blobId: string;
 }
-

@@ -2,10 +2,9 @@ import { generateKeyPairSync } from "node:crypto";
 import type { DeviceAddress } from "../../src/wire/records";
 import { randomToken } from "../core/secrets";
 import type { Expiring } from "../core/time";
-import type { DownloadTicket, StoredBlob, UploadTicket } from "./files";
-import type { ChatMedia, MediaUpload } from "./files";
 import type { Account } from "./account";
 import type { Conversation } from "./conversation";
+import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -95,6 +94,7 @@ export interface State {
 
   /** By name. */
   blobs: Map<string, StoredBlob>;
+  /** Both kinds go by the digest of their token. */
   uploadTickets: Map<string, UploadTicket>;
   downloadTickets: Map<string, DownloadTicket>;
   /** By blob id. */

@@ -3,7 +3,8 @@ export const VOICE_RATES = [1, 1.5, 2] as const;
 export type VoiceRate = (typeof VOICE_RATES)[number];
 
 export function nextVoiceRate(rate: number): VoiceRate {
-  return VOICE_RATES[VOICE_RATES.findIndex((step) => step === rate) + 1] ?? 1;
+  const rates: readonly number[] = VOICE_RATES;
+  return VOICE_RATES[rates.indexOf(rate) + 1] ?? 1;
 }
 
 export function parseVoiceRate(stored: string | null | undefined): VoiceRate {

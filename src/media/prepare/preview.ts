@@ -56,5 +56,9 @@ function scale(path: string): Promise<PictureFile> {
 
 async function scaleFirstFrame(path: string): Promise<PictureFile> {
   const frame = await videoThumbnail({ path, timeMs: 0 });
-  return scale(frame.path).finally(() => removeTemp(frame.path));
+  try {
+    return await scale(frame.path);
+  } finally {
+    await removeTemp(frame.path);
+  }
 }

@@ -111,9 +111,10 @@ function RecordingClock() {
     const startedAt = now();
     return setRepeating(() => setSeconds(Math.round((now() - startedAt) / 1000)), 1000);
   }, []);
+  const clock = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
   return (
     <p role="timer" className="camera-clock">
-      {`${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`}
+      {clock}
     </p>
   );
 }

@@ -1,4 +1,3 @@
-import { bindShellPorts } from "../ports/shellPorts";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
@@ -6,6 +5,7 @@ import { usePendingNavStore } from "../../../routes/pendingNavigation";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
 import type { AccountLimits } from "../../../wire/account";
+import { bindShellPorts } from "../ports/shellPorts";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";
 import { consumeShareIntent, initShareIntent } from "./shareIntent";
