@@ -2,8 +2,7 @@ import type { ChatMessage } from "../../chatdata/model/message";
 import { deleteMessageForAll, deleteMessageForMe } from "../../chats/actions/chatCommands";
 import type { TextKey } from "../../foundation/i18n/bundles";
 import { t } from "../../foundation/i18n/translate";
-import { exportToGallery } from "../../media/galleryExport";
-import { extForMime } from "../../media/mediaFiles";
+import { exportNameOf, exportToGallery } from "../../media/galleryExport";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMyUserId } from "../../session/account/myUserId";
@@ -75,6 +74,5 @@ export function GalleryMenu({ message, host, onClose, onNotice, onDeleted }: Gal
 
 async function save({ media, mediaPath, msgId }: ChatMessage): Promise<boolean> {
   if (!media || !mediaPath) return false;
-  const name = media.fileName ?? `${msgId}.${extForMime(media.mime)}`;
-  return exportToGallery(media.mediaKind, mediaPath, name, media.mime);
+  return exportToGallery(media.mediaKind, mediaPath, exportNameOf(msgId, media), media.mime);
 }

@@ -2,6 +2,7 @@
 
 import { useEffect } from "react";
 import type { MessageRef } from "../../chatdata/model/message";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { galleryKey } from "./galleryIndex";
 import type { GalleryHost } from "./galleryProps";
@@ -14,6 +15,6 @@ const OpenGallery = lazyComponent(
 /** Shows exactly while `start` is set. Every opening begins afresh. */
 export function MediaGallery({ start, ...host }: GalleryHost & { start: MessageRef | undefined }) {
   // Fetched ahead, so that a photo opens at once and also without a network.
-  useEffect(() => void OpenGallery.preload(), []);
+  useEffect(() => bestEffort(OpenGallery.preload(), "[gallery] не загружена заранее:"), []);
   return start ? <OpenGallery {...host} key={`${host.conversationId}:${galleryKey(start)}`} start={start} /> : null;
 }
