@@ -41,7 +41,6 @@ export interface ChatsPorts {
   cancelMediaItem(msgId: string): Promise<void>;
   startOutgoingCall?(userId: string, name: string, video: boolean): void;
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
-  SharedMediaSection?: ComponentType<{ conversationId: string; title: string }>;
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;
   AvatarSourceSheet?: ComponentType<{
     visible: boolean;

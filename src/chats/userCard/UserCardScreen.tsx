@@ -4,6 +4,7 @@ import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { SharedMediaSection } from "../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import { IconPencil, IconTile, InfoRow, Panel } from "../../uikit/UiKit";
@@ -42,7 +43,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const styles = useStyles();
   const navigation = useMainNavigation();
   const conversation = useDirectConversation(userId);
-  const { startOutgoingCall, SharedMediaSection } = chatsPorts;
+  const { startOutgoingCall } = chatsPorts;
 
   const actions = resolveUserCardActions(isSelf, relation.state);
   const inert = relation.state.busy !== null;
@@ -62,7 +63,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
       <ContactState offer={actions.contact} inert={inert} onAction={run} />
       {!isSelf && conversation && (
         <>
-          {SharedMediaSection && <SharedMediaSection conversationId={conversation.id} title={name} />}
+          <SharedMediaSection conversationId={conversation.id} title={name} />
           <ChatSettings conversation={conversation} onSearch={search} />
         </>
       )}

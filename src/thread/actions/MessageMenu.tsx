@@ -52,7 +52,6 @@ export function MessageMenu(props: MessageMenuProps) {
     inGroup: thread.isGroup,
     readOnly: thread.readOnly,
     pin: pins.stateOf(message),
-    forwarding: isRouteAvailable("ForwardPicker"),
     reporting: chatsPorts.ReportDialog !== undefined,
   });
 

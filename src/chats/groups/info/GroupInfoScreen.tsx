@@ -1,3 +1,4 @@
+import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useCallback, useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
@@ -44,7 +45,6 @@ export function GroupInfoScreen() {
 function GroupCard({ group }: { group: ConversationMeta }) {
   const { bottom } = useSafeAreaInsets();
   const me = useMyUserId();
-  const { SharedMediaSection } = chatsPorts;
   const name = resolveChatTitle(group);
   const isAdmin = isGroupAdmin(group, me);
   const canManage = isAdmin && !isClosedGroup(group);
@@ -56,7 +56,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
     >
       <GroupHeader group={group} name={name} canManage={canManage} />
       {canManage && <AdminPanel group={group} />}
-      {SharedMediaSection && <SharedMediaSection conversationId={group.id} title={name} />}
+      <SharedMediaSection conversationId={group.id} title={name} />
       <StreakPanel group={group} />
       <MemberList group={group} canManage={canManage} />
       <LeavePanel conversationId={group.id} />
