@@ -1,4 +1,5 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
@@ -16,6 +17,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...screenControls,
@@ -28,6 +30,7 @@ export const testPlatform = {
     resetStorage();
     resetNetwork();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetScreen();
