@@ -3,6 +3,7 @@ import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
@@ -22,6 +23,8 @@ export const testPlatform = {
   ...dialogControls,
   ...screenControls,
   ...elementControls,
+  ...mediaControls,
+  video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
@@ -29,6 +32,7 @@ export const testPlatform = {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetMedia();
     resetPush();
     resetCalls();
     resetNotifications();

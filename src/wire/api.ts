@@ -1,3 +1,6 @@
+// This folder says what client and server send to each other: records, error codes and constants, in one file
+// for each service. It imports nothing, and both sides are typed by it.
+
 import type { AccountMethods } from "./account";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
@@ -6,6 +9,7 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { ServiceMethods } from "./service";
@@ -25,6 +29,7 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    MediaMethods,
     PaymentsMethods,
     PhoneCallMethods,
     ServiceMethods,
