@@ -7,7 +7,7 @@ const KEPT_ENTRIES = 10000;
 /** Trimming moves every entry, on disk too, so it waits until it is worth that. */
 const TRIM_STEP = 1000;
 
-/** Positions begin at 1: to a client, 0 is none. */
+/** Positions begin at 1, because a client takes 0 for "no position". */
 export const emptyLog = (): UpdateLog => ({ start: 1, entries: [] });
 
 export const ptsOf = ({ log }: Account) => String(log.start + log.entries.length);
