@@ -19,8 +19,12 @@ const test = base.extend<{ foreignSite: { origin: string; visits: string[] } }>(
   },
 });
 
-test("a page of another origin can neither call nor frame the app", async (fixtures) => {
-  const { page, backend, foreignSite, problems } = fixtures;
+test("a page of another origin can neither call nor frame the app", async ({
+  page,
+  backend,
+  foreignSite,
+  problems,
+}) => {
   const callFromPage = (email: string) =>
     page.evaluate(
       async ([origin, email]) => {
@@ -61,8 +65,11 @@ test("a page of another origin can neither call nor frame the app", async (fixtu
   problems.length = 0;
 });
 
-test("markup that got into the app runs no script and reaches no other site", async (fixtures) => {
-  const { page, foreignSite, problems } = fixtures;
+test("markup that got into the app runs no script and reaches no other site", async ({
+  page,
+  foreignSite,
+  problems,
+}) => {
   await page.goto("/");
   const ran = await page.evaluate(async (origin) => {
     document.head.append(Object.assign(document.createElement("script"), { text: "window.ran = true" }));
