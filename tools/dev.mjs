@@ -1,7 +1,17 @@
+<<<<<<< HEAD
+
 import { randomUUID } from "node:crypto";
 import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
+
+=======
+
+import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
+
+>>>>>>> next
+
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
+import { announce } from "./lib/terminal.mjs";
 
 const BACKEND_FOLDERS = "api|hub|rooms|blob|avatars|stickers|static|maps|u|test";
 const BACKEND_PAGES = "push|web-auth|cabinet|console|operator|build-values\\.js";
@@ -28,4 +38,4 @@ const pages = await createServer({
 await pages.listen();
 
 stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
-announce(`http://127.0.0.1:${appPort}`);
+announce(appPort);

@@ -54,6 +54,7 @@ export async function handleRequest(
     if (response.headersSent) response.destroy();
     else sendJson(response, status, body);
   }
+  if (!options.logRequests) return;
   const duration = Math.round(performance.now() - startedAt);
   backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
 }

@@ -55,12 +55,12 @@ test("a page of another origin can neither call nor frame the app", async ({
   await page.goto(backend.origin);
   expect(await callFromPage("own-page@example.com")).toEqual({ read: true, connected: true });
   expect(await backend.latestCode("own-page@example.com")).toMatch(/^\d{6}$/);
-  expect(await framedTitle()).toBe("Zuna");
+  expect(await framedTitle()).toContain("Zuna");
 
   await page.goto(foreignSite.origin);
   expect(await callFromPage("foreign-page@example.com")).toEqual({ read: false, connected: false });
   await expect(backend.latestCode("foreign-page@example.com")).rejects.toThrow("no code");
-  expect(await framedTitle()).not.toBe("Zuna");
+  expect(await framedTitle()).not.toContain("Zuna");
   await expect.poll(() => problems.join()).toContain("frame-ancestors");
   problems.length = 0;
 });

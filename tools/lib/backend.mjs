@@ -3,6 +3,7 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { fail, must, root, run } from "./commands.mjs";
+import { printLogLine } from "./terminal.mjs";
 
 /** The browser keeps a phone's storage by origin, so the port must be the same at every start. */
 export const appPort = Number(process.env.PORT ?? 4600);
@@ -59,7 +60,8 @@ export async function launchBackend({ port, pages }) {
     allowedOrigins: listsIn("ALLOWED_ORIGINS"),
     outsideAddresses: listsIn("MAP_STYLE_URL", "MAP_STYLE_DARK_URL", "OUTSIDE_ADDRESSES"),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
-    log: console.log,
+    logRequests: process.env.LOG_REQUESTS === "1",
+    log: printLogLine,
   };
   const running = await startBackend(options).catch(({ message }) => fail(message));
   return { ...running, policyWith: (scriptNonce) => contentSecurityPolicy(options, scriptNonce) };
@@ -75,10 +77,4 @@ export function stopOnSignal(stop) {
       void stop().then(() => process.exit(0));
     });
   }
-}
-
-export function announce(origin) {
-  console.log(
-    `\nZuna runs at ${origin}\nA second user: ${origin}/?profile=second\nMailed codes are printed here. Ctrl-C stops it.\n`,
-  );
 }
