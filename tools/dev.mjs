@@ -1,14 +1,5 @@
-<<<<<<< HEAD
-
 import { randomUUID } from "node:crypto";
-import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
-
-=======
-
 import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
-
->>>>>>> next
-
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
 import { announce } from "./lib/terminal.mjs";
