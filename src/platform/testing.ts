@@ -1,4 +1,5 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
@@ -18,6 +19,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...recordingControls,
@@ -34,6 +36,7 @@ export const testPlatform = {
     resetNetwork();
     resetMedia();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetRecording();
