@@ -56,7 +56,15 @@ export function ZoomSurface({ ref, children, ...options }: ZoomProps & { childre
 }
 
 /** Shows one page at a time. A sideways swipe turns it, unless it is zoomed: then every drag pans. */
-export function ZoomPager({ ref, items, itemKey, initialIndex, renderPage, pagesKept, ...props }: ZoomPagerProps) {
+export function ZoomPager({
+  ref,
+  items,
+  itemKey,
+  initialIndex,
+  renderPage,
+  pagesKept,
+  ...props
+}: ZoomPagerProps) {
   const [wanted, setWanted] = useState(initialIndex);
   const index = Math.min(wanted, items.length - 1);
   const track = useRef<HTMLDivElement>(null);
@@ -132,7 +140,11 @@ function useZoomArea(options: ZoomAreaOptions) {
 
   useLayoutEffect(() => {
     if (!area.current) return;
-    attached.current = attachZoomArea(area.current, () => content.current, () => latestOptions());
+    attached.current = attachZoomArea(
+      area.current,
+      () => content.current,
+      () => latestOptions(),
+    );
     return attached.current.detach;
   }, []);
 

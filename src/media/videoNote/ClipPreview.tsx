@@ -13,7 +13,10 @@ export function ClipPreview({ path, held }: { path: string; held: boolean }) {
   const [paused, setPaused] = useState(AppState.currentState !== "active");
 
   useEffect(() => {
-    const subscription = AppState.addEventListener("change", (state) => state !== "active" && setPaused(true));
+    const subscription = AppState.addEventListener(
+      "change",
+      (state) => state !== "active" && setPaused(true),
+    );
     return () => subscription.remove();
   }, []);
 

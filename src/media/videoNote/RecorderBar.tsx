@@ -54,7 +54,12 @@ interface SideButtonProps {
 
 function SideButton({ Icon, label, disabled, onPress }: SideButtonProps) {
   return (
-    <Pressable role="button" disabled={disabled} onPress={onPress} style={[styles.side, disabled && styles.disabled]}>
+    <Pressable
+      role="button"
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.side, disabled && styles.disabled]}
+    >
       <Icon color="#fff" size={28} />
       <Text style={styles.caption}>{label}</Text>
     </Pressable>

@@ -19,7 +19,9 @@ async function press(name: string) {
 
 function Host(props: Partial<VideoNoteRecorderProps>) {
   const [visible, setVisible] = useState(true);
-  return <VideoNoteRecorder visible={visible} onClose={() => setVisible(false)} onSend={() => {}} {...props} />;
+  return (
+    <VideoNoteRecorder visible={visible} onClose={() => setVisible(false)} onSend={() => {}} {...props} />
+  );
 }
 
 /** The crop takes a second, and finds the clip as long as the camera has said. */
@@ -35,7 +37,11 @@ async function deliver(durationMs: number, { fails = false } = {}) {
   t.camera.finish({ path: FILMED, duration: durationMs / 1000 });
 }
 
-async function film(durationMs: number, props: Partial<VideoNoteRecorderProps> = {}, crop?: { fails: boolean }) {
+async function film(
+  durationMs: number,
+  props: Partial<VideoNoteRecorderProps> = {},
+  crop?: { fails: boolean },
+) {
   renderThemed(<Host {...props} />);
   await press("Начать запись");
   await press("Остановить");
@@ -54,7 +60,9 @@ it("hands the cropped clip over, and leaves its file to the caller", async () =>
   await film(3000, { onSend, onRecordingChange });
   await pass(1000);
   await press("Отправить");
-  expect(onSend.mock.calls).toEqual([[{ path: expect.stringContaining("/videonote-"), durationMs: 3000, side: 640 }]]);
+  expect(onSend.mock.calls).toEqual([
+    [{ path: expect.stringContaining("/videonote-"), durationMs: 3000, side: 640 }],
+  ]);
   expect(onRecordingChange.mock.calls).toEqual([[true], [false]]);
   expect([button("Отмена"), clips()]).toEqual([null, 1]);
 });

@@ -1,11 +1,11 @@
 // Round video notes and square mood videos: filming, cropping and reviewing them, and which note plays.
 
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, spacing } from "../../foundation/theme";
 import { ActivityIndicator, AppState, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { type CameraDevice, type CameraHandle, CameraView, useCameraDevice } from "../../platform/camera";
-import { formatMediaDuration } from "../../foundation/format/durations";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useStore } from "../../platform/store";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
@@ -14,7 +14,12 @@ import { IconCameraFlip } from "../../uikit/UiKit";
 import { CaptureWindow } from "./CaptureWindow";
 import { ClipPreview } from "./ClipPreview";
 import { RecorderBar } from "./RecorderBar";
-import { createRecorderSession, RECORDER_MODES, type RecorderMode, type VideoNoteClip } from "./recorderSession";
+import {
+  createRecorderSession,
+  RECORDER_MODES,
+  type RecorderMode,
+  type VideoNoteClip,
+} from "./recorderSession";
 import { recorderControls, recordProgress, VIDEO_NOTE_CAPTURE } from "./videoNoteRules";
 
 export interface VideoNoteRecorderProps {
@@ -107,7 +112,10 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
   );
 }
 
-function useRecorderSession(mode: RecorderMode, onRecordingChange: ((recording: boolean) => void) | undefined) {
+function useRecorderSession(
+  mode: RecorderMode,
+  onRecordingChange: ((recording: boolean) => void) | undefined,
+) {
   const [store] = useState(() => createRecorderSession(mode));
   const session = useStore(store);
   const { open, stop } = session;

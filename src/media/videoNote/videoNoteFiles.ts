@@ -28,7 +28,11 @@ export async function cropVideoNote(sourcePath: string): Promise<CropResult> {
   const crop = VideoNoteCrop.get()?.crop;
   if (!crop) throw new PlatformError("VIDEO_NOTE_UNSUPPORTED");
   const output = `${cacheDir}/videonote-${uuid()}.mp4`;
-  return finishCrop("кружок обрезан", sourcePath, crop(sourcePath, output, VIDEO_NOTE_SIDE, VIDEO_NOTE_BITRATE));
+  return finishCrop(
+    "кружок обрезан",
+    sourcePath,
+    crop(sourcePath, output, VIDEO_NOTE_SIDE, VIDEO_NOTE_BITRATE),
+  );
 }
 
 export async function cropMoodVideo(sourcePath: string): Promise<CropResult> {

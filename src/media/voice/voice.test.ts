@@ -76,7 +76,12 @@ describe("playback", () => {
   async function listen(key: string, bubble = key) {
     const path = `${cacheDir}/${key}.m4a`;
     await t.files.put(path, "sound");
-    await play(key, path, (ms) => heard.push(`${bubble} at ${ms}`), () => heard.push(`${bubble} ended`));
+    await play(
+      key,
+      path,
+      (ms) => heard.push(`${bubble} at ${ms}`),
+      () => heard.push(`${bubble} ended`),
+    );
   }
 
   it("ends one message when the next begins, and reports only to that", async () => {

@@ -8,7 +8,15 @@ import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMyUserId } from "../../session/account/myUserId";
 import { ActionSheetLayer } from "../../uikit/modals/ActionSheetLayer";
 import { closingFirst } from "../../uikit/modals/SheetItem";
-import { IconChat, type IconComponent, IconDownload, IconForward, IconReply, IconShare, IconTrash } from "../../uikit/UiKit";
+import {
+  IconChat,
+  type IconComponent,
+  IconDownload,
+  IconForward,
+  IconReply,
+  IconShare,
+  IconTrash,
+} from "../../uikit/UiKit";
 import { isMediaReady } from "../media/mediaFacts";
 import { type GalleryAction, galleryActions } from "./galleryActions";
 import type { GalleryHost } from "./galleryProps";

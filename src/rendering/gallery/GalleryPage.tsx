@@ -2,13 +2,21 @@ import { type Ref, useEffect, useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { ActivityIndicator, Image, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import {
+  ActivityIndicator,
+  Image,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from "../../foundation/trackedToolkit";
 import { VideoView, type VideoViewHandle } from "../../platform/videoView";
 import type { Box } from "../../platform/zoom";
 import { mediaGoneLabel } from "../../uikit/indicators/mediaGoneLabel";
 import { DownloadBadge, PlayBadge } from "../../uikit/UiKit";
 import { MediaThumb } from "../media/MediaThumb";
-import { isMediaReady, isVideo, needsDownload, stated } from "../media/mediaFacts";
+import { isMediaReady, isVideo, stated } from "../media/mediaFacts";
+import { needsDownload } from "../media/mediaStatus";
 import { useMediaFilesCheck } from "../media/mediaFilesCheck";
 import { TransferRing } from "../media/TransferRing";
 import { videoFrameSize } from "../media/viewerZoom";
@@ -39,14 +47,19 @@ export function statedFrame(message: ChatMessage | undefined): Box | undefined {
 /** The largest box of the frame's shape that fits the window. */
 export function containedBox({ w, h }: Box, window: { width: number; height: number }): Box {
   const ratio = w / h;
-  return { w: Math.min(window.width, window.height * ratio), h: Math.min(window.height, window.width / ratio) };
+  return {
+    w: Math.min(window.width, window.height * ratio),
+    h: Math.min(window.height, window.width / ratio),
+  };
 }
 
 export function GalleryPage({ message, ...props }: GalleryPageProps) {
   const styles = useStyles();
   const { ink } = useTheme().colors.gallery;
   return (
-    <View style={styles.page}>{message ? <Media {...props} message={message} /> : <ActivityIndicator color={ink} />}</View>
+    <View style={styles.page}>
+      {message ? <Media {...props} message={message} /> : <ActivityIndicator color={ink} />}
+    </View>
   );
 }
 
@@ -63,7 +76,9 @@ function Media({ message, active, playback, ref, ...video }: GalleryPageProps & 
     <>
       <View style={{ width, height }} testID={active ? "gallery-picture" : undefined}>
         <MediaThumb message={message} resizeMode="contain" />
-        {photoUri ? <Image source={{ uri: photoUri }} resizeMode="contain" style={StyleSheet.absoluteFill} /> : null}
+        {photoUri ? (
+          <Image source={{ uri: photoUri }} resizeMode="contain" style={StyleSheet.absoluteFill} />
+        ) : null}
         {videoUri && active ? (
           <VideoView
             ref={ref}

@@ -26,7 +26,15 @@ beforeEach(() => {
 function Host({ at }: { at: number }) {
   const [start, setStart] = useState<MessageRef | undefined>(annas(at));
   const callbacks = { onReply() {}, onForward() {}, onShowInChat() {}, onMentionPress() {} };
-  return <MediaGallery {...callbacks} conversationId="chat" chatTitle="Hike" start={start} onClose={() => setStart(undefined)} />;
+  return (
+    <MediaGallery
+      {...callbacks}
+      conversationId="chat"
+      chatTitle="Hike"
+      start={start}
+      onClose={() => setStart(undefined)}
+    />
+  );
 }
 
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
@@ -99,7 +107,11 @@ describe("deleting", () => {
   ])("for everyone %s", async (_, succeeds, counter) => {
     let answer = (_: boolean) => {};
     vi.spyOn(messageRules, "canDeleteForAll").mockReturnValue(true);
-    vi.spyOn(commands, "deleteMessageForAll").mockReturnValue(new Promise((resolve) => void (answer = resolve)));
+    vi.spyOn(commands, "deleteMessageForAll").mockReturnValue(
+      new Promise((resolve) => {
+ answer = resolve;
+}),
+    );
     await open(3, 2);
     press("Действия");
     press("Удалить у всех");
@@ -148,8 +160,16 @@ describe("a video", () => {
 
 it.each([
   ["everything", {}, "reply forward showInChat share saveToGallery deleteForMe deleteForAll"],
-  ["no saving that is done already", { autoSaveToGallery: true }, "reply forward showInChat share deleteForMe deleteForAll"],
-  ["nothing that writes or needs the file", { readOnly: true, fileReady: false }, "forward showInChat deleteForMe"],
+  [
+    "no saving that is done already",
+    { autoSaveToGallery: true },
+    "reply forward showInChat share deleteForMe deleteForAll",
+  ],
+  [
+    "nothing that writes or needs the file",
+    { readOnly: true, fileReady: false },
+    "forward showInChat deleteForMe",
+  ],
 ])("offers %s", (_, facts, actions) => {
   const message = aMessage("m", { ...asMedia("photo"), senderId: "me", status: "sent" });
   const all = { myUserId: "me", fileReady: true, autoSaveToGallery: false, readOnly: false };

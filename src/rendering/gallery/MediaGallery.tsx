@@ -16,5 +16,7 @@ const OpenGallery = lazyComponent(
 export function MediaGallery({ start, ...host }: GalleryHost & { start: MessageRef | undefined }) {
   // Fetched ahead, so that a photo opens at once and also without a network.
   useEffect(() => bestEffort(OpenGallery.preload(), "[gallery] не загружена заранее:"), []);
-  return start ? <OpenGallery {...host} key={`${host.conversationId}:${galleryKey(start)}`} start={start} /> : null;
+  return start ? (
+    <OpenGallery {...host} key={`${host.conversationId}:${galleryKey(start)}`} start={start} />
+  ) : null;
 }

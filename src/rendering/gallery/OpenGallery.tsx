@@ -8,7 +8,8 @@ import { downloadMedia } from "../../media/download/download";
 import { setTimer } from "../../platform/clock";
 import type { ZoomHandle } from "../../platform/zoom";
 import { AppModal } from "../../uikit/modals/AppModal";
-import { isMediaReady, isVideo, needsDownload } from "../media/mediaFacts";
+import { isMediaReady, isVideo } from "../media/mediaFacts";
+import { needsDownload } from "../media/mediaStatus";
 import { viewerBackAction } from "../media/viewerZoom";
 import { RichText } from "../richText/RichText";
 import { GalleryMenu } from "./GalleryMenu";
@@ -42,7 +43,13 @@ export function OpenGallery({ start, ...host }: OpenGalleryProps) {
   const [hasBars, setHasBars] = useBars(fullscreen, playback.paused);
   const [layer, setLayer] = usePageLayer(pageKey);
   const [notice, showNotice] = useNotice();
-  const reactions = useGalleryReactions({ host, message, nameOf, layer: layer === "menu" ? undefined : layer, setLayer });
+  const reactions = useGalleryReactions({
+    host,
+    message,
+    nameOf,
+    layer: layer === "menu" ? undefined : layer,
+    setLayer,
+  });
   useAutoDownload(message);
   useCloseWhen(current < 0, host.onClose);
 
@@ -163,7 +170,8 @@ function useAutoDownload(message: ChatMessage | undefined): void {
   const [asked] = useState(() => new Set<string>());
   useEffect(() => {
     if (!message?.media || asked.has(galleryKey(message))) return;
-    if (message.mediaState === "downloading" || isMediaGone(message.mediaState) || isMediaReady(message)) return;
+    if (message.mediaState === "downloading" || isMediaGone(message.mediaState) || isMediaReady(message))
+      return;
     asked.add(galleryKey(message));
     void downloadMedia(message);
   }, [asked, message]);

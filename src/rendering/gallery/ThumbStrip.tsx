@@ -25,10 +25,19 @@ const ROWS_AHEAD = 2;
 
 const firstVisibleAt = (offset: number) => Math.max(0, Math.floor((offset - PADDING) / PITCH));
 
-export const ThumbStrip = memo(function ThumbStrip({ index, current, messageAt, onSelect, onVisible }: ThumbStripProps) {
+export const ThumbStrip = memo(function ThumbStrip({
+  index,
+  current,
+  messageAt,
+  onSelect,
+  onVisible,
+}: ThumbStripProps) {
   const { width } = useWindowDimensions();
   const length = 2 * PADDING + index.length * PITCH;
-  const centring = Math.max(0, Math.min(PADDING + current * PITCH + (THUMB_SIZE - width) / 2, length - width));
+  const centring = Math.max(
+    0,
+    Math.min(PADDING + current * PITCH + (THUMB_SIZE - width) / 2, length - width),
+  );
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   const hasScrolled = useRef(false);
   const [first, setFirst] = useState(firstVisibleAt(centring));

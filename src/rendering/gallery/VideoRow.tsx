@@ -70,8 +70,20 @@ function SeekTrack({ position, duration, onSeek }: SeekTrackProps) {
 }
 
 const useStyles = makeStyles(({ colors: { gallery } }) => ({
-  row: { minHeight: 44, flexDirection: "row", alignItems: "center", gap: spacing.md, paddingHorizontal: spacing.lg },
-  time: { minWidth: 36, color: gallery.ink, fontSize: fontSize.xs, fontVariant: ["tabular-nums"], textAlign: "center" },
+  row: {
+    minHeight: 44,
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+  },
+  time: {
+    minWidth: 36,
+    color: gallery.ink,
+    fontSize: fontSize.xs,
+    fontVariant: ["tabular-nums"],
+    textAlign: "center",
+  },
   touchArea: { flex: 1, height: 28, justifyContent: "center" },
   track: { height: 3, flexDirection: "row", backgroundColor: gallery.track, pointerEvents: "none" },
   fill: { backgroundColor: gallery.ink },

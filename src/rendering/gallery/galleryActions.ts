@@ -1,8 +1,21 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { canReact } from "../../chatdata/reactions/reactionRules";
-import { canDeleteForAll, canDeleteForMe, isAllowedInThread, isForwardable } from "../../chats/actions/messageRules";
+import {
+  canDeleteForAll,
+  canDeleteForMe,
+  isAllowedInThread,
+  isForwardable,
+} from "../../chats/actions/messageRules";
 
-const GALLERY_ACTIONS = ["reply", "forward", "showInChat", "share", "saveToGallery", "deleteForMe", "deleteForAll"] as const;
+const GALLERY_ACTIONS = [
+  "reply",
+  "forward",
+  "showInChat",
+  "share",
+  "saveToGallery",
+  "deleteForMe",
+  "deleteForAll",
+] as const;
 
 export type GalleryAction = (typeof GALLERY_ACTIONS)[number];
 

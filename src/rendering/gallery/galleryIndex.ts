@@ -28,7 +28,10 @@ export function missingDbIds(
 
 /** A message that is not in the index opens the gallery at its oldest item. */
 export function galleryStartIndex(index: readonly MediaIndexEntry[], start: MessageRef): number {
-  return Math.max(0, index.findIndex((entry) => isSameMessage(entry, start)));
+  return Math.max(
+    0,
+    index.findIndex((entry) => isSameMessage(entry, start)),
+  );
 }
 
 export function galleryCounter(position: number, total: number): string | undefined {

@@ -88,12 +88,21 @@ function Layer({ layer, nameOf, setLayer, onPick }: LayerProps) {
       </View>
     );
   }
-  const items = allReactors(layer).map(({ emoji, userId }) => ({ label: `${emoji}  ${nameOf(userId)}`, onPress: close }));
+  const items = allReactors(layer).map(({ emoji, userId }) => ({
+    label: `${emoji}  ${nameOf(userId)}`,
+    onPress: close,
+  }));
   return <ActionSheetLayer onClose={close} items={items} bottomInset={bottom} />;
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  row: { minHeight: 36, flexDirection: "row", alignItems: "center", gap: spacing.md, paddingHorizontal: spacing.lg },
+  row: {
+    minHeight: 36,
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+  },
   chips: { flex: 1, marginTop: 0 },
   quickLayer: { justifyContent: "flex-end" },
   quickSheet: {

@@ -1,10 +1,21 @@
 import { useCallback, useEffect, useMemo } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import { type ChatMessage, isSameMessage, type MediaIndexEntry, type MessageRef } from "../../chatdata/model/message";
+import {
+  type ChatMessage,
+  isSameMessage,
+  type MediaIndexEntry,
+  type MessageRef,
+} from "../../chatdata/model/message";
 import { create, useStore } from "../../platform/store";
 import { withMediaPatch } from "../media/mediaPatch";
-import { currentAfterRemoval, galleryKey, galleryRange, galleryStartIndex, missingDbIds } from "./galleryIndex";
+import {
+  currentAfterRemoval,
+  galleryKey,
+  galleryRange,
+  galleryStartIndex,
+  missingDbIds,
+} from "./galleryIndex";
 
 interface GalleryState {
   /** Every photo and video of the conversation, oldest first. Absent until it is read. */
@@ -85,7 +96,9 @@ function createGalleryStore(conversationId: string, start: MessageRef) {
 
       ensureAround(center, radius) {
         const { index = [], rows } = get();
-        const missing = missingDbIds(index, galleryRange(center, index.length, radius), { has: (key) => key in rows });
+        const missing = missingDbIds(index, galleryRange(center, index.length, radius), {
+          has: (key) => key in rows,
+        });
         const wanted = missing.filter((dbId) => !inFlight.has(dbId));
         if (wanted.length > 0) void readRows(wanted);
       },

@@ -1,7 +1,11 @@
 import { useEffect, useMemo } from "react";
 import { useChatStore, useReactionsStore } from "../../chatdata/chatData";
 import type { ChatMessage } from "../../chatdata/model/message";
-import { type ReactionSummary, reactionKey, summarizeReactions } from "../../chatdata/reactions/reactionRules";
+import {
+  type ReactionSummary,
+  reactionKey,
+  summarizeReactions,
+} from "../../chatdata/reactions/reactionRules";
 import { reactionActions } from "../../chats/actions/reactionActions";
 import { useMyUserId } from "../../session/account/myUserId";
 
@@ -17,7 +21,8 @@ export function useMessageReactions(conversationId: string) {
     () => ({
       chipsOf: (message: ChatMessage | undefined): ReactionSummary[] =>
         message && !message.deleted ? summarizeReactions(rows?.[reactionKey(message)], myUserId) : [],
-      react: (message: ChatMessage, emoji: string) => reactionActions.react(conversationId, peerUserId, message, emoji),
+      react: (message: ChatMessage, emoji: string) =>
+        reactionActions.react(conversationId, peerUserId, message, emoji),
     }),
     [conversationId, myUserId, peerUserId, rows],
   );

@@ -45,7 +45,8 @@ export function usePagePlayback(pageKey: string | undefined, statedFrame: Box | 
     togglePaused: () => change({ paused: !state.paused || state.broken }),
     setFullscreen: (fullscreen: boolean) => change({ fullscreen }),
     events: {
-      onVideoLoad: (duration: number, frame: Box | undefined) => change({ duration: stated(duration) ?? 0, frame }),
+      onVideoLoad: (duration: number, frame: Box | undefined) =>
+        change({ duration: stated(duration) ?? 0, frame }),
       onVideoProgress: (position: number) => change({ position }),
       onVideoError: () => change({ paused: true, broken: true }),
       onVideoEnd() {

@@ -15,8 +15,10 @@ import type { KindBubbleProps } from "../bubbles/bubbleProps";
 import { BubbleFooter } from "../bubbles/parts/BubbleFooter";
 import { BubbleFrame } from "../bubbles/parts/frames";
 import { bubbleTone } from "../chrome/tone";
-import { RichText } from "../richText/RichText";
-import { isMediaReady, needsDownload, stated } from "./mediaFacts";
+import { Glyph } from "./marks";
+import { MediaCaption } from "./MediaFrame";
+import { isMediaReady, stated } from "./mediaFacts";
+import { needsDownload } from "./mediaStatus";
 import { useMediaFilesCheck } from "./mediaFilesCheck";
 import { SendQueueRing } from "./SendQueueRing";
 import { TransferRing } from "./TransferRing";
@@ -29,8 +31,8 @@ const ICON_SIZE = 22;
 
 /** A voice message or an audio file. */
 export function AudioBubble(props: KindBubbleProps) {
-  const { message, mine, statusGlyph, chips, highlight, onLongPress, onMentionPress } = props;
-  const { media, body, entities, sentAt } = message;
+  const { message, mine, statusGlyph, chips, onLongPress } = props;
+  const { media, sentAt } = message;
   const { colors } = useTheme();
   const tone = bubbleTone(colors, mine);
   const { playing, positionMs, progress, toggle, seek } = useVoicePlayback(message);
@@ -49,8 +51,16 @@ export function AudioBubble(props: KindBubbleProps) {
   return (
     <BubbleFrame place={props} tinted={mine} onPress={press} onLongPress={onLongPress}>
       <View style={styles.player} testID="audio-bubble">
-        <View style={[styles.button, { backgroundColor: mine ? colors.reactionOnAccent : colors.surfaceMuted }]}>
-          <ButtonFace message={message} mine={mine} playing={playing} onPress={press} onLongPress={onLongPress} />
+        <View
+          style={[styles.button, { backgroundColor: mine ? colors.reactionOnAccent : colors.surfaceMuted }]}
+        >
+          <ButtonFace
+            message={message}
+            mine={mine}
+            playing={playing}
+            onPress={press}
+            onLongPress={onLongPress}
+          />
         </View>
         <View style={styles.details}>
           {!isVoice && media?.fileName ? (
@@ -67,13 +77,18 @@ export function AudioBubble(props: KindBubbleProps) {
             onLongPress={onLongPress}
           />
           <View style={styles.timeRow}>
-            <Text style={[styles.time, { color: tone.muted }]}>{timeLabel(message, hasBegun ? positionMs : undefined)}</Text>
+            <Text style={[styles.time, { color: tone.muted }]}>
+              {timeLabel(message, hasBegun ? positionMs : undefined)}
+            </Text>
             {isVoice && isPlayable && hasBegun && <RatePill mine={mine} />}
           </View>
         </View>
       </View>
-      {body ? <RichText body={body} entities={entities} mine={mine} highlight={highlight} onMentionPress={onMentionPress} /> : null}
-      <BubbleFooter meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine, sizeBytes: media?.size }} reactions={chips} />
+      <MediaCaption bubble={props} message={message} />
+      <BubbleFooter
+        meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine, sizeBytes: media?.size }}
+        reactions={chips}
+      />
     </BubbleFrame>
   );
 }
@@ -102,15 +117,22 @@ function ButtonFace({ message, mine, playing, ...presses }: ButtonFaceProps) {
   const { colors } = useTheme();
   const queueItem = useQueueItem(message.msgId);
   const color = bubbleTone(colors, mine).accent;
-  const ring = { message, size: RING_SIZE, color, trackColor: mine ? colors.reactionOnAccentMine : colors.border };
+  const ring = {
+    message,
+    size: RING_SIZE,
+    color,
+    trackColor: mine ? colors.reactionOnAccentMine : colors.border,
+  };
   const ownStatus = mine ? message.status : undefined;
 
   if (message.mediaState === "downloading") return <TransferRing {...ring} />;
   if (mine && queueItem && queueItem.phase !== "failed") return <SendQueueRing {...ring} />;
   if (ownStatus === "sending") return <TransferRing {...ring} />;
-  if (ownStatus === "failed") return <Text style={[styles.failure, { color }]}>!</Text>;
+  if (ownStatus === "failed") return <Glyph of="failed" color={color} />;
 
-  const playback = playing ? { Icon: IconPause, label: t("gallery.pause") } : { Icon: IconPlay, label: t("chats.voice.play") };
+  const playback = playing
+    ? { Icon: IconPause, label: t("gallery.pause") }
+    : { Icon: IconPlay, label: t("chats.voice.play") };
   const download = lacksFile(message) && { Icon: IconDownload, label: t("gallery.download") };
   const action = isMediaReady(message) ? playback : download;
   if (!action) {
@@ -150,7 +172,6 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "center",
   },
-  failure: { fontSize: fontSize.lg, fontWeight: fontWeight.bold },
   details: { flexGrow: 1, flexShrink: 1, gap: 2 },
   name: { fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
   // As high as the pill, so that the bubble does not grow when playback begins.

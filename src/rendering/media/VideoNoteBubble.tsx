@@ -2,9 +2,8 @@ import { useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, KeepRound, makeStyles, radius, spacing } from "../../foundation/theme";
+import { fontSize, KeepRound, makeStyles, radius, spacing } from "../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
-import { downloadMedia } from "../../media/download/download";
 import { useQueueItem } from "../../media/queue/sendQueueStore";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { isVideoNotePlayable, videoNoteKey } from "../../media/videoNote/videoNoteRules";
@@ -13,8 +12,10 @@ import { useDeviceCapabilities } from "../../uikit/device/devicePerformance";
 import { DownloadBadge, MediaGoneBadge } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "../bubbles/bubbleProps";
 import { BubbleMeta, useTimeInRow } from "../bubbles/parts/BubbleMeta";
+import { Glyph } from "./marks";
 import { MediaThumb } from "./MediaThumb";
-import { needsDownload, stated } from "./mediaFacts";
+import { stated } from "./mediaFacts";
+import { needsDownload, pressMedia } from "./mediaStatus";
 import { useMediaFilesCheck } from "./mediaFilesCheck";
 import { SendQueueRing } from "./SendQueueRing";
 import { TransferRing } from "./TransferRing";
@@ -36,11 +37,6 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
 
   const isPlayable = isVideoNotePlayable(message);
 
-  function press() {
-    if (isPlayable) playWithSound(key);
-    else if (needsDownload(message)) void downloadMedia(message);
-  }
-
   // The queue's ring is a button itself, so it lies over the note's button instead of inside it.
   return (
     <KeepRound>
@@ -48,7 +44,7 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
         <Pressable
           role="button"
           aria-label={t("chats.preview.videoNote")}
-          onPress={press}
+          onPress={() => pressMedia(message, () => playWithSound(key))}
           onLongPress={onLongPress}
           style={styles.circle}
         >
@@ -68,7 +64,9 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
         </Pressable>
         <StateMarks message={message} mine={mine} />
         <View style={[styles.pill, styles.lengthPill]}>
-          <Text style={styles.length}>{formatMediaDuration(stated(message.media?.durationMs) ?? loadedMs)}</Text>
+          <Text style={styles.length}>
+            {formatMediaDuration(stated(message.media?.durationMs) ?? loadedMs)}
+          </Text>
         </View>
         {!timeInRow && (
           <View style={[styles.pill, styles.metaPill]}>
@@ -98,14 +96,20 @@ function StateMarks({ message, mine }: { message: ChatMessage; mine: boolean }) 
         {isTransferring && <TransferRing message={message} />}
         {needsDownload(message) && !hasFailed && <DownloadBadge />}
         <MediaGoneBadge state={mediaState} compact />
-        {hasFailed && <Text style={styles.failure}>!</Text>}
+        {hasFailed && <Glyph of="failed" />}
       </View>
     </>
   );
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  box: { width: BOX_SIDE, height: BOX_SIDE, alignItems: "center", justifyContent: "center", userSelect: "none" },
+  box: {
+    width: BOX_SIDE,
+    height: BOX_SIDE,
+    alignItems: "center",
+    justifyContent: "center",
+    userSelect: "none",
+  },
   circle: {
     width: CIRCLE_SIDE,
     height: CIRCLE_SIDE,
@@ -116,7 +120,6 @@ const useStyles = makeStyles(({ colors }) => ({
   centred: { alignItems: "center", justifyContent: "center" },
   passing: { pointerEvents: "box-none" },
   untouchable: { pointerEvents: "none" },
-  failure: { color: "#fff", fontSize: fontSize.xl, fontWeight: fontWeight.bold },
   pill: {
     position: "absolute",
     bottom: spacing.xs,

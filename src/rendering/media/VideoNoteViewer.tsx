@@ -32,13 +32,17 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
   const ringSide = side + 2 * RING_THICKNESS;
 
   function tap({ x, y }: Point) {
-    const fromCentre = { x: x - (layout.width || window.width) / 2, y: y - (layout.height || window.height) / 2 };
+    const fromCentre = {
+      x: x - (layout.width || window.width) / 2,
+      y: y - (layout.height || window.height) / 2,
+    };
     if (isInsideCircle(fromCentre, ringSide)) setPaused(!paused);
     else onClose();
   }
 
   function goBack() {
-    if (viewerBackAction({ scale: surface.current?.getScale() ?? 1 }) === "resetZoom") surface.current?.resetZoom(true);
+    if (viewerBackAction({ scale: surface.current?.getScale() ?? 1 }) === "resetZoom")
+      surface.current?.resetZoom(true);
     else onClose();
   }
 

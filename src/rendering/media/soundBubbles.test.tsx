@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it } from "vitest";
 import { aMessage, asMedia } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import type { ChatMessage } from "../../chatdata/model/message";
-import { stopPlayback } from "../../media/voice/currentPlayback";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
+import { stopPlayback } from "../../media/voice/currentPlayback";
 import { cacheDir } from "../../platform/files";
 import { testPlatform as t } from "../../platform/testing";
 import { MessageBubble } from "../bubbles/MessageBubble";
@@ -13,11 +13,15 @@ import { MessageBubble } from "../bubbles/MessageBubble";
 const FILE = { mediaState: "downloaded", mediaPath: `${cacheDir}/sound` } as const;
 const voice = (fields?: Partial<ChatMessage>) =>
   aMessage("voice", { ...asMedia("voice", { durationMs: 8000, waveform: [1] }), ...FILE, ...fields });
-const note = (id: string, fields?: Partial<ChatMessage>) => aMessage(id, { ...asMedia("videoNote"), ...FILE, ...fields });
+const note = (id: string, fields?: Partial<ChatMessage>) =>
+  aMessage(id, { ...asMedia("videoNote"), ...FILE, ...fields });
 
 const show = (...messages: ChatMessage[]) =>
-  renderThemed(messages.map((message) => <MessageBubble key={message.msgId} message={message} mine={false} />));
-const press = (name: string | RegExp) => act(async () => void fireEvent.click(screen.getByRole("button", { name })));
+  renderThemed(
+    messages.map((message) => <MessageBubble key={message.msgId} message={message} mine={false} />),
+  );
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(screen.getByRole("button", { name })));
 const voiceText = () => screen.getByTestId("audio-bubble").textContent;
 
 beforeEach(() => t.files.put(FILE.mediaPath, "sound"));
@@ -57,6 +61,8 @@ it("loops only the first note in sight that has its file", () => {
   const items = notes.map((m) => ({ type: "msg", m, firstOfRun: true, lastOfRun: true }) as const);
   useVideoNotePlaybackStore.getState().setAuto(pickAutoplayNote(items));
   show(...notes);
-  const looping = screen.getAllByTestId("video-note").map((box) => box.querySelector("[data-testid$=preview]") !== null);
+  const looping = screen
+    .getAllByTestId("video-note")
+    .map((box) => box.querySelector("[data-testid$=preview]") !== null);
   expect(looping).toEqual([false, true, false]);
 });

@@ -1,5 +1,13 @@
 import { expect, it } from "vitest";
-import { clampPan, fitSize, toggleZoom, videoFrameSize, viewerBackAction, ZOOM_NONE, zoomAt } from "./viewerZoom";
+import {
+  clampPan,
+  fitSize,
+  toggleZoom,
+  videoFrameSize,
+  viewerBackAction,
+  ZOOM_NONE,
+  zoomAt,
+} from "./viewerZoom";
 
 const box = { w: 300, h: 200 };
 const point = { x: 100, y: 50 };
@@ -29,7 +37,10 @@ it("fits without enlarging", () => {
 });
 
 it("takes a video's sides as it is shown", () => {
-  expect(videoFrameSize({ width: 1920, height: 1080, orientation: "portrait" })).toEqual({ w: 1080, h: 1920 });
+  expect(videoFrameSize({ width: 1920, height: 1080, orientation: "portrait" })).toEqual({
+    w: 1080,
+    h: 1920,
+  });
   expect(videoFrameSize({ width: 0, height: 1080 })).toBeUndefined();
 });
 

@@ -29,7 +29,13 @@ export function clampPan({ scale, x, y }: ZoomState, content: Box, viewport: Box
 }
 
 /** Keeps the point, which is measured from the viewport's centre, over the same spot of the content. */
-export function zoomAt(zoom: ZoomState, factor: number, point: Point, content: Box, viewport: Box): ZoomState {
+export function zoomAt(
+  zoom: ZoomState,
+  factor: number,
+  point: Point,
+  content: Box,
+  viewport: Box,
+): ZoomState {
   const scale = clamp(zoom.scale * factor, 1, MAX_SCALE);
   if (!isZoomed(scale)) return ZOOM_NONE;
   const ratio = scale / zoom.scale;
@@ -66,7 +72,13 @@ export function videoFrameSize({ width, height, orientation }: NaturalSize = {})
 }
 
 /** Going back undoes one state at a time. */
-export function viewerBackAction({ scale, fullscreen }: { scale: number; fullscreen?: boolean }): ViewerBackAction {
+export function viewerBackAction({
+  scale,
+  fullscreen,
+}: {
+  scale: number;
+  fullscreen?: boolean;
+}): ViewerBackAction {
   if (fullscreen) return "exitFullscreen";
   return isZoomed(scale) ? "resetZoom" : "close";
 }

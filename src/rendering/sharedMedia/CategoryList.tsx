@@ -1,7 +1,13 @@
 import { memo, useMemo, useState } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { ActivityIndicator, FlatList, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import {
+  ActivityIndicator,
+  FlatList,
+  Text,
+  useWindowDimensions,
+  View,
+} from "../../foundation/trackedToolkit";
 import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
 import { useAnimatedValue } from "../../uikit/motion/animate";
 import { PanelDivider } from "../../uikit/UiKit";
@@ -40,7 +46,10 @@ export function CategoryList({ conversationId, category, ...actions }: CategoryL
 
   const isGrid = category === "media";
   const metrics = useMemo(() => ({ header: MONTH_HEADER_HEIGHT, tile: tileSize }), [tileSize]);
-  const rows = useMemo(() => buildSharedRows(list.entries, isGrid ? TILE_COLUMNS : 1), [list.entries, isGrid]);
+  const rows = useMemo(
+    () => buildSharedRows(list.entries, isGrid ? TILE_COLUMNS : 1),
+    [list.entries, isGrid],
+  );
   const { offsets, lengths } = useMemo(() => gridRowOffsets(rows, metrics), [rows, metrics]);
   const layout = useMemo(() => gridLayout(buckets, TILE_COLUMNS, metrics), [buckets, metrics]);
   const hasRail = isGrid && shouldShowRail(layout, viewport);
@@ -54,7 +63,11 @@ export function CategoryList({ conversationId, category, ...actions }: CategoryL
     return month === null ? undefined : act(month);
   }
 
-  const placeOf = (_: unknown, index: number) => ({ index, offset: offsets[index] ?? 0, length: lengths[index] ?? 0 });
+  const placeOf = (_: unknown, index: number) => ({
+    index,
+    offset: offsets[index] ?? 0,
+    length: lengths[index] ?? 0,
+  });
   const floatingMonth = floating.month;
 
   return (
@@ -86,7 +99,9 @@ export function CategoryList({ conversationId, category, ...actions }: CategoryL
           list.loading || list.hasMore ? undefined : <SharedEmpty text={t(`sharedMedia.empty.${category}`)} />
         }
         ListFooterComponent={
-          list.loading || list.hasMore ? <ActivityIndicator color={colors.brand} style={styles.footer} /> : undefined
+          list.loading || list.hasMore ? (
+            <ActivityIndicator color={colors.brand} style={styles.footer} />
+          ) : undefined
         }
       />
       {floatingMonth !== null && (
@@ -142,7 +157,7 @@ function Row({ row, followsItem, onPickMonth, ...entryProps }: RowProps) {
     );
   }
   return (
-    <View style={styles.tiles}>
+    <View style={styles.tiles} testID="shared-row">
       {row.entries.map((entry) => (
         <KeptEntry {...entryProps} key={entryKey(entry)} entry={entry} />
       ))}

@@ -8,7 +8,12 @@ import { MONTH_HEADER_HEIGHT } from "./sharedRows";
 export function MonthHeader({ month, onPress }: { month: number; onPress(): void }) {
   const styles = useStyles();
   return (
-    <Pressable role="button" accessibilityHint={t("sharedMedia.jumpToMonth")} onPress={onPress} style={styles.header}>
+    <Pressable
+      role="button"
+      accessibilityHint={t("sharedMedia.jumpToMonth")}
+      onPress={onPress}
+      style={styles.header}
+    >
       <Text numberOfLines={1} style={styles.label}>
         {monthLabel(month)}
       </Text>

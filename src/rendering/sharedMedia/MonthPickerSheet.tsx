@@ -50,7 +50,15 @@ export function MonthPickerSheet({ visible, buckets, current, onSelect, onClose 
   );
 }
 
-function MonthRow({ bucket, isCurrent, onPress }: { bucket: MonthBucket; isCurrent: boolean; onPress(): void }) {
+function MonthRow({
+  bucket,
+  isCurrent,
+  onPress,
+}: {
+  bucket: MonthBucket;
+  isCurrent: boolean;
+  onPress(): void;
+}) {
   const { colors } = useTheme();
   const styles = useStyles();
   return (

@@ -21,5 +21,9 @@ export function SharedEntry({ category, entry, tileSize, open, longPress }: Shar
     onLongPress: () => longPress(category, entry),
   };
   if (category === "media") return <SharedMediaTile {...props} size={tileSize} />;
-  return category === "files" ? <SharedFileRow {...props} /> : <SharedLinkRow {...props} links={entry.links} />;
+  return category === "files" ? (
+    <SharedFileRow {...props} />
+  ) : (
+    <SharedLinkRow {...props} links={entry.links} />
+  );
 }

@@ -5,7 +5,8 @@ import { fontSize, fontWeight, makeStyles, spacing } from "../../foundation/them
 import { Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { DownloadBadge, IconPlay, MediaGoneBadge } from "../../uikit/UiKit";
 import { MediaThumb } from "../media/MediaThumb";
-import { isVideo, needsDownload, stated } from "../media/mediaFacts";
+import { isVideo, stated } from "../media/mediaFacts";
+import { needsDownload } from "../media/mediaStatus";
 import { useMediaFilesCheck } from "../media/mediaFilesCheck";
 import { TransferRing } from "../media/TransferRing";
 

@@ -34,10 +34,15 @@ export function TimelineRail({ scrollY, maxScroll, marks, labelAt, onJump }: Tim
   const travel = Math.max(0, height - KNOB.height);
   const { dragged, panHandlers } = useRailDrag(travel, onJump);
 
-  const centredAt = (fraction: number, ownHeight: number) => fraction * travel + (KNOB.height - ownHeight) / 2;
+  const centredAt = (fraction: number, ownHeight: number) =>
+    fraction * travel + (KNOB.height - ownHeight) / 2;
   const translateY =
     dragged === undefined
-      ? scrollY.interpolate({ inputRange: [0, Math.max(1, maxScroll)], outputRange: [0, travel], extrapolate: "clamp" })
+      ? scrollY.interpolate({
+          inputRange: [0, Math.max(1, maxScroll)],
+          outputRange: [0, travel],
+          extrapolate: "clamp",
+        })
       : dragged * travel;
 
   return (
@@ -47,7 +52,11 @@ export function TimelineRail({ scrollY, maxScroll, marks, labelAt, onJump }: Tim
         <Animated.View style={[styles.knob, { transform: [{ translateY }] }]} />
         {dragged === undefined ? (
           marks.map(({ year, fraction }) => (
-            <Text key={year} allowFontScaling={false} style={[styles.mark, { top: centredAt(fraction, MARK.height) }]}>
+            <Text
+              key={year}
+              allowFontScaling={false}
+              style={[styles.mark, { top: centredAt(fraction, MARK.height) }]}
+            >
               {year}
             </Text>
           ))
@@ -117,7 +126,13 @@ const useStyles = makeStyles(({ colors }) => ({
     fontWeight: fontWeight.semibold,
     textAlign: "center",
   },
-  labelSlot: { ...LABEL, position: "absolute", right: RAIL_WIDTH, alignItems: "flex-end", justifyContent: "center" },
+  labelSlot: {
+    ...LABEL,
+    position: "absolute",
+    right: RAIL_WIDTH,
+    alignItems: "flex-end",
+    justifyContent: "center",
+  },
   label: {
     paddingHorizontal: spacing.md,
     paddingVertical: spacing.sm,

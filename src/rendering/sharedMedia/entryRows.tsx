@@ -31,7 +31,9 @@ export function SharedFileRow({ message, ...presses }: RowProps) {
       variant="flat"
       title={media?.fileName || t(isAudio ? "chats.preview.audio" : "chats.preview.file")}
       subtitle={facts.filter(Boolean).join(" · ")}
-      left={<IconTile Icon={isAudio ? IconAudio : IconFile} color={colors.brandSoft} iconColor={colors.brand} />}
+      left={
+        <IconTile Icon={isAudio ? IconAudio : IconFile} color={colors.brandSoft} iconColor={colors.brand} />
+      }
       right={
         mediaState === "downloading" ? (
           <TransferRing message={message} size={26} color={colors.brand} trackColor={colors.surfaceMuted} />

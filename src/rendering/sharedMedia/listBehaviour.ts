@@ -1,9 +1,14 @@
 import { useEffect, useRef, useState } from "react";
-import type { FlatList, ViewToken } from "../../foundation/trackedToolkit";
+import type { FlatList } from "../../foundation/trackedToolkit";
 import { setTimer } from "../../platform/clock";
 import { monthStart } from "./months";
 import type { SharedMediaList } from "./sharedMediaHooks";
 import { headerIndexOf, rowMonth, type SharedRow } from "./sharedRows";
+
+interface SeenRow {
+  item: SharedRow;
+  index: number | null;
+}
 
 const END_THRESHOLD_SCREENS = 0.5;
 const SCROLL_RETRY_MS = 50;
@@ -36,10 +41,12 @@ export function useFloatingMonth() {
     const top: { half?: SharedRow; glimpse?: SharedRow } = {};
     const watch = (name: keyof typeof top, itemVisiblePercentThreshold: number) => ({
       viewabilityConfig: { itemVisiblePercentThreshold },
-      onViewableItemsChanged({ viewableItems }: { viewableItems: ViewToken[] }) {
+      onViewableItemsChanged({ viewableItems }: { viewableItems: SeenRow[] }) {
         top[name] = firstByIndex(viewableItems)?.item;
         const { half, glimpse } = top;
-        setMonth(half && glimpse && half.type !== "header" && glimpse.type !== "header" ? rowMonth(half) : null);
+        setMonth(
+          half && glimpse && half.type !== "header" && glimpse.type !== "header" ? rowMonth(half) : null,
+        );
       },
     });
     return [watch("half", 50), watch("glimpse", 1)];
@@ -47,13 +54,17 @@ export function useFloatingMonth() {
   return { month, watchers };
 }
 
-function firstByIndex(tokens: readonly ViewToken[]): ViewToken | undefined {
+function firstByIndex(tokens: readonly SeenRow[]): SeenRow | undefined {
   const placed = tokens.filter(({ index }) => typeof index === "number");
   return placed.sort((a, b) => (a.index ?? 0) - (b.index ?? 0))[0];
 }
 
 /** Loads down to a month, and scrolls to its header once the list has laid the new rows out. */
-export function useMonthJump({ loading, loadThrough }: SharedMediaList, rows: readonly SharedRow[], isGrid: boolean) {
+export function useMonthJump(
+  { loading, loadThrough }: SharedMediaList,
+  rows: readonly SharedRow[],
+  isGrid: boolean,
+) {
   const ref = useRef<FlatList<SharedRow>>(null);
   const [pendingMonth, setPendingMonth] = useState<number>();
   const [laidOutRows, setLaidOutRows] = useState(0);

@@ -20,7 +20,11 @@ export interface YearMark {
 /** A shorter grid is scrolled through faster than a rail is found. */
 export const RAIL_MIN_SCREENS = 3;
 
-export function gridLayout(buckets: readonly MonthBucket[], columns: number, metrics: GridMetrics): MonthLayout {
+export function gridLayout(
+  buckets: readonly MonthBucket[],
+  columns: number,
+  metrics: GridMetrics,
+): MonthLayout {
   const layout: MonthLayout = { months: [], total: 0 };
   for (const { key, count } of buckets) {
     const height = metrics.header + Math.ceil(count / columns) * metrics.tile;

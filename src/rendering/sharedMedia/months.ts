@@ -25,7 +25,9 @@ export function buildMonthBuckets(times: readonly number[]): MonthBucket[] {
   return [...counts].map(([key, count]) => ({ key, count })).sort((a, b) => b.key - a.key);
 }
 
-export function groupBucketsByYear(buckets: readonly MonthBucket[]): { year: number; months: MonthBucket[] }[] {
+export function groupBucketsByYear(
+  buckets: readonly MonthBucket[],
+): { year: number; months: MonthBucket[] }[] {
   const years: { year: number; months: MonthBucket[] }[] = [];
   for (const bucket of buckets) {
     const year = monthKeyYear(bucket.key);

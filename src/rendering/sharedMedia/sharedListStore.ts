@@ -14,7 +14,11 @@ export interface SharedListState extends SharedMediaPage {
 const JUMP_PAGE = 300;
 
 /** The loaded entries of one category. None of its actions fails, and the one that was started last wins. */
-export function createSharedListStore(conversationId: string, category: SharedMediaCategory, pageSize: number) {
+export function createSharedListStore(
+  conversationId: string,
+  category: SharedMediaCategory,
+  pageSize: number,
+) {
   let generation = 0;
 
   return create<SharedListState>()((set, get) => {
@@ -47,7 +51,8 @@ export function createSharedListStore(conversationId: string, category: SharedMe
       },
 
       async loadThrough(time) {
-        const reaches = ({ entries, next }: SharedMediaPage) => !next || (entries.at(-1)?.message.sentAt ?? time) < time;
+        const reaches = ({ entries, next }: SharedMediaPage) =>
+          !next || (entries.at(-1)?.message.sentAt ?? time) < time;
         if (reaches(get())) return;
         set({ loading: true });
         await load(`не удалось догрузить вкладку ${category} до месяца`, async (isCurrent) => {

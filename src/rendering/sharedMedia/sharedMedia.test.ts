@@ -37,7 +37,9 @@ describe("links", () => {
 describe("months", () => {
   const metrics = { header: 36, tile: 120 };
   const [march, january] = [2024 * 12 + 2, 2024 * 12];
-  const times = [4, 3, 2, 0].map((ms) => monthStart(march) + ms).concat(monthStart(january + 1) - 1, monthStart(january));
+  const times = [4, 3, 2, 0]
+    .map((ms) => monthStart(march) + ms)
+    .concat(monthStart(january + 1) - 1, monthStart(january));
   const entries = times.map((sentAt, dbId) => ({ message: aMessage("m", { sentAt, dbId }), links: [] }));
   const layout = gridLayout(buildMonthBuckets(times.toReversed()), 3, metrics);
 
@@ -54,7 +56,11 @@ describe("months", () => {
   });
 
   it("are found along the rail", () => {
-    expect([-1, 0.5, 1].map((fraction) => monthAtFraction(layout, 100, fraction))).toEqual([march, march, january]);
+    expect([-1, 0.5, 1].map((fraction) => monthAtFraction(layout, 100, fraction))).toEqual([
+      march,
+      march,
+      january,
+    ]);
     expect(fractionOfMonth(layout, 100, january)).toBe(276 / 332);
     expect([144, 143, 0].map((viewport) => shouldShowRail(layout, viewport))).toEqual([false, true, false]);
   });
@@ -68,12 +74,17 @@ describe("months", () => {
 
 describe("loading", () => {
   withFreshHistory();
-  const media = (n: number, kind: MediaKind = "photo") => incoming(n, { kind: "media", body: "", media: aDescriptor(kind) });
+  const media = (n: number, kind: MediaKind = "photo") =>
+    incoming(n, { kind: "media", body: "", media: aDescriptor(kind) });
   const inCode = (n: number) => incoming(n, fromMarkdown("```\nhttps://code.org\n```"));
 
   it("sorts messages into the categories", async () => {
     const kinds = ["photo", "video", "file", "audio", "voice", "videoNote"] as const;
-    await receive(...kinds.map((kind, n) => media(n, kind)), inCode(7), incoming(8, { body: "www.a.org www.b.org" }));
+    await receive(
+      ...kinds.map((kind, n) => media(n, kind)),
+      inCode(7),
+      incoming(8, { body: "www.a.org www.b.org" }),
+    );
     expect(await loadSharedCounts("chat")).toEqual({ media: 2, files: 2, links: 1 });
     expect(await loadSharedTimeline("chat", "links")).toEqual([{ key: monthKey(8), count: 1 }]);
   });

@@ -27,7 +27,10 @@ export function useSharedCounts(conversationId: string): SharedCounts {
   return useLoaded(conversationId, load, "не удалось посчитать вкладки") ?? EMPTY_SHARED_COUNTS;
 }
 
-export function useSharedTimeline(conversationId: string, category: SharedMediaCategory): readonly MonthBucket[] {
+export function useSharedTimeline(
+  conversationId: string,
+  category: SharedMediaCategory,
+): readonly MonthBucket[] {
   const load = useCallback(() => loadSharedTimeline(conversationId, category), [conversationId, category]);
   return useLoaded(conversationId, load, `не удалось посчитать месяцы вкладки ${category}`) ?? NO_BUCKETS;
 }
@@ -64,8 +67,8 @@ function useLoaded<Value>(conversationId: string, load: () => Promise<Value>, wa
     () =>
       load().then(
         (value) => {
- if (latestLoad.current === load) setResult({ load, value });
-},
+          if (latestLoad.current === load) setResult({ load, value });
+        },
         (error) => console.warn(`[sharedMedia] ${warning}:`, error),
       ),
     [load, latestLoad, warning],

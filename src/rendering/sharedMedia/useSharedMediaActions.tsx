@@ -38,7 +38,7 @@ export function useSharedMediaActions(conversationId: string, title: string): Sh
         if (category === "links") openLink(link);
         else if (!isMediaReady(message)) fetchUnlessBusyOrGone(message);
         else if (category === "media") setStart(refOf(message));
-        else void openMediaFile(message.mediaPath, message.media?.mime ?? "", message.media?.fileName);
+        else void openMediaFile(message.mediaPath, message.media?.mime, message.media?.fileName);
       },
       longPress: (_category, entry) => setMenu({ entry, visible: true }),
     }),
@@ -65,7 +65,10 @@ export function useSharedMediaActions(conversationId: string, title: string): Sh
         onClose={() => setStart(undefined)}
         onReply={(message) => showInChat(message, refOf(message))}
         onForward={(message) =>
-          navigation.navigate("ForwardPicker", { sourceConversationId: conversationId, addresses: [refOf(message)] })
+          navigation.navigate("ForwardPicker", {
+            sourceConversationId: conversationId,
+            addresses: [refOf(message)],
+          })
         }
         onShowInChat={(message) => showInChat(message)}
         onMentionPress={(userId) => navigation.navigate("UserCard", { userId })}
@@ -90,7 +93,11 @@ function linkItems(links: readonly string[]): SheetAction[] {
     Icon: IconArrowUpRight,
     onPress: () => openLink(link),
   }));
-  const copy = { label: t("sharedMedia.copyLink"), Icon: IconCopy, onPress: () => setString(links.join("\n")) };
+  const copy = {
+    label: t("sharedMedia.copyLink"),
+    Icon: IconCopy,
+    onPress: () => setString(links.join("\n")),
+  };
   return links.length > 1 ? [...openers, copy] : [copy];
 }
 

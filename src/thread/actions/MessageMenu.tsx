@@ -7,7 +7,6 @@ import { isAllowedInThread } from "../../chats/actions/messageRules";
 import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { ReactionBar } from "../../rendering/reactions/ReactionBar";
-import { isRouteAvailable } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import type { SheetAction } from "../../uikit/modals/SheetItem";
 import {

@@ -49,7 +49,11 @@ export function ForwardPickerScreen() {
           <>
             <View style={styles.row}>
               <Text style={styles.text}>{t("chats.forward.hideAuthor")}</Text>
-              <Toggle value={hideAuthor} onValueChange={setHideAuthor} accessibilityLabel={t("chats.forward.hideAuthor")} />
+              <Toggle
+                value={hideAuthor}
+                onValueChange={setHideAuthor}
+                accessibilityLabel={t("chats.forward.hideAuthor")}
+              />
             </View>
             <PrimaryButton
               title={t("chats.forward.send") + count}
@@ -82,7 +86,10 @@ function useForwarding() {
       const messages = await findMessages(sourceConversationId, addresses);
       if (messages.length === 0) return;
       const { conversations } = useChatStore.getState();
-      const targets = conversationIds.map((id) => ({ conversationId: id, peerUserId: conversations[id]?.peerUserId ?? null }));
+      const targets = conversationIds.map((id) => ({
+        conversationId: id,
+        peerUserId: conversations[id]?.peerUserId ?? null,
+      }));
       const report = (done: number, total: number) => setProgress({ done, total });
       report(0, targets.length * messages.length);
       const { mediaFailures } = await forwardMessages(targets, messages, hideAuthor, report);
@@ -100,7 +107,10 @@ function useForwarding() {
 }
 
 /** Leaves out what has been deleted since it was selected. */
-async function findMessages(conversationId: string, addresses: readonly MessageRef[]): Promise<ChatMessage[]> {
+async function findMessages(
+  conversationId: string,
+  addresses: readonly MessageRef[],
+): Promise<ChatMessage[]> {
   const loaded = useChatStore.getState().messages[conversationId];
   const found = await Promise.all(
     addresses.map(
@@ -124,7 +134,13 @@ const useStyles = makeStyles(({ colors }) => ({
     borderTopColor: colors.border,
     backgroundColor: colors.surface,
   },
-  row: { minHeight: 44, flexDirection: "row", alignItems: "center", justifyContent: "space-between", gap: spacing.md },
+  row: {
+    minHeight: 44,
+    flexDirection: "row",
+    alignItems: "center",
+    justifyContent: "space-between",
+    gap: spacing.md,
+  },
   progress: { justifyContent: "center" },
   text: { flexShrink: 1, color: colors.ink, fontSize: fontSize.md },
 }));

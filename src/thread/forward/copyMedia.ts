@@ -8,10 +8,14 @@ import { copy, exists } from "../../platform/files";
 type MediaWithFiles = LocalMedia & { media: MediaDescriptor };
 
 /** The server copies the ciphertext, so the key stays the same and nothing is uploaded again. */
-export async function copyMedia(source: MediaWithFiles, conversationId: string, msgId: string): Promise<MediaWithFiles> {
+export async function copyMedia(
+  source: MediaWithFiles,
+  conversationId: string,
+  msgId: string,
+): Promise<MediaWithFiles> {
   const withCopiedBlob = async <Blob extends { blobId: string }>(blob: Blob): Promise<Blob> => ({
     ...blob,
-    blobId: (await chatMediaApi.forwardMedia(blob.blobId, conversationId)).blobId,
+    blobId: (await chatMediaApi.forwardMedia(blob.blobId, conversationId)).data.blobId,
   });
   const media = await withCopiedBlob(source.media);
   if (media.thumb) media.thumb = await withCopiedBlob(media.thumb);
@@ -27,7 +31,10 @@ export async function copyMedia(source: MediaWithFiles, conversationId: string, 
       return undefined;
     }
   }
-  const mediaPath = await copyFile(source.mediaPath, await mediaPathFor(conversationId, msgId, extForMime(media.mime)));
+  const mediaPath = await copyFile(
+    source.mediaPath,
+    await mediaPathFor(conversationId, msgId, extForMime(media.mime)),
+  );
   const mediaThumbPath = await copyFile(source.mediaThumbPath, await thumbPathFor(conversationId, msgId));
   return { media, mediaPath, mediaThumbPath, mediaState: mediaPath ? "local" : "missing" };
 }

@@ -22,18 +22,25 @@ describe("forwarding", () => {
   withFreshHistory();
   const group = { conversationId: "group", peerUserId: null };
   const sent = () => vi.mocked(engine.sendPreparedEnvelope).mock.calls.map((call) => JSON.parse(call[3]));
-  const video = asMedia("video", { blobId: "film", thumb: { blobId: "poster", iv: "aXY=", sha256: "c2hh", size: 1 } });
+  const video = asMedia("video", {
+    blobId: "film",
+    thumb: { blobId: "poster", iv: "aXY=", sha256: "c2hh", size: 1 },
+  });
 
   beforeEach(async () => {
     for (const id of ["group", "other"]) await chats().upsertGroupConversation({ id, title: id });
     vi.spyOn(engine, "sendPreparedEnvelope").mockResolvedValue();
-    vi.spyOn(chatMediaApi, "forwardMedia").mockImplementation(async (blobId, to) => ({ blobId: `${blobId} in ${to}` }));
+    vi.spyOn(chatMediaApi, "forwardMedia").mockImplementation(async (blobId, to) => ({
+      status: 200, headers: {}, data: { blobId: `${blobId} in ${to}` },
+    }));
   });
 
   it("sends to each chat oldest first, under new ids and the public name, without reply or album", async () => {
-    useUserDirectoryStore.setState({ byId: { anna: { displayName: "Anna K" } } });
+    useUserDirectoryStore.setState({ byId: { anna: { displayName: "Anna K", avatarId: null } } });
     const extras = { senderId: "anna", replyTo: { senderId: "vera", msgId: "q" }, groupId: "album" };
-    const messages = [2, 1].map((sentAt) => aMessage(`m${sentAt}`, { ...extras, sentAt, body: `text ${sentAt}` }));
+    const messages = [2, 1].map((sentAt) =>
+      aMessage(`m${sentAt}`, { ...extras, sentAt, body: `text ${sentAt}` }),
+    );
     await forwardMessages([group, { ...group, conversationId: "other" }], messages, false);
 
     expect(sent().map(({ conversationId, body }) => `${conversationId}: ${body}`)).toEqual([
@@ -44,7 +51,10 @@ describe("forwarding", () => {
     ]);
     expect(new Set(sent().map(({ clientMsgId }) => clientMsgId)).size).toBe(4);
     expect(JSON.stringify(sent())).not.toMatch(/vera|album/);
-    expect(chats().messages.other?.map(({ forwardedFrom }) => forwardedFrom?.senderName)).toEqual(["Anna K", "Anna K"]);
+    expect(chats().messages.other?.map(({ forwardedFrom }) => forwardedFrom?.senderName)).toEqual([
+      "Anna K",
+      "Anna K",
+    ]);
   });
 
   it("copies a video's blobs and the files that are there", async () => {
@@ -53,7 +63,11 @@ describe("forwarding", () => {
     await forwardMessages([group], [aMessage("m", { ...video, ...files, mediaState: "downloaded" })], false);
 
     const copy = chats().messages.group![0]!;
-    expect(sent()[0].media).toEqual({ ...video.media, blobId: "film in group", thumb: { ...video.media.thumb, blobId: "poster in group" } });
+    expect(sent()[0].media).toEqual({
+      ...video.media,
+      blobId: "film in group",
+      thumb: { ...video.media.thumb, blobId: "poster in group" },
+    });
     expect([copy.mediaState, copy.mediaPath]).toEqual(["missing", undefined]);
     expect(copy.mediaThumbPath).toContain("/group/");
     expect(await readText(copy.mediaThumbPath!)).toBe("poster");

@@ -58,15 +58,27 @@ export async function forwardMessages(
 
 /** What the user calls somebody in the phone book or among the contacts is nobody else's business. */
 function publicName(userId: string): string | undefined {
-  const person = userId === myUserId() ? useAuthStore.getState().user : useUserDirectoryStore.getState().byId[userId];
+  const person =
+    userId === myUserId() ? useAuthStore.getState().user : useUserDirectoryStore.getState().byId[userId];
   return person?.displayName ?? undefined;
 }
 
-async function sendCopy({ conversationId, peerUserId }: ForwardTarget, message: ChatMessage, origin: ForwardRef) {
+async function sendCopy(
+  { conversationId, peerUserId }: ForwardTarget,
+  message: ChatMessage,
+  origin: ForwardRef,
+) {
   const msgId = uuid();
   const { content, envelope } = await copyOf(message, conversationId, msgId, origin);
   const senderId = myUserId();
-  await chatWriter.appendOutgoing({ ...content, conversationId, senderId, msgId, sentAt: now(), forwardedFrom: origin });
+  await chatWriter.appendOutgoing({
+    ...content,
+    conversationId,
+    senderId,
+    msgId,
+    sentAt: now(),
+    forwardedFrom: origin,
+  });
   await sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope);
 }
 
@@ -80,7 +92,10 @@ async function copyOf(message: ChatMessage, to: string, msgId: string, origin: F
     return { content: { kind, ...text, ...copied }, envelope };
   }
   if (kind === "contact" && contact) {
-    return { content: { kind, body: "", contact }, envelope: encodeContactEnvelope(to, msgId, contact, origin) };
+    return {
+      content: { kind, body: "", contact },
+      envelope: encodeContactEnvelope(to, msgId, contact, origin),
+    };
   }
   if (kind === "sticker" && sticker) {
     const envelope = encodeStickerEnvelope(to, msgId, sticker, undefined, origin);

@@ -17,7 +17,15 @@ interface WaveformProps {
 /** Silence still shows as a row of dots. */
 const MIN_BAR_HEIGHT = 3;
 
-export function Waveform({ bars, progress, activeColor, inactiveColor, height = 26, onSeek, onLongPress }: WaveformProps) {
+export function Waveform({
+  bars,
+  progress,
+  activeColor,
+  inactiveColor,
+  height = 26,
+  onSeek,
+  onLongPress,
+}: WaveformProps) {
   const width = useRef(0);
   const played = clampFraction(progress);
 

@@ -1,4 +1,3 @@
-import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useCallback, useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
@@ -8,6 +7,7 @@ import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { useStreaksEnabled } from "../../../session/config/appConfigStore";

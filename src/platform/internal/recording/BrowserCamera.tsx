@@ -72,7 +72,8 @@ function startTake(opening: Promise<MediaStream>, options: CameraRecordingOption
     const stream = await opening;
     const types = stream.getAudioTracks().length > 0 ? SOUNDING_TYPES : SILENT_TYPES;
     const startedAt = performance.now();
-    if (!asked.stop) recording = recordStream(stream, types, { videoBitsPerSecond: options.videoBitRate * 1e6 });
+    if (!asked.stop)
+      recording = recordStream(stream, types, { videoBitsPerSecond: options.videoBitRate * 1e6 });
     const pieces = (await recording?.ended) ?? [];
     const video = { path: newRecordingPath(options), duration: (performance.now() - startedAt) / 1000 };
     if (asked.cancel) return undefined;

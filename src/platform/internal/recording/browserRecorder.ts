@@ -1,7 +1,12 @@
 import { setRepeating } from "../../clock";
 import { toPlatformError } from "../errors";
 import { createListeners } from "../listeners";
-import { RECORD_REPORT_MS, type RecorderSettings, type RecordReport, type SoundRecorder } from "./soundRecorder";
+import {
+  RECORD_REPORT_MS,
+  type RecorderSettings,
+  type RecordReport,
+  type SoundRecorder,
+} from "./soundRecorder";
 import { recordStream, releaseStream, saveRecording } from "./streamRecording";
 
 /** Not every browser has an AAC encoder; Opus in the same container plays wherever the app runs. */

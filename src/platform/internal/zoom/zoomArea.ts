@@ -48,9 +48,15 @@ export function attachZoomArea(
 
   /** Measured when a gesture begins: the area itself may follow the finger. */
   let corner = area.getBoundingClientRect();
-  const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX - corner.x, y: clientY - corner.y });
+  const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({
+    x: clientX - corner.x,
+    y: clientY - corner.y,
+  });
 
-  const fromCentre = ({ x, y }: Point): Point => ({ x: x - area.offsetWidth / 2, y: y - area.offsetHeight / 2 });
+  const fromCentre = ({ x, y }: Point): Point => ({
+    x: x - area.offsetWidth / 2,
+    y: y - area.offsetHeight / 2,
+  });
   const shifted = ({ x, y }: Point): ZoomState => ({ ...zoom, x: zoom.x + x, y: zoom.y + y });
 
   function zoomBy(from: ZoomState, factor: number, at: Point): void {

@@ -34,7 +34,12 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
   ForwardPicker: {
- screen: lazyScreen(async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen), frame: "header", title: "chats.forward.title" },
+    screen: lazyScreen(
+      async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,
+    ),
+    frame: "header",
+    title: "chats.forward.title",
+  },
   SharePicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/share/SharePickerScreen")).SharePickerScreen,
@@ -62,7 +67,12 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     title: "chats.joinByLink",
   },
   SharedMedia: {
- screen: lazyScreen(async () => (await import("../../../rendering/sharedMedia/SharedMediaScreen")).SharedMediaScreen), frame: "header", title: "sharedMedia.title" },
+    screen: lazyScreen(
+      async () => (await import("../../../rendering/sharedMedia/SharedMediaScreen")).SharedMediaScreen,
+    ),
+    frame: "header",
+    title: "sharedMedia.title",
+  },
   UserCard: {
     screen: lazyScreen(async () => (await import("../../../chats/userCard/UserCardScreen")).UserCardScreen),
     frame: "header",

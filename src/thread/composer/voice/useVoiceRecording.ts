@@ -1,7 +1,15 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
-import { cancelRecording, discardRecording, MAX_RECORDING_MS, startRecording, stopRecording, subscribeRecordProgress, type VoiceRecording } from "../../../media/voice/voiceRecorder";
+import {
+  cancelRecording,
+  discardRecording,
+  MAX_RECORDING_MS,
+  startRecording,
+  stopRecording,
+  subscribeRecordProgress,
+  type VoiceRecording,
+} from "../../../media/voice/voiceRecorder";
 import type { ChatInputPanelProps } from "../composerProps";
 
 export interface RecordingProgress {
