@@ -1,7 +1,9 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
@@ -16,10 +18,13 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...screenControls,
   ...elementControls,
+  ...mediaControls,
+  video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
@@ -27,7 +32,9 @@ export const testPlatform = {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetMedia();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetScreen();
