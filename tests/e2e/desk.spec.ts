@@ -125,6 +125,11 @@ test("from nothing to two phones side by side that write to each other", async (
     await expect(composer(left)).toBeFocused();
 
     await left.getByTestId("thread-title").click();
+    await expect(composer(left)).toBeHidden();
+    await keyboard.press("Escape");
+    await expect(composer(left)).toBeFocused();
+
+    await left.getByTestId("thread-title").click();
     await left.getByRole("button", { name: /^Search/ }).click();
     await expect(field(left, "Search in chat")).toBeFocused();
     await expect(left.getByTestId("message-list")).toHaveCount(1);

@@ -1,4 +1,5 @@
 import { isAtDesk } from "../../deskInput";
+import { focusOnceShown } from "../focusOnceShown";
 import { plainField, styledField } from "./fields";
 import { carrySelection, type TextSelection } from "./selection";
 import { createUndoHistory, historyCommandOf } from "./undoHistory";
@@ -114,7 +115,7 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
   listen(element, "keydown", stepThroughHistory);
   listen(element, "beforeinput", stepThroughHistory);
   listen(element, "beforeinput", insertLines);
-  // Focus that comes back from a menu or an alert would find the caret at the start.
+  // The page's one selection has been elsewhere, and the caret would come back at the start.
   listen(element, "focus", () => field.select(selection));
   listen(element, "input", readField);
   listen(element, "change", readField);
@@ -142,11 +143,7 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
       if (text !== before) noteOwnersText(isAnswer);
       select(carrySelection(selection, before, text));
     },
-    focus() {
-      const kept = selection;
-      element.focus({ preventScroll: true });
-      field.select(kept);
-    },
+    focus: () => focusOnceShown(element),
     select,
     detach: () => attached.abort(),
   };
