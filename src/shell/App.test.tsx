@@ -33,19 +33,16 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../media/queue/mediaQueue", () => ({
+  startMediaQueue: note("startMediaQueue"),
+  stopMediaQueue: note("stopMediaQueue"),
+}));
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = [
-  "refreshServiceChat",
-  "startMediaQueue",
-  "stopMediaQueue",
-  "reconcileLiveSharing",
-  "maybeAutoBackup",
-  "applyInitialNotification",
-];
+const WATCHED = ["refreshServiceChat", "reconcileLiveSharing", "maybeAutoBackup", "applyInitialNotification"];
 
 beforeEach(async () => {
   resetShell();

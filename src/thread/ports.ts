@@ -1,7 +1,7 @@
 import type { ComponentType } from "react";
 import type { AuthorName } from "../chats/contacts/useAuthorName";
 import type { StickerRef } from "../content/envelope/payloads";
-import type { ThreadMedia } from "./attachments/mediaPort";
+import type { MediaLayerPorts } from "./attachments/mediaPort";
 
 export interface GroupCallLive {
   callId: string;
@@ -28,12 +28,11 @@ export interface ThreadGroupCalls {
 }
 
 /** What a thread needs of other features. While an optional member is absent, nothing offers it. */
-export interface ThreadPorts {
+export interface ThreadPorts extends MediaLayerPorts {
   /** While a chat counts as seen, it has no notifications. */
   noteChatSeen(conversationId: string): void;
   noteChatUnseen(): void;
 
-  media?: ThreadMedia;
   StickerPanel?: ComponentType<{ onPick(sticker: StickerRef): void }>;
 
   useActiveCallId(): string | undefined;

@@ -20,14 +20,23 @@ export async function commitOutgoing({ conversationId, msgId }: OutgoingMediaRow
   if (!media) throw new QueueRewindError();
 
   const peerUserId = conversation.type === "group" ? undefined : conversation.peerUserId;
-  const envelope = encodeMediaEnvelope(conversationId, msgId, media, { body, entities }, replyTo, undefined, groupId);
+  const envelope = encodeMediaEnvelope(
+    conversationId,
+    msgId,
+    media,
+    { body, entities },
+    replyTo,
+    undefined,
+    groupId,
+  );
   try {
     await sendPreparedEnvelope(conversationId, peerUserId, msgId, envelope);
   } catch (error) {
     await requireConversation(conversationId);
     throw error;
   }
-  if (mediaPath) await exportToGalleryIfEnabled(media.mediaKind, mediaPath, exportNameOf(msgId, media), media.mime);
+  if (mediaPath)
+    await exportToGalleryIfEnabled(media.mediaKind, mediaPath, exportNameOf(msgId, media), media.mime);
 }
 
 /** "CHAT_NOT_FOUND" deletes the whole chat, so a list that could not be read is no reason to say so. */
@@ -40,7 +49,10 @@ async function requireConversation(id: string): Promise<ConversationMeta> {
 }
 
 /** The loaded message comes first: it has its descriptor before the database does. */
-async function findOwnMessage(conversationId: string, msgId: string): Promise<ChatMessage | null | undefined> {
+async function findOwnMessage(
+  conversationId: string,
+  msgId: string,
+): Promise<ChatMessage | null | undefined> {
   const senderId = myUserId();
   const loaded = useChatStore.getState().messages[conversationId];
   return (

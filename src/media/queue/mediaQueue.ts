@@ -13,7 +13,13 @@ import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
 import { createMediaSendQueue, type MediaSendQueue } from "./queueEngine";
 import { queueSink } from "./queueSink";
-import { type BatchOptions, buildBatchRows, type CaptionAnchor, captionSeriesAnchor, type MediaBatchItem } from "./sendBatch";
+import {
+  type BatchOptions,
+  buildBatchRows,
+  type CaptionAnchor,
+  captionSeriesAnchor,
+  type MediaBatchItem,
+} from "./sendBatch";
 import { useSendQueueStore } from "./sendQueueStore";
 import { sweepQueueTempFiles, uploadOutgoing } from "./uploadStep";
 

@@ -1,5 +1,10 @@
 import { useChatStore } from "../../chatdata/chatData";
-import { ensureMediaDir, mediaPathFor, moveReplacing, removeMediaFile } from "../../chatdata/files/mediaDirectory";
+import {
+  ensureMediaDir,
+  mediaPathFor,
+  moveReplacing,
+  removeMediaFile,
+} from "../../chatdata/files/mediaDirectory";
 import type { MediaPick, OutgoingMediaRow, PreparedMedia } from "../../chatdata/model/outgoingMedia";
 import { withoutAbsent } from "../../content/envelope/members";
 import { isVideoKind } from "../../content/envelope/payloads";
@@ -49,7 +54,17 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
   }
   diagLog("queue", `подготовлено msgId=${msgId} kind=${mediaKind} size=${size}Б`);
   const { durationMs } = pick;
-  return withoutAbsent({ localPath, thumbPath: preview?.path, blurhash, width, height, durationMs, waveform, mime, size });
+  return withoutAbsent({
+    localPath,
+    thumbPath: preview?.path,
+    blurhash,
+    width,
+    height,
+    durationMs,
+    waveform,
+    mime,
+    size,
+  });
 }
 
 /** Answers the size of the copy's picture, as far as it is known. */
@@ -74,7 +89,11 @@ async function makeLocalCopy(row: OutgoingMediaRow, localPath: string): Promise<
   return photo;
 }
 
-async function compressInPlace(path: string, { videoTranscode, durationMs }: MediaPick, onProgress: OnFraction) {
+async function compressInPlace(
+  path: string,
+  { videoTranscode, durationMs }: MediaPick,
+  onProgress: OnFraction,
+) {
   if (videoTranscode === "compress") {
     const input = { sizeBytes: (await stat(path)).size, durationMs };
     const output = await compressVideoForSend(path, videoLimitsFromStore(), input, onProgress);
@@ -84,7 +103,10 @@ async function compressInPlace(path: string, { videoTranscode, durationMs }: Med
 }
 
 /** Bars that were made while recording are kept, even none; other sound is analysed. */
-async function waveformOf({ mediaKind, pick }: OutgoingMediaRow, path: string): Promise<number[] | undefined> {
+async function waveformOf(
+  { mediaKind, pick }: OutgoingMediaRow,
+  path: string,
+): Promise<number[] | undefined> {
   if (mediaKind !== "voice" && mediaKind !== "audio") return undefined;
   const levels = pick.waveform ? toEnvelopeLevels(pick.waveform) : await computeWaveformForEnvelope(path);
   return levels?.length ? levels : undefined;

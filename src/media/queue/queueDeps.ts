@@ -16,7 +16,12 @@ export interface MediaQueueDeps {
   };
   steps: {
     prepare(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia>;
-    upload(row: OutgoingMediaRow, prepared: PreparedMedia, onProgress: OnFraction, registerAbort: RegisterAbort): Promise<void>;
+    upload(
+      row: OutgoingMediaRow,
+      prepared: PreparedMedia,
+      onProgress: OnFraction,
+      registerAbort: RegisterAbort,
+    ): Promise<void>;
     commit(row: OutgoingMediaRow): Promise<void>;
   };
   sink: {

@@ -65,7 +65,13 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     if (!row) return;
     const resumeStage = row.stage === "failed" ? row.resumeStage : row.stage;
     try {
-      await patch(msgId, { stage: "failed", resumeStage, lastError: code, lastProgressAt: now(), nextAttemptAt: null });
+      await patch(msgId, {
+        stage: "failed",
+        resumeStage,
+        lastError: code,
+        lastProgressAt: now(),
+        nextAttemptAt: null,
+      });
     } finally {
       sink.markFailed(msgId);
       sink.fatal(row, code, error);
@@ -88,7 +94,8 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     if (!started) return;
     const time = now();
     for (const msgId of staleRowIds(allRows(), context, time)) bestEffort(fail(msgId, "STALE"), WRITE_FAILED);
-    for (const action of planActions(allRows(), context, time, floodUntil)) bestEffort(run(action), WRITE_FAILED);
+    for (const action of planActions(allRows(), context, time, floodUntil))
+      bestEffort(run(action), WRITE_FAILED);
     publish(time);
     cancelWake?.();
     const wakeAt = nextWakeAt(allRows(), context, time, floodUntil);
@@ -190,7 +197,9 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       await fail(msgId, failure.code, error);
       return "next";
     }
-    await (failure.kind === "flood" ? postpone(msgId, "FLOOD_WAIT", failure.retryAfterMs) : postpone(msgId, failure.code));
+    await (failure.kind === "flood"
+      ? postpone(msgId, "FLOOD_WAIT", failure.retryAfterMs)
+      : postpone(msgId, failure.code));
     // The send has marked the message as failed, but the queue has not given up.
     if (rows.has(msgId)) sink.markSending(msgId);
     return "stop";
@@ -240,7 +249,8 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       return patchGroup(groupKey, { paused: true, attempts: 0, nextAttemptAt: null });
     },
 
-    resumeGroup: (groupKey: string) => patchGroup(groupKey, { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
+    resumeGroup: (groupKey: string) =>
+      patchGroup(groupKey, { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
 
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {

@@ -51,6 +51,7 @@ export function classifyError(error: unknown): ErrorClass {
 
   const status = getStatus(error) ?? 0;
   if (status >= 500) return { kind: "transient", code: `HTTP_${status}` };
-  if (status >= 400 && !PATIENT_STATUSES.includes(status)) return { kind: "fatal", code: code ?? `HTTP_${status}` };
+  if (status >= 400 && !PATIENT_STATUSES.includes(status))
+    return { kind: "fatal", code: code ?? `HTTP_${status}` };
   return { kind: "transient", code: code ?? "NETWORK" };
 }

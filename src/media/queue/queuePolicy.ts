@@ -18,9 +18,11 @@ export interface QueueContext {
   committing: ReadonlySet<string>;
 }
 
-export type QueueAction = { kind: QueueStep; msgId: string } | { kind: "commit"; groupKey: string; msgIds: string[] };
+export type QueueAction =
+  { kind: QueueStep; msgId: string } | { kind: "commit"; groupKey: string; msgIds: string[] };
 
-export type QueuePhase = "failed" | "paused" | "preparing" | "uploading" | "sending" | "waiting" | "queued" | "uploaded";
+export type QueuePhase =
+  "failed" | "paused" | "preparing" | "uploading" | "sending" | "waiting" | "queued" | "uploaded";
 
 type Row = OutgoingMediaRow;
 
@@ -44,7 +46,12 @@ export function phaseOf(row: Row, context: QueueContext, now: number, floodUntil
 }
 
 /** A row that waits for its next attempt lets the steps of the rows behind it go first. */
-export function planActions(rows: readonly Row[], context: QueueContext, now: number, floodUntil: number): QueueAction[] {
+export function planActions(
+  rows: readonly Row[],
+  context: QueueContext,
+  now: number,
+  floodUntil: number,
+): QueueAction[] {
   const sorted = rows.toSorted(byQueueOrder);
   const isFree = (row: Row) => isIdle(row, context) && heldUntil(row, now, floodUntil) === undefined;
   const free = { prepare: PREPARE_CONCURRENCY, upload: UPLOAD_CONCURRENCY };
@@ -61,8 +68,15 @@ export function planActions(rows: readonly Row[], context: QueueContext, now: nu
   return commit ? [...actions, commit] : actions;
 }
 
-export function nextWakeAt(rows: readonly Row[], context: QueueContext, now: number, floodUntil: number): number | null {
-  const times = rows.filter((row) => isIdle(row, context)).flatMap((row) => heldUntil(row, now, floodUntil) ?? []);
+export function nextWakeAt(
+  rows: readonly Row[],
+  context: QueueContext,
+  now: number,
+  floodUntil: number,
+): number | null {
+  const times = rows
+    .filter((row) => isIdle(row, context))
+    .flatMap((row) => heldUntil(row, now, floodUntil) ?? []);
   return times.length > 0 ? Math.min(...times) : null;
 }
 
@@ -86,8 +100,15 @@ function nextCommit(sorted: readonly Row[], isFree: (row: Row) => boolean): Queu
   for (const [groupKey, members] of groups) {
     const [first] = members;
     if (!first || members.some(({ paused }) => paused)) continue;
-    if (!blocked.has(first.conversationId) && members.every((row) => row.stage === "uploaded" && isFree(row))) {
-      return { kind: "commit", groupKey, msgIds: members.toSorted((a, b) => a.position - b.position).map(idOf) };
+    if (
+      !blocked.has(first.conversationId) &&
+      members.every((row) => row.stage === "uploaded" && isFree(row))
+    ) {
+      return {
+        kind: "commit",
+        groupKey,
+        msgIds: members.toSorted((a, b) => a.position - b.position).map(idOf),
+      };
     }
     blocked.add(first.conversationId);
   }

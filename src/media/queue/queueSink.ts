@@ -20,7 +20,9 @@ const addressOf = (row: OutgoingMediaRow) => mediaAddress({ ...row, senderId: my
 export const queueSink: MediaQueueDeps["sink"] = {
   phase(row, phase, floodUntil) {
     const { msgId, prepared, lastError } = row;
-    useSendQueueStore.getState().setItem(msgId, { phase, groupKey: groupKeyOf(row), bytes: prepared?.size, floodUntil });
+    useSendQueueStore
+      .getState()
+      .setItem(msgId, { phase, groupKey: groupKeyOf(row), bytes: prepared?.size, floodUntil });
     diagLog("queue", `msgId=${msgId} фаза=${phase}${lastError ? ` ошибка=${lastError}` : ""}`);
   },
 
@@ -51,6 +53,7 @@ export const queueSink: MediaQueueDeps["sink"] = {
       void useChatStore.getState().removeConversation(conversationId);
     }
     if (code === ApiErrorCode.ChatMediaTooLarge) alertMediaTooLarge();
-    if (code === ApiErrorCode.ChatMediaQuotaExceeded) alertFailure(error, t("errors.CHAT_MEDIA_QUOTA_EXCEEDED"));
+    if (code === ApiErrorCode.ChatMediaQuotaExceeded)
+      alertFailure(error, t("errors.CHAT_MEDIA_QUOTA_EXCEEDED"));
   },
 };

@@ -67,11 +67,18 @@ export function buildBatchRows(
   now: number,
   newId: () => string = uuid,
 ): { rows: OutgoingMediaRow[]; messages: OutgoingMessage[] } {
-  const kinds = items.map(({ mediaKind }) => (mediaKind === "photo" || mediaKind === "video" ? mediaKind : "other"));
+  const kinds = items.map(({ mediaKind }) =>
+    mediaKind === "photo" || mediaKind === "video" ? mediaKind : "other",
+  );
   const rows: OutgoingMediaRow[] = [];
   const messages: OutgoingMessage[] = [];
 
-  for (const [order, { index, groupId, caption }] of planSendBatch(kinds, options.caption?.body, newId, options).entries()) {
+  for (const [order, { index, groupId, caption }] of planSendBatch(
+    kinds,
+    options.caption?.body,
+    newId,
+    options,
+  ).entries()) {
     const item = items[index];
     if (!item) continue;
     const { mediaKind, srcPath, pick } = item;

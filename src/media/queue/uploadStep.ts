@@ -29,7 +29,12 @@ export async function uploadOutgoing(
     const { data: slot } = await chatMediaApi.uploadMedia({ conversationId, randomId, size });
     const startedAt = currentTime();
     onProgress(0);
-    await putEncrypted(slot.uploadUrl, path, (sent, total) => onProgress(fractionOf(sent, total)), registerAbort);
+    await putEncrypted(
+      slot.uploadUrl,
+      path,
+      (sent, total) => onProgress(fractionOf(sent, total)),
+      registerAbort,
+    );
     diagLog("media", `загружено blobId=${slot.blobId} size=${size}Б elapsed=${currentTime() - startedAt}мс`);
 
     const media: MediaDescriptor = {

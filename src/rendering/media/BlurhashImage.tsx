@@ -27,6 +27,7 @@ function blurhashUri(hash: string | undefined): string | undefined {
   // (below zero for rows from the top), and one plane of 32 bits.
   const fields = [file.length, 0, BMP_HEADER_BYTES, 40, SIDE, -SIDE, 1 | (32 << 16)];
   for (const [index, value] of fields.entries()) header.setInt32(2 + 4 * index, value, true);
-  for (let at = 0; at < pixels.length; at += 4) file.set(pixels.slice(at, at + 3).reverse(), BMP_HEADER_BYTES + at);
+  for (let at = 0; at < pixels.length; at += 4)
+    file.set(pixels.slice(at, at + 3).reverse(), BMP_HEADER_BYTES + at);
   return `data:image/bmp;base64,${toBase64(file)}`;
 }

@@ -37,7 +37,9 @@ export function FileBubble(bubble: KindBubbleProps) {
       style={[styles.bubble, { backgroundColor: tone.bg, borderColor: mine ? tone.bg : tone.border }]}
     >
       <View style={styles.row}>
-        <View style={[styles.iconBox, { backgroundColor: mine ? colors.reactionOnAccent : colors.surfaceMuted }]}>
+        <View
+          style={[styles.iconBox, { backgroundColor: mine ? colors.reactionOnAccent : colors.surfaceMuted }]}
+        >
           <View style={mark !== undefined && styles.behindMark}>
             <IconFile color={tone.accent} size={24} />
           </View>
@@ -51,7 +53,10 @@ export function FileBubble(bubble: KindBubbleProps) {
         </View>
       </View>
       <MediaCaption bubble={bubble} message={message} />
-      <BubbleFooter meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine, sizeBytes: media?.size }} reactions={chips} />
+      <BubbleFooter
+        meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine, sizeBytes: media?.size }}
+        reactions={chips}
+      />
     </Pressable>
   );
 }
@@ -60,7 +65,8 @@ function useStatusMark(message: ChatMessage, mine: boolean): ReactNode {
   const phase = useQueueItem(message.msgId)?.phase;
   const ownStatus = mine ? message.status : undefined;
   const isDownloading = message.mediaState === "downloading";
-  if (mine && phase && phase !== "failed" && !isDownloading) return <SendQueueRing message={message} size={RING_SIZE} />;
+  if (mine && phase && phase !== "failed" && !isDownloading)
+    return <SendQueueRing message={message} size={RING_SIZE} />;
   if (ownStatus === "sending" || isDownloading) return <TransferRing message={message} size={RING_SIZE} />;
   if (ownStatus === "failed") return <Glyph of="failed" />;
   return needsDownload(message) ? <IconDownload color={ON_VEIL} size={22} /> : undefined;

@@ -27,11 +27,20 @@ export function MediaFrame({ bubble, width, captioned, meta, onPress, children }
   const tone = bubbleTone(useTheme().colors, mine);
   const border = !mine && { borderWidth: StyleSheet.hairlineWidth, borderColor: tone.border };
   return (
-    <Pressable onPress={onPress} onLongPress={onLongPress} style={[styles.frame, { backgroundColor: tone.bg }, border]}>
+    <Pressable
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={[styles.frame, { backgroundColor: tone.bg }, border]}
+    >
       <View style={{ width }}>
         {children}
         <MediaCaption bubble={bubble} message={captioned} style={styles.inset} />
-        <BubbleFooter meta={{ ...meta, statusGlyph, color: tone.muted, onAccent: mine }} reactions={chips} inset width={width} />
+        <BubbleFooter
+          meta={{ ...meta, statusGlyph, color: tone.muted, onAccent: mine }}
+          reactions={chips}
+          inset
+          width={width}
+        />
       </View>
     </Pressable>
   );
@@ -48,13 +57,25 @@ export function MediaCaption({ bubble, message: { body, entities }, style }: Med
   const { mine, highlight, onMentionPress } = bubble;
   return (
     <View style={[styles.caption, style]}>
-      <RichText body={body} entities={entities} mine={mine} highlight={highlight} onMentionPress={onMentionPress} />
+      <RichText
+        body={body}
+        entities={entities}
+        mine={mine}
+        highlight={highlight}
+        onMentionPress={onMentionPress}
+      />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  frame: { overflow: "hidden", padding: FRAME_MARGIN, paddingBottom: spacing.xs, borderRadius: radius.lg, userSelect: "none" },
+  frame: {
+    overflow: "hidden",
+    padding: FRAME_MARGIN,
+    paddingBottom: spacing.xs,
+    borderRadius: radius.lg,
+    userSelect: "none",
+  },
   caption: { paddingTop: spacing.xs },
   inset: { paddingHorizontal: MEDIA_INSET },
 });

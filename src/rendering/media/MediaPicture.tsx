@@ -9,7 +9,9 @@ export function MediaPicture({ message, label }: { message: ChatMessage; label: 
   return (
     <View accessibilityRole="image" accessibilityLabel={label} style={StyleSheet.absoluteFill}>
       <BlurhashImage hash={message.media?.blurhash} />
-      {uri && <Image testID="media-picture" source={{ uri }} resizeMode="cover" style={StyleSheet.absoluteFill} />}
+      {uri && (
+        <Image testID="media-picture" source={{ uri }} resizeMode="cover" style={StyleSheet.absoluteFill} />
+      )}
     </View>
   );
 }

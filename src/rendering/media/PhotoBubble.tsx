@@ -68,7 +68,9 @@ function SendMark({ message }: { message: ChatMessage }) {
     );
   }
   if (message.status !== "failed" && message.status !== "sending") return null;
-  return <Veil>{message.status === "failed" ? <Glyph of="failed" /> : <TransferRing message={message} />}</Veil>;
+  return (
+    <Veil>{message.status === "failed" ? <Glyph of="failed" /> : <TransferRing message={message} />}</Veil>
+  );
 }
 
 const styles = StyleSheet.create({ box: { overflow: "hidden", borderRadius: MEDIA_RADIUS } });

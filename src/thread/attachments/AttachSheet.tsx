@@ -1,7 +1,15 @@
 import { t } from "../../foundation/i18n/translate";
 import { MessageActionSheet } from "../../uikit/modals/MessageActionSheet";
 import { closingFirst } from "../../uikit/modals/SheetItem";
-import { IconCamera, IconFile, IconImage, IconMapPin, IconUser, IconVideo, IconVideoNote } from "../../uikit/UiKit";
+import {
+  IconCamera,
+  IconFile,
+  IconImage,
+  IconMapPin,
+  IconUser,
+  IconVideo,
+  IconVideoNote,
+} from "../../uikit/UiKit";
 
 interface AttachSheetProps {
   visible: boolean;
@@ -31,5 +39,11 @@ export function AttachSheet({ visible, mediaOnly = false, onClose, ...on }: Atta
     { label: t("chats.attach.location"), Icon: IconMapPin, onPress: on.onLocation },
   ].flatMap(({ onPress, ...entry }) => (onPress && !mediaOnly ? [{ ...entry, onPress }] : []));
 
-  return <MessageActionSheet visible={visible} onClose={onClose} items={closingFirst(onClose, [...media, ...others])} />;
+  return (
+    <MessageActionSheet
+      visible={visible}
+      onClose={onClose}
+      items={closingFirst(onClose, [...media, ...others])}
+    />
+  );
 }

@@ -49,11 +49,20 @@ function CellContent({ item, onEdit }: { item: PendingAttachment; onEdit(): void
   if (item.mediaKind !== "photo") return <Chip item={item} />;
   return (
     <>
-      <Pressable accessibilityRole="button" accessibilityLabel={t("photoEdit.edit")} onPress={onEdit} style={styles.fill}>
+      <Pressable
+        accessibilityRole="button"
+        accessibilityLabel={t("photoEdit.edit")}
+        onPress={onEdit}
+        style={styles.fill}
+      >
         <Image source={{ uri: `file://${item.srcPath}` }} resizeMode="cover" style={styles.fill} />
       </Pressable>
       {item.edit && (
-        <View accessibilityRole="image" accessibilityLabel={t("photoEdit.edited")} style={[styles.badge, styles.bottomLeft]}>
+        <View
+          accessibilityRole="image"
+          accessibilityLabel={t("photoEdit.edited")}
+          style={[styles.badge, styles.bottomLeft]}
+        >
           <IconPencil color={ON_SHADE} size={14} />
         </View>
       )}
@@ -115,7 +124,13 @@ function KindIcon({ kind }: { kind: MediaKind }) {
 
 const useStyles = makeStyles(({ colors }) => ({
   row: { flexGrow: 0, maxHeight: MAX_HEIGHT, backgroundColor: colors.surface },
-  cells: { flexDirection: "row", flexWrap: "wrap", rowGap: spacing.sm, columnGap: "2.2%", padding: spacing.sm },
+  cells: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    rowGap: spacing.sm,
+    columnGap: "2.2%",
+    padding: spacing.sm,
+  },
   cell: {
     overflow: "hidden",
     borderRadius: radius.md,
@@ -128,7 +143,13 @@ const useStyles = makeStyles(({ colors }) => ({
   third: { width: "31.8%", aspectRatio: 1 },
   fill: { flex: 1 },
   chip: { alignItems: "center", justifyContent: "center", gap: spacing.xs, padding: spacing.sm },
-  name: { maxWidth: "100%", color: colors.ink, fontSize: fontSize.xs, lineHeight: lineHeight.xs, textAlign: "center" },
+  name: {
+    maxWidth: "100%",
+    color: colors.ink,
+    fontSize: fontSize.xs,
+    lineHeight: lineHeight.xs,
+    textAlign: "center",
+  },
   badge: {
     position: "absolute",
     alignItems: "center",

@@ -23,7 +23,7 @@ export function createReadTracker(conversationId: string) {
   }
 
   function chooseAutoplay(): void {
-    threadPorts.media?.videoNotes.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
+    threadPorts.videoNotes?.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
   }
 
   function lookAgain(): void {
@@ -43,7 +43,7 @@ export function createReadTracker(conversationId: string) {
 
     setCovered(covered: boolean): void {
       gate.covered = covered;
-      if (covered) threadPorts.media?.videoNotes.stopSound();
+      if (covered) threadPorts.videoNotes?.stopSound();
       lookAgain();
     },
 
@@ -57,7 +57,7 @@ export function createReadTracker(conversationId: string) {
       gate.focused = false;
       threadPorts.noteChatUnseen();
       chooseAutoplay();
-      threadPorts.media?.videoNotes.stopSound();
+      threadPorts.videoNotes?.stopSound();
     },
 
     /** The rows that the jump leaves behind must not count when it ends. */

@@ -156,7 +156,7 @@ describe("what a row shows", () => {
     renderThemed(<Rows messages={photos.with(0, { ...photos[0]!, reportedAt: 1 })} />);
     expect(screen.queryByText("подпись")).toBeNull();
     fireEvent.click(screen.getByText("Показать"));
-    expect(screen.getAllByText("подпись")).toHaveLength(3);
+    expect(screen.getAllByTestId("album-tile")).toHaveLength(3);
   });
 });
 

@@ -73,7 +73,12 @@ function labelOf({ mode, done, total, failed, sentBytes, totalBytes }: AlbumSumm
   if (mode === "paused") return t("chats.album.paused", { done, total });
   if (mode === "failed") return t("chats.album.failed", { count: failed });
   if (totalBytes === 0) return t("chats.album.sendingNoSize", { done, total });
-  return t("chats.album.sending", { done, total, sent: formatBytes(sentBytes), size: formatBytes(totalBytes) });
+  return t("chats.album.sending", {
+    done,
+    total,
+    sent: formatBytes(sentBytes),
+    size: formatBytes(totalBytes),
+  });
 }
 
 function actionOf({ mode }: AlbumSummary, entries: readonly Entry[]): BarAction | undefined {

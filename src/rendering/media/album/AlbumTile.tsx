@@ -22,7 +22,13 @@ interface AlbumTileProps {
 
 const RING_SIZE = 32;
 const CANCEL_SIZE = 22;
-const CANCELLABLE: readonly (QueuePhase | undefined)[] = ["queued", "preparing", "uploading", "waiting", "paused"];
+const CANCELLABLE: readonly (QueuePhase | undefined)[] = [
+  "queued",
+  "preparing",
+  "uploading",
+  "waiting",
+  "paused",
+];
 
 export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
   const { mine, onOpenMedia, onLongPressMessage, onCancelSend } = bubble;
@@ -39,7 +45,9 @@ export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
       style={[styles.tile, size]}
     >
       <MediaPicture message={message} label={t(isVideo ? "chats.preview.video" : "chats.preview.photo")} />
-      {isVideo && media?.durationMs !== undefined && <Text style={styles.length}>{formatMediaDuration(media.durationMs)}</Text>}
+      {isVideo && media?.durationMs !== undefined && (
+        <Text style={styles.length}>{formatMediaDuration(media.durationMs)}</Text>
+      )}
       {phase && <QueueOverlay message={message} phase={phase} />}
       {onCancelSend && CANCELLABLE.includes(phase) && (
         <Pressable

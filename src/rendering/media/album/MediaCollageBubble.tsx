@@ -27,7 +27,12 @@ export function MediaCollageBubble(bubble: KindBubbleProps) {
         {chunkRows(messages).map((row) => (
           <View key={row[0]?.msgId} style={styles.row}>
             {row.map((tile) => (
-              <AlbumTile key={tile.msgId} bubble={bubble} message={tile} size={row.length > 1 ? pairTile : loneTile} />
+              <AlbumTile
+                key={tile.msgId}
+                bubble={bubble}
+                message={tile}
+                size={row.length > 1 ? pairTile : loneTile}
+              />
             ))}
           </View>
         ))}
