@@ -1,9 +1,9 @@
 import { alertError } from "../../foundation/errors/alertFailure";
-import { getErrorCode, getStatus } from "../../foundation/errors/apiError";
-import { errorMessageOf } from "../../foundation/errors/errorMessage";
+import { getErrorCode } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { toast } from "../../uikit/modals/toast";
 import { phoneApi } from "../api/phoneApi";
+import { warnRequestFailed } from "../api/warnRequestFailed";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 import { type IncomingCallRecord, useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";
@@ -14,10 +14,6 @@ import { beginOngoingCall, releaseOngoingCallIfIdle } from "./ongoingCall";
 const isRinging = (callId: string) => useCallStore.getState().incomingCall?.callId === callId;
 const stopRing = (callId: string, logReason: string) =>
   startCallWork(dismissCallNotification(callId, logReason));
-
-export function logCallFailure(text: string, error: unknown): void {
-  console.warn(text, getStatus(error), errorMessageOf(error));
-}
 
 /** False when a permission was refused: the call then goes on ringing. Never rejects. */
 export async function acceptIncomingCall({
@@ -31,7 +27,7 @@ export async function acceptIncomingCall({
     beginOngoingCall(peerName, video);
     await enter(callId, peerName);
   } catch (error) {
-    logCallFailure(`[call] не удалось принять звонок ${callId}:`, error);
+    warnRequestFailed(`[call] не удалось принять звонок ${callId}:`, error);
     stopRing(callId, "accept не удался");
     if (isRinging(callId)) giveUpAccepting(error);
   } finally {
@@ -65,7 +61,7 @@ export function declineIncomingCall(callId: string): void {
   endRinging(callId, "rejected", "отклонили с экрана звонка");
   phoneApi
     .discardCall(callId)
-    .catch((error) => logCallFailure(`[call] не удалось отклонить звонок ${callId}:`, error));
+    .catch((error) => warnRequestFailed(`[call] не удалось отклонить звонок ${callId}:`, error));
 }
 
 /** The server has a timer of its own, so it is not told. */

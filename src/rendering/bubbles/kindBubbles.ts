@@ -4,6 +4,7 @@ import { FileBubble } from "../media/FileBubble";
 import { PhotoBubble } from "../media/PhotoBubble";
 import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
+import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
 import { ReportVeilBubble, Tombstone } from "./notes";
 import { PreviewBubble, PreviewCard } from "./PreviewBubble";
@@ -36,5 +37,5 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
   location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
   live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
-  group_call: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  group_call: { Bubble: GroupCallBubble, header: "above", width: "own", neutral: true },
 };

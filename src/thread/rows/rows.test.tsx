@@ -109,7 +109,7 @@ describe("what a row shows", () => {
       ["Сообщение", "Переслано от Участник"],
       [],
     ],
-    ["a photo", { ...asMedia("photo"), body: "подпись" }, [/Фото$/, "подпись"], []],
+    ["a photo", { ...asMedia("photo"), body: "подпись" }, ["подпись", /^1 B/], []],
     ["media of no kind", { kind: "media", body: "подпись" }, ["подпись"], [/Фото/]],
     ["a system line", { kind: "system", body: "создана" }, ["создана"], [TIME]],
     [

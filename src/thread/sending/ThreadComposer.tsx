@@ -17,6 +17,7 @@ import type { KeyboardState } from "../frame/useKeyboardHeight";
 import { sendSticker } from "./sendCards";
 import { sendComposerText } from "./sendText";
 import { signalTyping, useRecordingSignal } from "./typingSignals";
+import { useComposerFocus } from "./useComposerFocus";
 
 interface ThreadComposerProps {
   thread: Thread;
@@ -31,6 +32,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
     thread.draft,
   );
   const composer = useRef<ComposerHandle>(null);
+  useComposerFocus(composer, editTarget ?? replyTarget);
   const panel = useExpressionPanel(keyboard);
   const windowHeight = useWindowDimensions().height;
   const mentionCandidates = useMentionCandidates(thread.meta);
