@@ -20,9 +20,22 @@ async function measureScroll(page: Page, where: string, direction: 1 | -1): Prom
   const busyMs = (await clock()) - before;
   const share = (count: number) => (100 * count) / frames.length;
   const what = `grid of 10,000, ${where}`;
-  report({ what: `${what}: late frames`, value: share(frames.filter(({ ms }) => ms > LATE_MS).length), unit: "%", limit: 5 });
-  report({ what: `${what}: frames with a gap`, value: share(frames.filter(({ blank }) => blank).length), unit: "%" });
-  report({ what: `${what}: page's thread for each frame due`, value: busyMs / ((60 * SCROLL.distance) / SCROLL.pointsASecond), unit: "ms" });
+  report({
+    what: `${what}: late frames`,
+    value: share(frames.filter(({ ms }) => ms > LATE_MS).length),
+    unit: "%",
+    limit: 5,
+  });
+  report({
+    what: `${what}: frames with a gap`,
+    value: share(frames.filter(({ blank }) => blank).length),
+    unit: "%",
+  });
+  report({
+    what: `${what}: page's thread for each frame due`,
+    value: busyMs / ((60 * SCROLL.distance) / SCROLL.pointsASecond),
+    unit: "ms",
+  });
 }
 
 async function measureGallery(page: Page): Promise<void> {
@@ -32,8 +45,18 @@ async function measureGallery(page: Page): Promise<void> {
     times.push(await tapToPaintMs(target, { selector: "[data-testid=gallery-picture] img[src^=blob]" }));
     await button(page, "Close").click();
   }
-  report({ what: "gallery of 10,000: from the tap to the picture, first time", value: times[0] ?? 0, unit: "ms", limit: 200 });
-  report({ what: "gallery of 10,000: from the tap to the picture, median", value: median(times), unit: "ms", limit: 200 });
+  report({
+    what: "gallery of 10,000: from the tap to the picture, first time",
+    value: times[0] ?? 0,
+    unit: "ms",
+    limit: 200,
+  });
+  report({
+    what: "gallery of 10,000: from the tap to the picture, median",
+    value: median(times),
+    unit: "ms",
+    limit: 200,
+  });
 }
 
 async function measureJumpToOldest(page: Page): Promise<void> {
@@ -42,7 +65,11 @@ async function measureJumpToOldest(page: Page): Promise<void> {
   await page.touchscreen.tap(rail.x + rail.width / 2, rail.bottom - 2);
   const scrolled = () => page.getByTestId("shared-list").evaluate((list) => list.scrollTop);
   await expect.poll(scrolled, { timeout: 60_000, intervals: [20] }).toBeGreaterThan(400_000);
-  report({ what: "grid of 10,000: jump to the oldest month", value: performance.now() - startedAt, unit: "ms" });
+  report({
+    what: "grid of 10,000: jump to the oldest month",
+    value: performance.now() - startedAt,
+    unit: "ms",
+  });
 }
 
 test("shared media and the gallery", async ({ playwright, launchOptions, backend }) => {

@@ -87,7 +87,13 @@ async function landscape(n: number, { width, height }: typeof PHOTO): Promise<Ui
   for (let hill = 0; hill < 4; hill++) {
     context.fillStyle = `hsl(${n * 47 + 40} 45% ${55 - hill * 9}%)`;
     context.beginPath();
-    context.arc((((n + hill * 3) % 7) * width) / 6, height * (1.1 + hill * 0.1), height * 0.7, 0, 2 * Math.PI);
+    context.arc(
+      (((n + hill * 3) % 7) * width) / 6,
+      height * (1.1 + hill * 0.1),
+      height * 0.7,
+      0,
+      2 * Math.PI,
+    );
     context.fill();
   }
   return new Uint8Array(await (await canvas.convertToBlob({ type: "image/jpeg" })).arrayBuffer());

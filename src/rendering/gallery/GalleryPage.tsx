@@ -16,8 +16,8 @@ import { mediaGoneLabel } from "../../uikit/indicators/mediaGoneLabel";
 import { DownloadBadge, PlayBadge } from "../../uikit/UiKit";
 import { MediaThumb } from "../media/MediaThumb";
 import { isMediaReady, isVideo, stated } from "../media/mediaFacts";
-import { needsDownload } from "../media/mediaStatus";
 import { useMediaFilesCheck } from "../media/mediaFilesCheck";
+import { needsDownload } from "../media/mediaStatus";
 import { TransferRing } from "../media/TransferRing";
 import { videoFrameSize } from "../media/viewerZoom";
 

@@ -109,8 +109,8 @@ describe("deleting", () => {
     vi.spyOn(messageRules, "canDeleteForAll").mockReturnValue(true);
     vi.spyOn(commands, "deleteMessageForAll").mockReturnValue(
       new Promise((resolve) => {
- answer = resolve;
-}),
+        answer = resolve;
+      }),
     );
     await open(3, 2);
     press("Действия");

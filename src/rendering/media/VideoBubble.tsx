@@ -11,7 +11,11 @@ export function VideoBubble(bubble: KindBubbleProps) {
   const phase = useQueueItem(message.msgId)?.phase;
   const hasQueueRing = mine && phase !== undefined && phase !== "failed";
   return (
-    <PictureBubble bubble={bubble} label={t("chats.preview.video")} durationMs={stated(message.media?.durationMs)}>
+    <PictureBubble
+      bubble={bubble}
+      label={t("chats.preview.video")}
+      durationMs={stated(message.media?.durationMs)}
+    >
       {isMediaReady(message) && !hasQueueRing && <PlayBadge size="small" />}
     </PictureBubble>
   );

@@ -35,7 +35,11 @@ export function SharedMediaSection({ conversationId, title }: { conversationId: 
     <>
       {tabs.length > 0 && (
         <Panel caption={t("sharedMedia.title")} onCaptionPress={openAll}>
-          <TabChips<SharedMediaCategory> items={sharedTabItems(counts, tabs)} active={category} onChange={choose} />
+          <TabChips<SharedMediaCategory>
+            items={sharedTabItems(counts, tabs)}
+            active={category}
+            onChange={choose}
+          />
           <View style={isGrid && styles.grid} onLayout={grid.onLayout} testID="shared-preview">
             {shown.map((entry, index) => (
               <Fragment key={entryKey(entry)}>

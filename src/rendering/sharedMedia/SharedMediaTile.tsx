@@ -6,8 +6,8 @@ import { Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { DownloadBadge, IconPlay, MediaGoneBadge } from "../../uikit/UiKit";
 import { MediaThumb } from "../media/MediaThumb";
 import { isVideo, stated } from "../media/mediaFacts";
-import { needsDownload } from "../media/mediaStatus";
 import { useMediaFilesCheck } from "../media/mediaFilesCheck";
+import { needsDownload } from "../media/mediaStatus";
 import { TransferRing } from "../media/TransferRing";
 
 export const TILE_COLUMNS = 3;
