@@ -7,7 +7,7 @@ import { headerIndexOf, rowMonth, type SharedRow } from "./sharedRows";
 
 interface SeenRow {
   item: SharedRow;
-  index: number | null;
+  index: number | undefined;
 }
 
 const END_THRESHOLD_SCREENS = 0.5;
