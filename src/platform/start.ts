@@ -1,6 +1,7 @@
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
+import { sweepUnfinishedFiles } from "./internal/files/opfsDisk";
 import { sweepPickedFiles } from "./internal/files/picked";
 import { openTray } from "./internal/notifications/tray";
 import { profile } from "./internal/profile";
@@ -11,6 +12,7 @@ export { profile };
 
 async function prepareFolders(): Promise<void> {
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
+  await sweepUnfinishedFiles(cacheDir);
   await sweepPickedFiles();
 }
 

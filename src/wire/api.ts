@@ -1,4 +1,5 @@
 import type { AccountMethods } from "./account";
+import type { AccountProofMethods } from "./accountProof";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
 import type { ChatMethods, GroupAvatarMethods, StreakMethods } from "./chat";
@@ -16,6 +17,7 @@ import type { UsersMethods } from "./users";
 /** Every JSON call by its name, which follows "/api/" in its address. Client and backend are both typed by it. */
 export interface ApiMethods
   extends AccountMethods,
+    AccountProofMethods,
     AuthMethods,
     BackupMethods,
     ChatMethods,

@@ -43,6 +43,17 @@ async function find<T>(lookUp: Promise<T>): Promise<T | undefined> {
   }
 }
 
+/** Deletes what a killed browser was writing, in the folder and below it. Nothing may be writing there now. */
+export async function sweepUnfinishedFiles(dir: string): Promise<void> {
+  const folder = await folderAt(dir);
+  const entries: FileSystemHandle[] = [];
+  for await (const entry of folder.values()) entries.push(entry);
+  for (const { kind, name } of entries) {
+    if (kind === "directory") await sweepUnfinishedFiles(`${dir}/${name}`);
+    else if (name.endsWith(UNFINISHED)) await folder.removeEntry(name);
+  }
+}
+
 export const opfsDisk: Disk = {
   stat: (path) =>
     at(path, async () => {

@@ -1,0 +1,50 @@
+import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
+import { useAuthStore } from "../../../session/account/authStore";
+import { myUserId } from "../../../session/account/myUserId";
+import { accountPinApi } from "../../../session/pin/accountPinApi";
+import { useAccountPinStore } from "../../../session/pin/accountPinStore";
+import type { SavedBackup } from "../../../wire/backup";
+import type { AccountPinState } from "../../../wire/records";
+import { fetchBackupState } from "../../backup/backupApi";
+import { type PinRemovalProof, removeBackupPin, setBackupPin } from "../../backup/backupPin";
+import { refreshBackupState, startedFresh } from "../../backup/backupService";
+import { savedBackupOf } from "../../backup/policy";
+import { ownedBy } from "../../runOwner";
+import { declinePinOffer } from "./pinOffer";
+
+// Screens change the PIN only through these two, since a backup has to be wrapped anew in the same call.
+
+export async function applyAccountPin(userId: string, pin: string, currentPin?: string): Promise<AccountPinState> {
+  const backup = await backupForPin();
+  const state = backup
+    ? await setBackupPin(userId, backup, pin, currentPin, await startedFresh(userId))
+    : (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
+  if (myUserId() !== userId) return state;
+
+  useAccountPinStore.getState().setState(state);
+  useAuthStore.getState().markPinSet();
+  if (backup) void refreshBackupState();
+  return state;
+}
+
+export async function removeAccountPin(userId: string, proof: PinRemovalProof): Promise<void> {
+  const backup = await backupForPin();
+  if (backup) await removeBackupPin(userId, backup, proof, await startedFresh(userId));
+  else await ownedBy(userId, accountPinApi).delete(proof);
+  if (myUserId() !== userId) return;
+
+  if (backup) void refreshBackupState();
+  // The offer is put off first, or the state without a PIN would bring it up at once.
+  useAuthStore.getState().postponePinSetup();
+  useAccountPinStore.getState().setState({ type: "accountPinNone" });
+  await declinePinOffer();
+}
+
+async function backupForPin(): Promise<SavedBackup | null> {
+  try {
+    return savedBackupOf(await fetchBackupState());
+  } catch (error) {
+    if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return null;
+    throw error;
+  }
+}

@@ -1,0 +1,26 @@
+import type { Empty, Post } from "./method";
+
+/** Shows that the owner is acting: by the PIN where one is set, and otherwise by a mailed code. */
+export interface AccountProof {
+  pin?: string;
+  authHash?: string;
+  code?: string;
+}
+
+export interface EmailCodeSent {
+  authHash: string;
+  length?: number;
+  delivered: boolean;
+  /** Another code may be asked for after this many seconds. */
+  timeout: number;
+}
+
+export interface AccountProofMethods {
+  "account.requestPasswordChangeCode": Post<Empty, EmailCodeSent>;
+  "account.checkPasswordChangeProof": Post<AccountProof, Empty>;
+  "account.changePassword": Post<AccountProof & { newPassword: string }, Empty>;
+
+  "account.requestDeleteAccountCode": Post<Empty, EmailCodeSent>;
+  "account.checkDeleteAccountProof": Post<AccountProof, Empty>;
+  "account.deleteAccount": Post<AccountProof, Empty>;
+}
