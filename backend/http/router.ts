@@ -70,7 +70,7 @@ export async function handleRequest(
     if (response.headersSent) response.destroy();
     else sendJson(response, status, body);
   }
-  if (request.method !== "GET") backend.changed();
+  if (!options.logRequests) return;
   const duration = Math.round(performance.now() - startedAt);
   backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
 }

@@ -1,3 +1,6 @@
+// This folder is everything that the device gives the app: storage, database, crypto, network, camera,
+// pushes. It is the only place that knows the browser, and each module also has a side for tests in Node.
+
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";

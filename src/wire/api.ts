@@ -1,3 +1,6 @@
+// This folder says what client and server send to each other: records, error codes and constants, in one file
+// for each service. It imports nothing, and both sides are typed by it.
+
 import type { AccountMethods } from "./account";
 import type { AccountProofMethods } from "./accountProof";
 import type { AuthMethods } from "./auth";

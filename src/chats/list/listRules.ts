@@ -63,7 +63,7 @@ export function filterChatTab(chats: readonly ConversationMeta[], tab: ChatTab):
   return chats.filter(({ type }) => tab === "all" || type === tab);
 }
 
-/** A list without the "all" tab, like a picker, has no place for it. */
+/** The service chat shows only on the "all" tab, and so never in a list without that tab, such as a picker. */
 export function shouldShowServiceChat(
   tab: ChatTab,
   tabs: readonly ChatTab[],

@@ -83,7 +83,7 @@ const attachmentCanonBuilders = new Map<unknown, (envelope: JsonRecord) => (Prim
     ],
   ],
   ["location", ({ location }) => primitives(location, ["lat", "lon", "accuracy", "address"])],
-  // Without the session key: a report hands the canon to the server.
+  // The session key is left out, because a report shows these fields to the server.
   ["live_location", ({ sessionId }) => [primitive(sessionId)]],
   ["group_call", ({ callId }) => [primitive(callId)]],
 ]);

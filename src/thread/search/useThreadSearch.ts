@@ -98,7 +98,7 @@ export function useThreadSearch(
   };
 }
 
-/** The parameter is a request, taken back once it is served so that it can be made again. */
+/** The route parameter is cleared once the search has opened, so that the same request can be made again. */
 function useStartSearchParam(open: () => void): void {
   const navigation = useMainNavigation();
   const { startSearch } = useRouteParams<"ChatThread">();

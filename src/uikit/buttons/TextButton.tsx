@@ -9,7 +9,7 @@ interface TextButtonProps {
   style?: ViewStyle;
 }
 
-/** A side road of a form, drawn as a link. */
+/** This is a secondary action of a form, drawn as a link. */
 export function TextButton({ title, onPress, disabled = false, destructive, style }: TextButtonProps) {
   const styles = useStyles();
   return (

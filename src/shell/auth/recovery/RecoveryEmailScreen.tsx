@@ -19,7 +19,7 @@ export function RecoveryEmailScreen() {
 
   async function requestCode(): Promise<void> {
     const { data } = await authApi.requestPasswordRecovery(email);
-    // Who has cancelled meanwhile is not pulled back in.
+    // A user who has left the screen meanwhile is not taken to the next step.
     if (!navigation.isFocused()) return;
     start(recoveryDraftFrom(data, email));
     navigation.navigate("RecoveryCode");

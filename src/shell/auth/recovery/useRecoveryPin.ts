@@ -80,7 +80,10 @@ export function useRecoveryPin({ draft, code, newPassword }: PinStepProps) {
   return { pin, typePin, errorText, shakeKey, sending, resetting, send, requestReset };
 }
 
-/** Who leaves for a new code, the old one gone from the draft, comes straight back and keeps the password. */
+/**
+ * The password is kept when the user leaves only to get a new code, since they come straight back to this
+ * step.
+ */
 function forgetPassword(): void {
   const { draft, passwordForgotten } = useRecoveryDraftStore.getState();
   if (draft?.code) passwordForgotten();

@@ -127,7 +127,7 @@ function ear({ species }: Pet, head: Head, side: Side): string {
   }
 }
 
-/** He wears it under the chin, she on the head. */
+/** A male pet wears the bow under the chin, a female one on the head. */
 function bow({ look }: Pet, head: Head): PetParts {
   const [cx, cy] = look === "he" ? onHead(head, 0, 1) : onHead(head, 0.62, -0.82);
   const d = bothSides((side) => `M${cx} ${cy}l${side * 9} -6v12Z`);
