@@ -3,11 +3,13 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Backend } from "./backend";
+import { randomToken } from "./core/secrets";
 import { MINUTE_MS } from "./core/time";
 import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
 import { holdOutput } from "./state/storage/holdOutput";
@@ -16,9 +18,13 @@ import { openStore } from "./state/storage/store";
 const LOOPBACK = "127.0.0.1";
 /** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
 const KEEP_ALIVE_MS = 10 * MINUTE_MS;
+/** Node's own five minutes would cut off a large upload on a slow line. */
+const REQUEST_LIMIT_MS = 60 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;
+  /** The path of the operator's page, with its key. */
+  operatorPath: string;
   /** Closes every socket and the database. */
   stop(): Promise<void>;
 }
@@ -34,6 +40,8 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
     hubTickets: new Map(),
     pushSockets: new Map(),
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
+    recentCodes: [],
+    operatorKey: randomToken(),
     configVersion: Date.now(),
     now: () => Date.now() + backend.state.clockOffsetMs,
     log,
@@ -45,9 +53,12 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
 export async function startBackend(options: BackendOptions): Promise<RunningBackend> {
   const { port, host = LOOPBACK } = options;
   const { backend, store } = openBackend(options);
-  const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS }, (request, response) => {
-    void handleRequest(backend, options, request, response);
-  });
+  const server = createServer(
+    { keepAliveTimeout: KEEP_ALIVE_MS, requestTimeout: REQUEST_LIMIT_MS },
+    (request, response) => {
+      void handleRequest(backend, options, request, response);
+    },
+  );
   const dropSockets = acceptSockets(backend, server);
   server.on("connection", (socket) => holdOutput(socket, store));
   await once(server.listen(port, host), "listening").catch((error) => {
@@ -68,6 +79,7 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
   const address = server.address() as AddressInfo;
   return {
     origin: `http://${host.includes(":") ? `[${host}]` : host}:${address.port}`,
+    operatorPath: `${OPERATOR_PATH}?key=${backend.operatorKey}`,
     stop() {
       stopping ??= shutDown();
       return stopping;

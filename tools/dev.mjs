@@ -1,9 +1,10 @@
 import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
-import { announce } from "./lib/terminal.mjs";
+import { addressAt, announce } from "./lib/terminal.mjs";
 
-const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|test/|web-auth|build-values\\.js)";
+const BACKEND_PATHS =
+  "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|test/|web-auth|operator|build-values\\.js)";
 
 await setUp();
 await requireFreePort();
@@ -22,4 +23,4 @@ const pages = await createServer({
 await pages.listen();
 
 stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
-announce(appPort);
+announce(appPort, { Operator: addressAt(appPort) + backend.operatorPath });

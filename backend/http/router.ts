@@ -3,10 +3,11 @@ import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { asRefusal, refuse } from "../core/refusal";
 import { negotiate } from "../hub/negotiate";
+import { OPERATOR_PATH, serveOperator } from "../operator/operator";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-import { receiveUpload, serveAvatar } from "./files";
+import { serveAvatar, serveBlob } from "./files";
 import { serveBuildValues, servePage } from "./pages";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
@@ -39,7 +40,8 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
-  if (path.startsWith("/blob/")) return receiveUpload(backend, exchange);
+  if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
+  if (path === OPERATOR_PATH) return serveOperator(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
 

@@ -1,12 +1,15 @@
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
+import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
+import { backupMethods } from "./backup";
 import { chatMethods } from "./chat";
 import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
 import { helpMethods } from "./help";
+import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -16,12 +19,15 @@ type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMet
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
+  ...accountProofMethods,
   ...authMethods,
+  ...backupMethods,
   ...chatMethods,
   ...contactsMethods,
   ...e2eeMethods,
   ...emptyMethods,
   ...helpMethods,
+  ...mediaMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -3,6 +3,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
@@ -22,6 +23,8 @@ export const testPlatform = {
   ...dialogControls,
   ...screenControls,
   ...elementControls,
+  ...mediaControls,
+  video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
@@ -30,6 +33,7 @@ export const testPlatform = {
     resetDeviceLock();
     resetStorage();
     resetNetwork();
+    resetMedia();
     resetPush();
     resetNotifications();
     resetDialogs();

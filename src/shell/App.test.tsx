@@ -33,6 +33,7 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
@@ -43,7 +44,6 @@ const WATCHED = [
   "startMediaQueue",
   "stopMediaQueue",
   "reconcileLiveSharing",
-  "maybeAutoBackup",
   "applyInitialNotification",
 ];
 

@@ -1,3 +1,4 @@
+import type { EmailCodeSent } from "./auth";
 import type { Empty, Post } from "./method";
 
 /** Shows that the owner is acting: by the PIN where one is set, and otherwise by a mailed code. */
@@ -5,14 +6,6 @@ export interface AccountProof {
   pin?: string;
   authHash?: string;
   code?: string;
-}
-
-export interface EmailCodeSent {
-  authHash: string;
-  length?: number;
-  delivered: boolean;
-  /** Another code may be asked for after this many seconds. */
-  timeout: number;
 }
 
 export interface AccountProofMethods {

@@ -38,7 +38,9 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
 
   return {
     origin,
+    dataDir,
     control,
+    operatorUrl: () => origin + running.operatorPath,
 
     /** The code that was mailed to this address last. */
     async latestCode(email: string): Promise<string> {

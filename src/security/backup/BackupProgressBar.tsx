@@ -12,7 +12,9 @@ export function BackupProgressBar({ progress }: { progress: BackupProgress }) {
     <View
       accessibilityRole="progressbar"
       accessibilityLabel={line}
-      accessibilityValue={fraction === null ? undefined : { min: 0, max: 100, now: Math.round(fraction * 100) }}
+      accessibilityValue={
+        fraction === null ? undefined : { min: 0, max: 100, now: Math.round(fraction * 100) }
+      }
       style={styles.bar}
     >
       <Note style={styles.line}>{line}</Note>

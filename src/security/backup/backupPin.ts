@@ -4,7 +4,14 @@ import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import type { AccountPinState } from "../../wire/records";
 import { ownedBy } from "../runOwner";
 import { backupApi } from "./backupApi";
-import { deriveCloudKek, pinProof, randomKeyB64, unwrapKey, unwrapViaRecovery, wrapKey } from "./keys/backupCrypto";
+import {
+  deriveCloudKek,
+  pinProof,
+  randomKeyB64,
+  unwrapKey,
+  unwrapViaRecovery,
+  wrapKey,
+} from "./keys/backupCrypto";
 import {
   deletePinSecret,
   ensureCloudKey,
@@ -90,7 +97,9 @@ async function openAllVersions(
 
   function open({ wrappedByCloud, wrappedByRecovery }: BackupVersion): Promise<string> {
     const viaCloud = unwrapKey(kek, wrappedByCloud);
-    return localRecoveryKey ? viaCloud.catch(() => unwrapViaRecovery(wrappedByRecovery, localRecoveryKey)) : viaCloud;
+    return localRecoveryKey
+      ? viaCloud.catch(() => unwrapViaRecovery(wrappedByRecovery, localRecoveryKey))
+      : viaCloud;
   }
 
   const versions = await Promise.all(
@@ -102,11 +111,18 @@ async function openAllVersions(
   return { versions, recoveryKey: await ensureRecoveryKey(userId) };
 }
 
-async function rewrapCloud(opened: OpenedBackup, cloudKey: string, pinSecret?: string): Promise<BackupRewrap> {
+async function rewrapCloud(
+  opened: OpenedBackup,
+  cloudKey: string,
+  pinSecret?: string,
+): Promise<BackupRewrap> {
   const kek = await deriveCloudKek(cloudKey, pinSecret);
   const versions = opened.versions.map(async ({ version, archiveKey }) => ({
     backupId: version.backupId,
     wrappedByCloud: archiveKey ? await wrapKey(kek, archiveKey) : version.wrappedByCloud,
   }));
-  return { versions: await Promise.all(versions), wrappedRecoveryKey: await wrapKey(kek, opened.recoveryKey) };
+  return {
+    versions: await Promise.all(versions),
+    wrappedRecoveryKey: await wrapKey(kek, opened.recoveryKey),
+  };
 }

@@ -1,6 +1,7 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { now } from "../../platform/clock";
 import { getNetworkState } from "../../platform/networkState";
+import { createSerialQueue } from "../../platform/serialQueue";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
 import type { BackupState } from "../../wire/backup";
@@ -24,6 +25,12 @@ export type BackupOutcome = Pick<BackupRunResult, "cloudSynced" | "cloudStatus">
 
 /** It gives nothing once the run's user has signed out. */
 type OwnStore = () => BackupStore | undefined;
+
+/**
+ * A run reads the PIN secret at its start and saves its wraps minutes later. If the PIN changed in between,
+ * no PIN would open that version. So runs and changes of the PIN take turns.
+ */
+export const withBackupKeys = createSerialQueue();
 
 async function storeFor(userId: string): Promise<OwnStore> {
   if (myUserId() !== userId) return () => undefined;
@@ -49,10 +56,12 @@ export async function runBackupNow(
 
   atStart.setActivity("backingUp");
   try {
-    const result = await createBackup(userId, (progress) => store()?.setProgress(progress), {
-      ...options,
-      freshStart: atStart.freshStartAt !== null,
-    });
+    const result = await withBackupKeys(() =>
+      createBackup(userId, (progress) => store()?.setProgress(progress), {
+        ...options,
+        freshStart: atStart.freshStartAt !== null,
+      }),
+    );
     store()?.setRemote(result.state);
     store()?.setPinNeeded(null);
     await store()?.update({ lastSuccessAt: now() });
@@ -94,7 +103,8 @@ export async function maybeAutoBackup(userId: string): Promise<void> {
     }
     await runBackupNow(userId);
   } catch (error) {
-    if (!(error instanceof BackupPinRequiredError)) return console.warn("[backup] автокопия не удалась:", error);
+    if (!(error instanceof BackupPinRequiredError))
+      return console.warn("[backup] автокопия не удалась:", error);
     console.log(`[backup] автокопия пропущена: нужен PIN Zuna (${error.reason})`);
   }
 }

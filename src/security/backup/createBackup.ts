@@ -60,7 +60,8 @@ export async function createBackup(
 
   let remote = before;
   let pinSecret = plan === "local" ? storedSecret : null;
-  if (withPin && plan === "unlock") pinSecret = await withPin((pin) => unlockPinSecret(userId, cloud.key, pin));
+  if (withPin && plan === "unlock")
+    pinSecret = await withPin((pin) => unlockPinSecret(userId, cloud.key, pin));
   if (withPin && plan === "protect" && backup) {
     await withPin((pin) => setBackupPin(userId, backup, pin, pin, freshStart));
     pinSecret = await readPinSecret(userId);
@@ -68,7 +69,13 @@ export async function createBackup(
     remote = await readRemote(userId);
   }
 
-  const { saved, counts } = await saveVersion(userId, remote, { ...keys, pinSecret }, rotateRecoveryKey, onProgress);
+  const { saved, counts } = await saveVersion(
+    userId,
+    remote,
+    { ...keys, pinSecret },
+    rotateRecoveryKey,
+    onProgress,
+  );
   const result = { counts, cloudSynced: cloud.synced, cloudStatus: cloud.status };
   if (!withPin || plan !== "protectAfter") return { ...result, state: saved };
 

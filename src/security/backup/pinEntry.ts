@@ -23,7 +23,11 @@ const isWrongPin = (error: unknown) =>
  * Gets the PIN now, for a step that may come later. A remembered PIN that the server refuses is asked for once;
  * a typed one that it refuses ends the run.
  */
-export async function pinForBackup(userId: string, reason: BackupPinReason, askPin?: AskPin): Promise<WithBackupPin> {
+export async function pinForBackup(
+  userId: string,
+  reason: BackupPinReason,
+  askPin?: AskPin,
+): Promise<WithBackupPin> {
   async function ask(): Promise<string> {
     const pin = await askPin?.(reason);
     if (!pin) throw new BackupPinRequiredError(reason);

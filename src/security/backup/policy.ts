@@ -52,12 +52,22 @@ export function shouldOfferRestore(facts: { remote: Remote; restoreResolved: boo
   return savedBackupOf(facts.remote) !== null && !facts.restoreResolved;
 }
 
-export function restorePathFor({ hasCloudKey, pin }: { hasCloudKey: boolean; pin: BackupPinState }): RestorePath {
+export function restorePathFor({
+  hasCloudKey,
+  pin,
+}: {
+  hasCloudKey: boolean;
+  pin: BackupPinState;
+}): RestorePath {
   if (!hasCloudKey || pin.type === "backupPinLocked") return "recovery";
   return pin.type === "backupPinSet" ? "cloudWithPin" : "cloud";
 }
 
-export function backupPinPlan(facts: { remote: Remote; accountPinSet: boolean; hasLocalHalf: boolean }): BackupPinPlan {
+export function backupPinPlan(facts: {
+  remote: Remote;
+  accountPinSet: boolean;
+  hasLocalHalf: boolean;
+}): BackupPinPlan {
   const backup = savedBackupOf(facts.remote);
   if (backup?.pin.type === "backupPinSet") return facts.hasLocalHalf ? "local" : "unlock";
   if (!facts.accountPinSet) return "plain";

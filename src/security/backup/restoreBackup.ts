@@ -31,7 +31,12 @@ export async function restoreBackup(
 }
 
 /** The phone keeps the recovery key that it learns here, so that its own backups open with the same one. */
-async function archiveKeyFor(userId: string, backup: SavedBackup, unlock: RestoreUnlock, version: BackupVersion) {
+async function archiveKeyFor(
+  userId: string,
+  backup: SavedBackup,
+  unlock: RestoreUnlock,
+  version: BackupVersion,
+) {
   if (unlock.kind === "recovery") {
     const archiveKey = await unwrapViaRecovery(version.wrappedByRecovery, unlock.recoveryKey);
     await saveRecoveryKey(userId, unlock.recoveryKey);

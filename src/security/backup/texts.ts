@@ -44,7 +44,10 @@ export function backupProgressLine(progress: BackupProgress): string | undefined
         total: formatBytes(progress.total),
       });
     case "importing":
-      return t("backup.progress.importing", { done: groupDigits(progress.done), total: groupDigits(progress.total) });
+      return t("backup.progress.importing", {
+        done: groupDigits(progress.done),
+        total: groupDigits(progress.total),
+      });
   }
 }
 

@@ -19,22 +19,11 @@ export const session = {
   clearPrimarySwitch: nothing,
 
   clearPhonePayment: nothing,
-
-  clearBackup: nothing,
-  resetDeviceLock: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
 
 export const engine = {
-  media: {
-    shouldAutoDownload: no,
-    downloadMedia: nothingLater,
-    downloadThumb: nothingLater,
-    deleteMedia: nothingLater,
-    retryMediaItem: noLater,
-  },
-
   liveLocation: {
     acceptStartKey: nothingLater,
     acceptRequestedKey: noLater,

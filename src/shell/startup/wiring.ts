@@ -8,6 +8,10 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
+import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { deviceLockSession } from "../../security/account/deviceLock";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -40,6 +44,8 @@ function wireSession(): void {
 
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearBackup: () => useBackupStore.getState().clear(),
+    resetDeviceLock: deviceLockSession.reset,
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
@@ -59,6 +65,13 @@ function wireChatData(): void {
 function wireEngine(): void {
   bindEnginePorts({
     ...notBuilt.engine,
+    media: {
+      shouldAutoDownload,
+      downloadMedia,
+      downloadThumb,
+      deleteMedia: chatMediaApi.deleteMedia,
+      retryMediaItem: async () => false,
+    },
   } satisfies EnginePorts);
 }
 

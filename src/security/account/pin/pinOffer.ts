@@ -1,5 +1,9 @@
 import { now as currentTime } from "../../../platform/clock";
-import { type AccountStorageKey, getAccountItem, setAccountItem } from "../../../session/account/accountScope";
+import {
+  type AccountStorageKey,
+  getAccountItem,
+  setAccountItem,
+} from "../../../session/account/accountScope";
 import { useAuthStore } from "../../../session/account/authStore";
 import { isPinOfferPostponed } from "../../../session/pin/pinRules";
 

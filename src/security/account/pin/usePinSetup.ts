@@ -72,7 +72,18 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
     next(digits);
   }
 
-  return { flow, pin, type, error, shakeKey, busy, pause, isLocked, canGoOn: canSend(pin), goOn: () => next(pin) };
+  return {
+    flow,
+    pin,
+    type,
+    error,
+    shakeKey,
+    busy,
+    pause,
+    isLocked,
+    canGoOn: canSend(pin),
+    goOn: () => next(pin),
+  };
 }
 
 /** The PIN may have been set by a call whose answer was lost. */

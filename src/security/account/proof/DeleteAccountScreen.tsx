@@ -27,7 +27,9 @@ export function DeleteAccountScreen() {
       message: t("deleteAccount.confirmText"),
       button: t("deleteAccount.confirmAction"),
     };
-    confirmDestructive(question, () => whileBusy(setBusy, () => deleteAccount(entry.proofOf(typed)), entry.fail));
+    confirmDestructive(question, () =>
+      whileBusy(setBusy, () => deleteAccount(entry.proofOf(typed)), entry.fail),
+    );
   }
 
   return (
@@ -59,7 +61,11 @@ export function DeleteAccountScreen() {
               {t("deleteAccount.understood")}
             </Checkbox>
           </View>
-          <PrimaryButton title={t("security.passwordNext")} disabled={!isUnderstood} onPress={() => setProving(true)} />
+          <PrimaryButton
+            title={t("security.passwordNext")}
+            disabled={!isUnderstood}
+            onPress={() => setProving(true)}
+          />
         </>
       )}
     </ProofSteps>

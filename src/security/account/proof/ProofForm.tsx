@@ -56,12 +56,16 @@ function PinProof({ entry, disabled, onPin }: Omit<ProofFormProps, "children">) 
 function CodeProof({ entry, onCode }: Omit<ProofFormProps, "children">) {
   const { sent, resendSeconds: seconds, isRequesting, requestCode } = entry;
   if (!sent) {
-    return <SecondaryButton title={t("security.passwordGetCode")} loading={isRequesting} onPress={requestCode} />;
+    return (
+      <SecondaryButton title={t("security.passwordGetCode")} loading={isRequesting} onPress={requestCode} />
+    );
   }
   return (
     <>
       <View>
-        <InlineNotice text={t(sent.delivered ? "security.passwordCodeSent" : "security.passwordCodeNotDelivered")} />
+        <InlineNotice
+          text={t(sent.delivered ? "security.passwordCodeSent" : "security.passwordCodeNotDelivered")}
+        />
         <OtpSlots
           length={sent.length ?? DEFAULT_EMAIL_CODE_LENGTH}
           value={entry.code}

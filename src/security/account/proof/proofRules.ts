@@ -11,6 +11,11 @@ export function passwordProofKind(pinState: AccountPinState | null): ProofKind {
   return pinState?.type === "accountPinSet" ? "pin" : "emailCode";
 }
 
-export function canLeaveProofStep(kind: ProofKind, pin: string, code: string, codeLength: number | null): boolean {
+export function canLeaveProofStep(
+  kind: ProofKind,
+  pin: string,
+  code: string,
+  codeLength: number | null,
+): boolean {
   return kind === "pin" ? isValidPin(pin) : code.length === codeLength;
 }

@@ -8,7 +8,8 @@ import { pinErrorText } from "../../../session/pin/pinTexts";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
 import { useCountdown } from "../../../uikit/timers/useCountdown";
 import { usePinPause } from "../../../uikit/timers/usePinPause";
-import type { AccountProof, EmailCodeSent } from "../../../wire/accountProof";
+import type { AccountProof } from "../../../wire/accountProof";
+import type { EmailCodeSent } from "../../../wire/auth";
 import { canLeaveProofStep, passwordProofKind } from "./proofRules";
 
 export type AccountProofEntry = ReturnType<typeof useAccountProof>;
@@ -88,7 +89,7 @@ export function useAccountProof(sendCode: () => Promise<{ data: EmailCodeSent }>
   async function requestCode(): Promise<void> {
     const { data } = await sendCode();
     holdCode(data);
-    resend.restart(data.timeout);
+    resend.restart(data.timeout ?? 0);
   }
 
   return {

@@ -22,7 +22,12 @@ export function PinForgotSheet({ visible, error, busy, onSubmit, onByEmail, onCa
   }
 
   return (
-    <PromptDialog visible={visible} title={t("pin.forgotTitle")} hint={t("pin.forgotText")} onClose={onCancel}>
+    <PromptDialog
+      visible={visible}
+      title={t("pin.forgotTitle")}
+      hint={t("pin.forgotText")}
+      onClose={onCancel}
+    >
       <FormField
         placeholder={t("pin.forgotPassword")}
         secureTextEntry

@@ -34,7 +34,9 @@ export async function buildEncryptedArchive(
 ): Promise<EncryptedArchive> {
   await sweepArchiveFiles();
   return withTemporaryFile("jsonl", async (plainPath) => {
-    const counts = await writePlainFile(userId, plainPath, (rows) => onProgress?.({ stage: "collecting", rows }));
+    const counts = await writePlainFile(userId, plainPath, (rows) =>
+      onProgress?.({ stage: "collecting", rows }),
+    );
     onProgress?.({ stage: "encrypting" });
     return { ...(await encryptFile(plainPath)), counts };
   });
@@ -55,13 +57,16 @@ export async function uploadArchive(
   { path, size }: EncryptedArchive,
   onProgress?: OnBackupProgress,
 ): Promise<void> {
-  const report = (done: number, total: number) => onProgress?.({ stage: "uploading", done, total: total || size });
+  const report = (done: number, total: number) =>
+    onProgress?.({ stage: "uploading", done, total: total || size });
   report(0, size);
   await putEncrypted(uploadUrl, path, report);
 }
 
 /** It never fails. */
-export async function discardArchive(archive: Pick<EncryptedArchive, "path"> | null | undefined): Promise<void> {
+export async function discardArchive(
+  archive: Pick<EncryptedArchive, "path"> | null | undefined,
+): Promise<void> {
   if (archive) await removeFile(archive.path);
 }
 

@@ -98,7 +98,8 @@ async function* parseArchive(lines: Lines, userId: string) {
 function checkHeader(header: JsonRecord, userId: string): void {
   if (header.t !== "header") throw new ArchiveFormatError("архив без заголовка");
   const version = Number(header.v ?? 0);
-  if (version > ARCHIVE_FORMAT_VERSION) throw new ArchiveFormatError(`архив формата v${version} новее приложения`);
+  if (version > ARCHIVE_FORMAT_VERSION)
+    throw new ArchiveFormatError(`архив формата v${version} новее приложения`);
   if (header.userId !== userId) throw new ArchiveFormatError("архив другого аккаунта");
 }
 

@@ -30,9 +30,11 @@ async function loadLocal(kind: KeyKind, userId: string): Promise<string | null> 
   return (await getCredential(serviceOf(kind, userId)))?.password ?? null;
 }
 
-const readLocal = (kind: KeyKind, userId: string) => loadLocal(kind, userId).catch(warnOf("ключ не прочитался"));
+const readLocal = (kind: KeyKind, userId: string) =>
+  loadLocal(kind, userId).catch(warnOf("ключ не прочитался"));
 
-const saveLocal = (kind: KeyKind, userId: string, key: string) => setCredential(serviceOf(kind, userId), kind, key);
+const saveLocal = (kind: KeyKind, userId: string, key: string) =>
+  setCredential(serviceOf(kind, userId), kind, key);
 
 async function deleteLocal(kind: KeyKind, userId: string): Promise<void> {
   await removeCredential(serviceOf(kind, userId)).catch(warnOf("ключ не удалился"));

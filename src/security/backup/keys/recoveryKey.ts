@@ -1,6 +1,12 @@
 import type { BackupState } from "../../../wire/backup";
 import { unwrapViaCloud } from "./backupCrypto";
-import { ensureRecoveryKey, readCloudKey, readPinSecret, readRecoveryKey, saveRecoveryKey } from "./keyStorage";
+import {
+  ensureRecoveryKey,
+  readCloudKey,
+  readPinSecret,
+  readRecoveryKey,
+  saveRecoveryKey,
+} from "./keyStorage";
 
 /** The two together make the key that wraps the backups. Without a PIN there is no secret. */
 export interface CloudKeys {
@@ -26,7 +32,11 @@ export async function adoptRecoveryKey(
 }
 
 /** Gives the key for a new version: the one that the user has written down, if it can be found. */
-export async function accountRecoveryKey(userId: string, remote: BackupState, keys: CloudKeys): Promise<string> {
+export async function accountRecoveryKey(
+  userId: string,
+  remote: BackupState,
+  keys: CloudKeys,
+): Promise<string> {
   const known = (await readRecoveryKey(userId)) ?? (await adoptRecoveryKey(userId, remote, keys));
   if (known) return known;
   if (remote.type === "backup.backup") {
@@ -44,9 +54,14 @@ export async function recoveryKeyToShow(
   const stored = await readRecoveryKey(userId);
   if (stored) return stored;
 
-  const [remote, cloudKey, secret] = await Promise.all([readRemote(), readCloudKey(userId), readPinSecret(userId)]);
+  const [remote, cloudKey, secret] = await Promise.all([
+    readRemote(),
+    readCloudKey(userId),
+    readPinSecret(userId),
+  ]);
   const hasPin = remote.type === "backup.backup" && remote.pin.type !== "backupPinNone";
-  const opened = cloudKey && (await adoptRecoveryKey(userId, remote, { cloudKey, pinSecret: hasPin ? secret : null }));
+  const opened =
+    cloudKey && (await adoptRecoveryKey(userId, remote, { cloudKey, pinSecret: hasPin ? secret : null }));
   if (opened) return opened;
   return makesBackups ? ensureRecoveryKey(userId) : null;
 }

@@ -17,7 +17,14 @@ interface BackupPinSheetProps {
   onCancel(): unknown;
 }
 
-export function BackupPinSheet({ visible, error = null, busy, reason, onSubmit, onCancel }: BackupPinSheetProps) {
+export function BackupPinSheet({
+  visible,
+  error = null,
+  busy,
+  reason,
+  onSubmit,
+  onCancel,
+}: BackupPinSheetProps) {
   const { text: pin, setText: setPin, refusals } = useTypedEntry(visible, error);
   const title = t("backup.pinSheet.confirmTitle");
   const hint = reason ? backupPinReasonText(reason).sheet : t("backup.pinSheet.confirmHint");
@@ -42,7 +49,12 @@ export function BackupPinSheet({ visible, error = null, busy, reason, onSubmit, 
         shakeKey={refusals}
       />
       <ErrorNote text={error} />
-      <PrimaryButton title={t("common.done")} disabled={!isValidPin(pin)} loading={busy} onPress={() => submit(pin)} />
+      <PrimaryButton
+        title={t("common.done")}
+        disabled={!isValidPin(pin)}
+        loading={busy}
+        onPress={() => submit(pin)}
+      />
       <SecondaryButton title={t("common.cancel")} onPress={onCancel} />
     </PromptDialog>
   );

@@ -6,7 +6,14 @@ import { useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
-import { IconKey, IconShield, InlineNotice, Panel, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
+import {
+  IconKey,
+  IconShield,
+  InlineNotice,
+  Panel,
+  PrimaryButton,
+  SecondaryButton,
+} from "../../../uikit/UiKit";
 import type { SavedBackup } from "../../../wire/backup";
 import { BackupProgressBar } from "../BackupProgressBar";
 import { useBackupStore } from "../backupStore";
@@ -49,7 +56,11 @@ export function BackupScreen() {
       {pinNeeded && makesBackups && (
         <View style={styles.notice}>
           <InlineNotice text={backupPinReasonText(pinNeeded).notice} />
-          <SecondaryButton title={t("backup.pinNeeded.action")} disabled={!isIdle} onPress={actions.backupNow} />
+          <SecondaryButton
+            title={t("backup.pinNeeded.action")}
+            disabled={!isIdle}
+            onPress={actions.backupNow}
+          />
         </View>
       )}
       <DeviceNotices makesBackups={makesBackups} cloudStatus={actions.cloudStatus} />
@@ -72,7 +83,13 @@ export function BackupScreen() {
   );
 }
 
-function DeviceNotices({ makesBackups, cloudStatus }: { makesBackups: boolean; cloudStatus: CloudKeyStatus }) {
+function DeviceNotices({
+  makesBackups,
+  cloudStatus,
+}: {
+  makesBackups: boolean;
+  cloudStatus: CloudKeyStatus;
+}) {
   if (makesBackups && cloudStatus === "synced") return null;
   return (
     <View style={styles.notice}>
@@ -113,7 +130,13 @@ function RestoreDialogs({ restore }: { restore: VersionRestore }) {
   const { asks, busy, error, cancel } = restore;
   return (
     <>
-      <BackupPinSheet visible={asks === "pin"} busy={busy} error={error} onSubmit={restore.submitPin} onCancel={cancel} />
+      <BackupPinSheet
+        visible={asks === "pin"}
+        busy={busy}
+        error={error}
+        onSubmit={restore.submitPin}
+        onCancel={cancel}
+      />
       <RecoveryKeyEntrySheet
         visible={asks === "recoveryKey"}
         busy={busy}

@@ -1,5 +1,12 @@
 import { t } from "../../../foundation/i18n/translate";
-import { fontWeight, HERO_TITLE, makeStyles, spacing, useByScreen, useTheme } from "../../../foundation/theme";
+import {
+  fontWeight,
+  HERO_TITLE,
+  makeStyles,
+  spacing,
+  useByScreen,
+  useTheme,
+} from "../../../foundation/theme";
 import { ScrollView, Text, View } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { useMainNavigation } from "../../../routes/routes";
@@ -54,7 +61,9 @@ function Offer({ backup }: { backup: SavedBackup }) {
             {t(isDone ? "backup.restore.doneTitle" : "backup.restore.title")}
           </Text>
           <Note>
-            {isDone ? t("backup.restore.doneText", { count: offer.restoredMessages }) : backupStatusLine(backup)}
+            {isDone
+              ? t("backup.restore.doneText", { count: offer.restoredMessages })
+              : backupStatusLine(backup)}
           </Note>
         </View>
         {!isDone && backup.versions.length > 1 && <Versions backup={backup} offer={offer} />}

@@ -94,7 +94,10 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
     const after = await readRecoveryKey(userId);
     if (after && after !== before) return setShownKey({ key: formatRecoveryKey(after), fresh: true });
     if (!isWorthAnAlert(failure)) return;
-    Alert.alert(t("backup.rotateFailedTitle"), `${backupErrorText(failure)}\n\n${t("backup.rotateFailedText")}`);
+    Alert.alert(
+      t("backup.rotateFailedTitle"),
+      `${backupErrorText(failure)}\n\n${t("backup.rotateFailedText")}`,
+    );
   }
 
   return {

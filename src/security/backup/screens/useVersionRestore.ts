@@ -14,11 +14,15 @@ export function useVersionRestore(backup: SavedBackup | null) {
 
   function startRestore(version: BackupVersion): void {
     const byKey = { text: t("backup.restore.byRecovery"), onPress: () => openUnlock(version, true) };
-    Alert.alert(t("backup.restore.confirmTitle"), t("backup.restore.confirmText", { when: versionLine(version) }), [
-      { text: t("common.cancel"), style: "cancel" },
-      ...(restore.path === "recovery" ? [] : [byKey]),
-      { text: t("backup.restore.action"), onPress: () => openUnlock(version, false) },
-    ]);
+    Alert.alert(
+      t("backup.restore.confirmTitle"),
+      t("backup.restore.confirmText", { when: versionLine(version) }),
+      [
+        { text: t("common.cancel"), style: "cancel" },
+        ...(restore.path === "recovery" ? [] : [byKey]),
+        { text: t("backup.restore.action"), onPress: () => openUnlock(version, false) },
+      ],
+    );
   }
 
   function openUnlock(version: BackupVersion, byRecovery: boolean): void {
