@@ -4,6 +4,7 @@ import { announceCard } from "../chats/audience";
 import { leaveAllGroups } from "../chats/groups";
 import { endAllRelations } from "../contacts/relations";
 import { removeBlob } from "../files/blobs";
+import { restartLog } from "../updates/log";
 import { signedInDevices } from "../sessions/devices";
 import { revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
@@ -20,7 +21,7 @@ export async function deleteAccount(caller: Caller): Promise<void> {
   leaveAllGroups(caller);
   endAllRelations(backend, account);
   eraseDevices(backend, account);
-  account.log.start += account.log.entries.splice(0).length;
+  restartLog(backend, account);
   await Promise.all([deleteAllBackups(backend, account), deleteUploads(backend, account)]);
 }
 
@@ -63,6 +64,7 @@ async function deleteUploads(backend: Backend, { id }: Account): Promise<void> {
   const { blobs, chatMedia } = backend.state;
   const pictures = [...blobs].filter(([, { pictureOf }]) => pictureOf === id).map(([name]) => name);
   const media = [...chatMedia.values()].filter(({ ownerId }) => ownerId === id);
+  // The members are not told: what they have downloaded stays theirs, as the messages do.
   for (const item of media) item.deleted = true;
   await Promise.all([...pictures, ...media.map((item) => item.id)].map((name) => removeBlob(backend, name)));
 }

@@ -1,6 +1,6 @@
 import { currentPin, endPinResetWait } from "../accounts/pin";
 import type { Backend } from "../backend";
-import { announceOwnProfile } from "../chats/audience";
+import { restartLog } from "../updates/log";
 import type { Account } from "../state/account";
 
 /** Something that the world outside can do to one account. It is a button under that account's name. */
@@ -21,7 +21,7 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
     isOffered: (_, { role }) => role === "User",
     run(backend, account) {
       account.role = "Admin";
-      announceOwnProfile(backend, account);
+      restartLog(backend, account);
     },
   },
   {
@@ -29,7 +29,7 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
     isOffered: (backend, account) => !account.pinRequired && !currentPin(backend, account),
     run(backend, account) {
       account.pinRequired = true;
-      announceOwnProfile(backend, account);
+      restartLog(backend, account);
     },
   },
   {

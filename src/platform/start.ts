@@ -4,18 +4,7 @@
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
-
-<<<<<<< HEAD
-
-import { sweepUnfinishedFiles } from "./internal/files/opfsDisk";
-import { sweepPickedFiles } from "./internal/files/picked";
-
-=======
-
 import { sweepScratchFiles } from "./internal/files/scratch";
-
->>>>>>> next
-
 import { openTray } from "./internal/notifications/tray";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
@@ -25,12 +14,7 @@ export { profile };
 
 async function prepareFolders(): Promise<void> {
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
-<<<<<<< HEAD
-  await sweepUnfinishedFiles(cacheDir);
-  await sweepPickedFiles();
-=======
   await sweepScratchFiles();
->>>>>>> next
 }
 
 /**

@@ -43,22 +43,10 @@ async function find<T>(lookUp: Promise<T>): Promise<T | undefined> {
   }
 }
 
-<<<<<<< HEAD
-/** Deletes what a killed browser was writing, in the folder and below it. Nothing may be writing there now. */
-export async function sweepUnfinishedFiles(dir: string): Promise<void> {
-  const folder = await folderAt(dir);
-  const entries: FileSystemHandle[] = [];
-  for await (const entry of folder.values()) entries.push(entry);
-  for (const { kind, name } of entries) {
-    if (kind === "directory") await sweepUnfinishedFiles(`${dir}/${name}`);
-    else if (name.endsWith(UNFINISHED)) await folder.removeEntry(name);
-  }
-=======
 /** Deletes what a killed browser was writing in this folder. */
 export async function removeSwapFiles(dir: string): Promise<void> {
   const folder = await folderAt(dir);
   for await (const name of folder.keys()) if (name.endsWith(UNFINISHED)) await folder.removeEntry(name);
->>>>>>> next
 }
 
 export const opfsDisk: Disk = {
