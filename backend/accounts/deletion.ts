@@ -4,10 +4,10 @@ import { announceCard } from "../chats/audience";
 import { leaveAllGroups } from "../chats/groups";
 import { endAllRelations } from "../contacts/relations";
 import { removeBlob } from "../files/blobs";
-import { restartLog } from "../updates/log";
 import { signedInDevices } from "../sessions/devices";
 import { revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
+import { restartLog } from "../updates/log";
 
 /**
  * The record stays, without anything that tells whose it was, because the chats of others still name its id.

@@ -1,7 +1,7 @@
 import { currentPin, endPinResetWait } from "../accounts/pin";
 import type { Backend } from "../backend";
-import { restartLog } from "../updates/log";
 import type { Account } from "../state/account";
+import { restartLog } from "../updates/log";
 
 /** Something that the world outside can do to one account. It is a button under that account's name. */
 export interface OperatorAction {
