@@ -72,13 +72,14 @@ function comeBack() {
 }
 
 it("starts a user's services in their order, and stops them all at sign-out", async () => {
-  expect((await callsOf(signIn)).slice(0, 7)).toEqual([
+  expect((await callsOf(signIn)).slice(0, 8)).toEqual([
     "hydrateContacts",
     "refreshServiceChat",
     "startUpdates",
     "startChat",
     "startMediaQueue",
     "reconcileLiveSharing",
+    "maybeAutoBackup",
     "applyInitialNotification",
   ]);
   expect(await callsOf(comeBack)).toEqual(["reconcileLiveSharing", "maybeAutoBackup"]);

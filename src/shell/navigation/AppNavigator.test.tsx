@@ -26,7 +26,6 @@ import { checkRestoreOffer } from "../../security/backup/backupService";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
-import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitch } from "../../wire/account";
 import { bindShellPorts } from "../startup/ports/shellPorts";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";

@@ -55,8 +55,8 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
     const result = advancePinFlow(flow, digits);
     setPin("");
     setError(null);
-    if (result.kind === "done") return finish(result);
-    setFlow(result.flow);
+    if (result.kind === "done") finish(result);
+    else setFlow(result.flow);
     if (result.kind === "mismatch") fail(t("pin.setup.mismatch"));
   }
 
