@@ -21,8 +21,8 @@ export interface PushSocket {
 
 /** One running server. There is no state outside it, so a process may run several. */
 export interface Backend {
-  /** All that outlives a restart. */
-  state: State;
+  /** All that outlives a restart. Changing it is saving it. */
+  readonly state: State;
   readonly blobs: BlobStore;
   readonly guards: Guards;
   /** One for each device at most. */
@@ -36,8 +36,6 @@ export interface Backend {
   configVersion: number;
   now(): number;
   log(line: string): void;
-  /** Has the state saved soon. Whatever lets work in (a request, a socket, a timer) calls it afterwards. */
-  changed(): void;
 }
 
 /** A signed-in device that is asking for something. */

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -8,7 +8,6 @@ import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
 import { startBackend } from "./server";
-import { loadState } from "./state/stateFile";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
 const pages = join(folder, "dist");
@@ -179,18 +178,17 @@ describe("the process", () => {
     expect((await fetch(`${plain.origin}/test/codes`)).status).toBe(404);
   });
 
-  it("saves a change by itself, without waiting to be stopped", async () => {
+  it("has on disk what it has answered, without waiting to be stopped", async () => {
     const dataDir = mkdtempSync(join(folder, "data-"));
     const saving = await startTestBackend({ dataDir });
     onTestFinished(saving.stop);
     await signUp(saving, "alice");
-    await expect.poll(() => loadState(join(dataDir, "state.bin")).accounts.size, { timeout: 4000 }).toBe(1);
-  });
 
-  it("does not start over on a state that it cannot read", async () => {
-    const dataDir = mkdtempSync(join(folder, "data-"));
-    writeFileSync(join(dataDir, "state.bin"), "damaged");
-    await expect(startBackend({ port: 0, dataDir })).rejects.toThrow("cannot be read");
+    // The copy is what a kill at this moment would leave.
+    cpSync(dataDir, `${dataDir}-copy`, { recursive: true });
+    const revived = await startTestBackend({ dataDir: `${dataDir}-copy` });
+    onTestFinished(revived.stop);
+    await signIn(revived, "alice", "another-phone");
   });
 
   it("outlives a request that crashes, and keeps secrets out of its log and its file", async () => {
@@ -208,7 +206,7 @@ describe("the process", () => {
     await alice.connect();
     await logged.stop();
 
-    const written = lines.join("\n") + readFileSync(join(dataDir, "state.bin"), "latin1");
+    const written = lines.join("\n") + readFileSync(join(dataDir, "state.db"), "latin1");
     expect(written).toContain("POST /api/auth.signUp 200");
     for (const secret of [PASSWORD, ...Object.values(alice.tokens), uploadUrl.split("/").at(-1)!]) {
       expect(written).not.toContain(secret);

@@ -10,7 +10,8 @@ import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
-import { createStateSaver, loadState } from "./state/stateFile";
+import { holdOutput } from "./state/storage/holdOutput";
+import { openStore } from "./state/storage/store";
 
 const LOOPBACK = "127.0.0.1";
 /** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
@@ -18,15 +19,15 @@ const KEEP_ALIVE_MS = 10 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;
-  /** Closes every socket and saves. */
+  /** Closes every socket and the database. */
   stop(): Promise<void>;
 }
 
 function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: BackendOptions) {
-  const stateFile = dataDir && join(dataDir, "state.bin");
-  const saver = stateFile ? createStateSaver(stateFile, () => backend.state, log) : undefined;
+  const state = emptyState();
+  const store = openStore(state, dataDir, log);
   const backend: Backend = {
-    state: stateFile ? loadState(stateFile) : emptyState(),
+    state,
     blobs: dataDir ? blobsOnDisk(join(dataDir, "blobs")) : blobsInMemory(),
     guards: { ...DEFAULT_GUARDS, ...guards },
     connections: new Map(),
@@ -36,20 +37,23 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
     configVersion: Date.now(),
     now: () => Date.now() + backend.state.clockOffsetMs,
     log,
-    changed: () => saver?.saveSoon(),
   };
-  return { backend, saver };
+  return { backend, store };
 }
 
 /** Started again on the same `dataDir`, it knows every token, queue and log of the last run. */
 export async function startBackend(options: BackendOptions): Promise<RunningBackend> {
   const { port, host = LOOPBACK } = options;
-  const { backend, saver } = openBackend(options);
+  const { backend, store } = openBackend(options);
   const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS }, (request, response) => {
     void handleRequest(backend, options, request, response);
   });
   const dropSockets = acceptSockets(backend, server);
-  await once(server.listen(port, host), "listening");
+  server.on("connection", (socket) => holdOutput(socket, store));
+  await once(server.listen(port, host), "listening").catch((error) => {
+    store.close();
+    throw error;
+  });
   const stopHousekeeping = startHousekeeping(backend);
 
   async function shutDown() {
@@ -57,7 +61,7 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
     const closed = once(server.close(), "close");
     server.closeAllConnections();
     await Promise.all([closed, dropSockets()]);
-    await saver?.close();
+    store.close();
   }
 
   let stopping: Promise<void> | undefined;

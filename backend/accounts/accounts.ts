@@ -30,7 +30,7 @@ export const accountOf = (backend: Backend, userId: string): Account =>
 export const resolveUser = ({ backend, account }: Caller, user: InputUser): Account =>
   user.type === "inputUserSelf" ? account : accountOf(backend, user.userId);
 
-/** The address in the form in which it is stored, or nothing when `typed` is none. */
+/** Returns the address in the form in which it is stored, or nothing when `typed` is not an e-mail address. */
 export function parseEmail(typed: string): string | undefined {
   const email = typed.trim().toLowerCase();
   return EMAIL_PATTERN.test(email) ? email : undefined;

@@ -45,7 +45,10 @@ export function appConfig({ state, guards }: Backend): Config {
 
 export const limitsOf = (account: Account): AccountLimits => ({ ...DEFAULT_LIMITS, ...account.limits });
 
-/** Clients ignore a version lower than one they have seen; following the real clock, it survives a restart. */
+/**
+ * Clients ignore a version lower than one they have seen. The version follows the real clock, so a restart
+ * never lowers it.
+ */
 export function raiseConfigVersion(backend: Backend): void {
   backend.configVersion = Math.max(backend.configVersion + 1, Date.now());
 }

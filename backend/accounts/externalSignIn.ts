@@ -22,7 +22,10 @@ const SIGN_UP_LIFE_MS = HOUR_MS;
 /** Leaves room in a user name for the digits that make it unique. */
 const SUGGESTION_STEM_LENGTH = 24;
 
-/** No provider is asked: the credential is the name there, and its e-mail address too when it looks like one. */
+/**
+ * No real provider is asked: the credential is taken as the user's name there, and as their e-mail address
+ * too when it looks like one.
+ */
 export function identify(provider: string, credential: string, displayName?: string): ExternalIdentity {
   const login = credential.trim() || refuse("EXTERNAL_TOKEN_INVALID");
   const email = parseEmail(login) ?? null;

@@ -15,7 +15,10 @@ export interface Membership {
   member: Member;
 }
 
-/** Either refusal makes the device delete the chat, so they are only ever about the caller. */
+/**
+ * Either refusal makes the device delete the chat, so both are only ever given about the caller's own
+ * membership.
+ */
 export function membershipOf({ backend, account }: Caller, conversationId: string): Membership {
   const conversation = backend.state.conversations.get(conversationId) ?? refuse("CHAT_NOT_FOUND");
   const member = conversation.members.get(account.id) ?? refuse("CHAT_NOT_PARTICIPANT");
@@ -38,13 +41,16 @@ export function isReadOnly(conversation: Conversation, account: Account): boolea
   return peerId !== undefined && !account.contacts.has(peerId);
 }
 
-/** Strictly rising within a conversation: marks and re-sent messages go by these times. */
+/** Stamps rise strictly within a conversation, because read marks and re-sent messages are matched by them. */
 export function nextStamp({ now }: Backend, conversation: Conversation): IsoTime {
   conversation.lastStamp = Math.max(now(), conversation.lastStamp + 1);
   return iso(conversation.lastStamp);
 }
 
-/** No earlier than anything in the conversation; after a burst that is ahead of the clock. */
+/**
+ * Returns the present time, or the conversation's last stamp when a burst of messages has pushed that ahead
+ * of the clock.
+ */
 export const presentStamp = ({ now }: Backend, { lastStamp }: Conversation) =>
   iso(Math.max(now(), lastStamp));
 
@@ -115,7 +121,7 @@ export function dropOwnPins(conversation: Conversation, userId: string): void {
   conversation.pins = conversation.pins.filter((pin) => pin.scope === "all" || pin.pinnedById !== userId);
 }
 
-/** Takes the chat off all devices of a member, who stays one. */
+/** Removes the chat from the list on all of a member's devices, without ending the membership. */
 export function conceal(backend: Backend, conversation: Conversation, member: Member): void {
   member.visible = false;
   member.pinnedAt = null;

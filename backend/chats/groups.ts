@@ -48,7 +48,7 @@ function requireRoom(memberCount: number): void {
   if (memberCount > MAX_MEMBERS) refuse("CHAT_PARTICIPANT_LIMIT", { limit: MAX_MEMBERS });
 }
 
-/** Otherwise a group would be a way to write to somebody who has not agreed to it. */
+/** Only contacts can be added, or a group would be a way to write to somebody who has not agreed to it. */
 function requireContacts(account: Account, others: Account[]): void {
   if (!others.every(({ id }) => account.contacts.has(id))) refuse("CONTACT_NOT_FOUND");
 }

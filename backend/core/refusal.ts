@@ -35,7 +35,10 @@ const STATUS_BY_CODE: Partial<Record<RefusalCode, number>> = {
   INTERNAL: 500,
 };
 
-/** A "no" that is meant for the client. Anything else that is thrown is a crash, of which it learns nothing. */
+/**
+ * A refusal is an error that is meant for the client. Anything else that is thrown is a crash, whose details
+ * the client never sees.
+ */
 export class Refusal extends Error {
   readonly body: ApiErrorBody;
   readonly status: number;

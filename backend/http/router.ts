@@ -70,7 +70,6 @@ export async function handleRequest(
     if (response.headersSent) response.destroy();
     else sendJson(response, status, body);
   }
-  if (request.method !== "GET") backend.changed();
   const duration = Math.round(performance.now() - startedAt);
   backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
 }

@@ -94,13 +94,14 @@ function patchSession(
 
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
-  backend.state = emptyState(state.secrets);
+  const fileNames = [...state.pictures.keys()];
+  Object.assign(state, emptyState(state.secrets));
   for (const connection of connections.values()) connection.cut();
   connections.clear();
   sent?.codes.splice(0);
   sent?.pushes.splice(0);
   raiseConfigVersion(backend);
-  await Promise.all([...state.pictures.keys()].map((fileName) => blobs.remove(fileName)));
+  await Promise.all(fileNames.map((fileName) => blobs.remove(fileName)));
 }
 
 const endpoints = new Map<string, Endpoint>(

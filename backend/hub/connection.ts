@@ -27,19 +27,22 @@ export class HubConnection {
     this.write(eventRecord(event, ...args));
   }
 
-  /** Says goodbye: the client does not come straight back. */
+  /** Closes the socket in good order, after which the client does not reconnect at once. */
   close(): void {
     this.write(CLOSE_RECORD);
     this.flush();
     this.socket.close();
   }
 
-  /** Like a network failure: the client reconnects at once. */
+  /** Drops the socket like a network failure, after which the client reconnects at once. */
   cut(): void {
     this.socket.terminate();
   }
 
-  /** Sends the device to its log, where it is told why its session has ended. A bare close would tell it nothing. */
+  /**
+   * Makes the device read its update log, where it learns why its session has ended. Merely closing would not
+   * tell it.
+   */
   dismiss(): void {
     this.watchedConversationId = undefined;
     this.watchedUserId = undefined;

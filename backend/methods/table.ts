@@ -12,7 +12,7 @@ import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
 /** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
+type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods | `phone.${string}`>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,

@@ -11,7 +11,7 @@ const PUSH_LIFE_MS = HOUR_MS;
 /** Members that are `undefined` are left out. */
 type PushData = { type: string } & Record<string, string | undefined>;
 
-/** What waits under the token goes too: the phone does not check whom a push is for. */
+/** The pushes that wait under the token are dropped too, because the phone does not check whom a push is for. */
 export function releasePushToken({ state }: Backend, { session }: Device): void {
   if (!session?.registration?.push) return;
   const { token } = session.registration.push;

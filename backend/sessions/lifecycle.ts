@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { isDeepStrictEqual } from "node:util";
 import type { DeviceRegistration } from "../../src/wire/account";
 import type { Authorization } from "../../src/wire/auth";
 import type { DeviceRole } from "../../src/wire/records";
@@ -86,7 +85,7 @@ export function changeRole(backend: Backend, device: Device, role: DeviceRole): 
 
 export function registerDevice({ backend, device, session }: Caller, registration: DeviceRegistration): void {
   if (registration.deviceId !== device.id) refuse("E2EE_DEVICE_MISMATCH");
-  if (isDeepStrictEqual(registration, session.registration)) return;
+  if (JSON.stringify(registration) === JSON.stringify(session.registration)) return;
 
   if (registration.push?.token !== session.registration?.push?.token) {
     releasePushToken(backend, device);

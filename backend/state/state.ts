@@ -62,7 +62,13 @@ export interface UploadTicket extends Expiring {
   size: number;
 }
 
-/** Tables are Maps, never plain objects: their keys come from requests. */
+/**
+ * Every change in here, at any depth and from anywhere, is on disk before the server next says anything.
+ * A new table needs a line here and one in `emptyState`, no more. It may hold plain records, arrays, Maps
+ * and Sets; timers and sockets belong on `Backend`. A field is cleared by assigning `undefined`.
+ *
+ * Tables are Maps, never plain objects: their keys come from requests.
+ */
 export interface State {
   secrets: { tokenKey: string; frankingKey: string; noticeKey: string };
   clockOffsetMs: number;

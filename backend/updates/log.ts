@@ -4,8 +4,10 @@ import type { Account, UpdateLog } from "../state/account";
 
 /** A device that is further behind reads everything anew. */
 const KEPT_ENTRIES = 10000;
+/** Trimming moves every entry, on disk too, so it waits until it is worth that. */
+const TRIM_STEP = 1000;
 
-/** Positions begin at 1: to a client, 0 is none. */
+/** Positions begin at 1, because a client takes 0 for "no position". */
 export const emptyLog = (): UpdateLog => ({ start: 1, entries: [] });
 
 export const ptsOf = ({ log }: Account) => String(log.start + log.entries.length);
@@ -22,5 +24,6 @@ export function appendUpdate(backend: Backend, account: Account, update: Update,
 }
 
 export function trimLog({ log }: Account): void {
+  if (log.entries.length < KEPT_ENTRIES + TRIM_STEP) return;
   log.start += log.entries.splice(0, log.entries.length - KEPT_ENTRIES).length;
 }

@@ -3,6 +3,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { networkControls, resetNetwork } from "./testing/network";
+import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
@@ -15,6 +16,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...notificationControls,
   ...dialogControls,
   ...screenControls,
   ...elementControls,
@@ -26,6 +28,7 @@ export const testPlatform = {
     resetStorage();
     resetNetwork();
     resetPush();
+    resetNotifications();
     resetDialogs();
     resetScreen();
     resetAccess();

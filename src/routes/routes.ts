@@ -1,3 +1,6 @@
+// This folder names every screen and its parameters, so that a feature can open another without importing the
+// shell.
+
 import type { MessageRef } from "../chatdata/model/message";
 import type { MessageLocation, ReplyRef } from "../content/envelope/payloads";
 import {

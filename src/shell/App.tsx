@@ -1,3 +1,6 @@
+// This folder puts the app together: start-up, wiring, navigation, sign-in and settings. Nothing else imports
+// it.
+
 import { useEffect } from "react";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";

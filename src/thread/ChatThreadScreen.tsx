@@ -1,3 +1,6 @@
+// This folder is one open conversation: its header, its messages, the composer, and all that is done from
+// there.
+
 import type { ConversationMeta } from "../chatdata/model/conversation";
 import { usePreventRemove } from "../platform/navigation";
 import { useForwardSelection } from "./actions/forwardSelection";

@@ -1,3 +1,6 @@
+// This folder says what client and server send to each other: records, error codes and constants, in one file
+// for each service. It imports nothing, and both sides are typed by it.
+
 import type { AccountMethods } from "./account";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
@@ -7,6 +10,7 @@ import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
 import type { PaymentsMethods } from "./payments";
+import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -21,9 +25,11 @@ export interface ApiMethods
     ContactsMethods,
     E2eeMethods,
     GroupAvatarMethods,
+    GroupCallMethods,
     HelpMethods,
     LangpackMethods,
     PaymentsMethods,
+    PhoneCallMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import type { MailedCode } from "../../backend/backend";
 import { startBackend } from "../../backend/server";
 import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
@@ -57,6 +58,8 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     /** Comes back on the same address with the same state; `whileDown` runs in between. */
     async restart(whileDown?: () => Promise<unknown>): Promise<void> {
       await running.stop();
+      // Clients in this process must see their kept connections close, or they would use them again.
+      for (let turn = 0; turn < 5; turn++) await setImmediate();
       await whileDown?.();
       running = await startBackend({ ...settings, port: Number(new URL(origin).port) });
     },

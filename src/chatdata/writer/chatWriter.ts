@@ -89,7 +89,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
     enqueue,
     idle,
 
-    /** All or nothing, the `ingested` marks included. Completes with the messages that were not stored before. */
+    /**
+     * Stores the whole batch with its `ingested` marks, or nothing. Completes with the messages that were not
+     * stored before.
+     */
     async appendIncoming(
       messages: readonly IncomingMessage[],
       { ingested, pending }: { ingested?: readonly string[]; pending?: PendingCounts } = {},

@@ -43,7 +43,7 @@ export function createChatActions({
   now = currentTime,
 }: ChatActionsPorts) {
   async function takeRestoredStreak(conversationId: string, streak: Streak | undefined) {
-    // The update log may have been quicker, and has then told of it already.
+    // The update log may have reported this streak first, and has then written its line already.
     const isKnown = streak !== undefined && sameStreak(streak, streakOf(conversationId));
     if (streak) await memory().setStreak(conversationId, streak);
     if (!isKnown)

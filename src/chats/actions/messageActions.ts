@@ -11,7 +11,7 @@ export interface MessageActionsPorts {
   conversation(conversationId: string): ConversationMeta | undefined;
   myUserId(): string;
   cancelQueued(msgId: string): Promise<void>;
-  sendDelete(conversationId: string, peerUserId: string | undefined, message: ChatMessage): Promise<void>;
+  sendDelete(conversationId: string, peerUserId: string, message: ChatMessage): Promise<void>;
 }
 
 export function createMessageActions(ports: MessageActionsPorts) {
@@ -28,8 +28,9 @@ export function createMessageActions(ports: MessageActionsPorts) {
     /** False when there is nobody to send the deletion to. */
     async deleteForAll(conversationId: string, message: ChatMessage): Promise<boolean> {
       const conversation = ports.conversation(conversationId);
-      if (!conversation?.peerUserId && conversation?.type !== "group") return false;
-      await ports.sendDelete(conversationId, conversation.peerUserId, message);
+      const peerUserId = conversation?.peerUserId ?? "";
+      if (!peerUserId && conversation?.type !== "group") return false;
+      await ports.sendDelete(conversationId, peerUserId, message);
       return true;
     },
   };

@@ -27,7 +27,10 @@ const MAX_WAVEFORM_LEVELS = 100;
 
 const STICKER_NAME = /^[a-z0-9][a-z0-9._-]{0,63}$/i;
 
-/** Engines read almost anything as a date ("room 1"), and each its own way, so the shape is checked first. */
+/**
+ * JavaScript engines parse almost anything as a date ("room 1"), each in its own way, so the shape is checked
+ * first.
+ */
 const ISO_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/;
 
 export function parseReplyRef(value: unknown): ReplyRef | undefined {

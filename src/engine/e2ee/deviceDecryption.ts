@@ -8,8 +8,8 @@ import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { OlmEnvelope } from "./types";
 
-// Journal, account and session are stored in one write. With the journal alone missing, the message would be
-// lost; with the session alone, its one-time key being spent, all that follow.
+// Journal, account and session are stored in one write. Without the journal the message would be lost. Without
+// the session all following messages would be, since its one-time key is spent.
 
 export async function decryptFrom(
   { keyring }: Task,

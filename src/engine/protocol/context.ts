@@ -14,7 +14,7 @@ import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIn
 export interface Arrival {
   readonly envelope: TransportEnvelope;
   readonly source: "socket" | "push";
-  /** Of the moment it arrived, which may be long before its turn. */
+  /** This is the epoch in which the envelope arrived, which may be long before its turn. */
   readonly epoch: number;
   readonly arrivedAt: number;
   /** It has joined the batch, whose write counts it as no longer pending. */
@@ -25,7 +25,7 @@ export interface DeferredAppend extends Arrival {
   input: IncomingMessage;
 }
 
-/** Where a message goes, and in which epoch it set out. */
+/** A route says where a message goes, and in which epoch its sending began. */
 export interface Route {
   conversationId: string;
   /** Not used in a group. */
@@ -45,7 +45,7 @@ export interface TextSeriesItem {
 export interface ReactionDraft {
   route: Route;
   row: ReactionRow;
-  /** What everybody else has: the row to go back to when the send fails. */
+  /** This is the reaction that everybody else sees, and the one to go back to when the send fails. */
   before: ReactionRow | null;
   /** Absent once the wait is over. */
   cancelTimer?: () => void;
@@ -77,7 +77,7 @@ export interface ProtocolContext extends ChatProtocolDeps {
   upcoming: Arrival[];
   /** Ids that a look-ahead has found to be new; each answers one check for a duplicate. */
   readonly knownNew: Set<string>;
-  /** Of group messages that have been opened. They are stored with the batch. */
+  /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
   seenIndexes: MegolmIndexRecord[];
   /** Decrypted, and waiting to be written in one transaction. */
   deferredAppends: DeferredAppend[];
@@ -141,7 +141,10 @@ export function chatNotRunning(): Error {
   return new Error("чат не запущен");
 }
 
-/** The channel of that epoch. A later one may belong to another account, so it is never handed out. */
+/**
+ * Returns the channel only while that epoch lasts, because the channel of a later one may belong to another
+ * account.
+ */
 export function requireHub(context: ProtocolContext, epoch: number): ProtocolChannel {
   if (!context.channel || epoch !== context.epoch) throw chatNotRunning();
   return context.channel;

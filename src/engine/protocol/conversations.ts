@@ -70,7 +70,10 @@ export function forgetConversationNotMine(
     .catch((error) => console.warn(`[chat] сессия группы ${conversationId} не сброшена:`, error));
 }
 
-/** These calls also run before `start`, so it is the user, not the epoch, that tells a late answer. */
+/**
+ * These calls also run before `start`, when there is no epoch, so a late answer is recognised by a change of
+ * user.
+ */
 function watchUser({ state }: ProtocolContext): () => boolean {
   const userId = state.myUserId();
   return () => state.myUserId() === userId;

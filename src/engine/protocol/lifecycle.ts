@@ -53,7 +53,7 @@ export function stop(context: ProtocolContext): void {
   context.pending.publishNow();
 }
 
-/** Nobody waits any more for the answer to a row that an earlier period left "sending". */
+/** Rows that an earlier run left "sending" are marked failed, since nobody waits for their answer any more. */
 async function failOrphanedSending(context: ProtocolContext): Promise<void> {
   const { epoch, state, writer } = context;
   try {

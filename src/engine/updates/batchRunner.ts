@@ -8,7 +8,7 @@ export const MAX_UPDATE_ATTEMPTS = 3;
 export const UPDATE_RETRY_DELAYS_MS = [2000, 10000];
 
 export interface UpdatesApplier<Effects> {
-  /** A fresh record of what a batch puts off to its end. */
+  /** Creates the record in which a batch collects the work that it puts off to its end. */
   begin(): Effects;
   users(cards: readonly UserCard[]): void;
   /**
@@ -29,7 +29,7 @@ interface UpdateStall {
   from: string | null;
   /** How many updates of the page need not be applied again. */
   applied: number;
-  /** Of the update after those. */
+  /** This counts the failures of the next update, the first that is not applied yet. */
   failures: number;
 }
 

@@ -1,7 +1,7 @@
 import type { Subscription } from "./listeners";
 import { isNode } from "./runtime";
 
-/** Who is asked about a press of "back", in this order; within one rank the newest comes first. */
+/** A press of "back" is offered to these ranks in this order; within one rank the newest listener comes first. */
 const RANKS = ["dialog", "modal", "listener", "navigator"] as const;
 
 export type BackRank = (typeof RANKS)[number];
@@ -41,7 +41,7 @@ function listenToPage(): void {
 
 function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.isComposing) return;
-  // Or the toolkit's Modal and the browser's <dialog> would each close by themselves as well.
+  // Otherwise the toolkit's Modal and the browser's <dialog> would each close by themselves as well.
   event.preventDefault();
   if (!event.repeat) pressBack();
 }

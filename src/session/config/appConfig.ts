@@ -118,7 +118,10 @@ export function mergeUpdate(sent: unknown): UpdateConfig | null {
   };
 }
 
-/** Field by field, so that readers get a whole, well-typed configuration whatever the server sent. */
+/**
+ * Each field is checked on its own, so that readers get a whole, well-typed configuration whatever the server
+ * sent.
+ */
 export function mergeAppConfig(raw: unknown): AppConfig {
   const sent = section(raw);
   const xmpp = section(sent.jitsiXmpp);

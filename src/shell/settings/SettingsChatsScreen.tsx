@@ -1,12 +1,12 @@
 import { t } from "../../foundation/i18n/translate";
 import { useStore } from "../../platform/store";
 import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
+import { SettingsPage } from "../../uikit/frames/SettingsPage";
+import { SettingsRow, SwitchRow } from "../../uikit/rows/settingsRows";
 import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
 import type { ReadableStore } from "../startup/ports/defaults";
 import type { MediaSettingsState } from "../startup/ports/settings";
 import { shellPorts } from "../startup/ports/shellPorts";
-import { SettingsRow, SwitchRow } from "./common/rows";
-import { SettingsPage } from "./common/SettingsPage";
 
 /** False when the page would be empty. */
 export function hasChatSettings(): boolean {

@@ -1,10 +1,10 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing } from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
+import { SettingsPage } from "../../uikit/frames/SettingsPage";
+import { SettingsRow } from "../../uikit/rows/settingsRows";
 import { IconSparkles, Panel, PrimaryButton } from "../../uikit/UiKit";
 import { shellPorts as ports } from "../startup/ports/shellPorts";
-import { SettingsRow } from "./common/rows";
-import { SettingsPage } from "./common/SettingsPage";
 
 export function SettingsPremiumScreen() {
   const styles = useStyles();

@@ -14,7 +14,7 @@ export interface MenuFacts {
   myUserId: string;
   inGroup: boolean;
   readOnly: boolean;
-  /** "fixed" is pinned for everyone, by somebody who may do more than this user. */
+  /** "fixed" means that the message is pinned for everyone and this user may not unpin it. */
   pin: "none" | "removable" | "fixed";
   /** Whether this build has the feature. */
   forwarding: boolean;

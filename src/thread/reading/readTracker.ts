@@ -6,7 +6,7 @@ import { readBoundaryOf, readGateOpen } from "./readRules";
 
 export type ReadTracker = ReturnType<typeof createReadTracker>;
 
-/** Decides what the user has read in one conversation. What it has seen means nothing for another. */
+/** Decides what the user has read in one conversation. Each conversation needs a tracker of its own. */
 export function createReadTracker(conversationId: string) {
   const gate = { focused: false, covered: false, jumping: false };
   let visibleItems: readonly ThreadItem[] = [];

@@ -114,7 +114,8 @@ function useRowReactions(
 
   return {
     reactions: chips,
-    // The name draws the avatar's initials, and those of "You" would be a stranger's.
+    // The user's real name is used here, because the avatar draws its initials and those of "You" would be
+    // wrong.
     reactorName: (userId: string) => (userId === self.id ? self.name : authorName(userId)),
     onReactionPress: readOnly ? undefined : react,
     onReactionLongPress: (emoji: string) =>

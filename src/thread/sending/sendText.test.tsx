@@ -3,6 +3,7 @@ import { aMessage } from "../../../tests/support/messages";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
 import { sendComposerText } from "./sendText";
@@ -61,10 +62,10 @@ describe("sending the composer's text", () => {
   });
 
   it.each([
-    ["leaves a failure to the message's row", "чат не запущен", []],
-    ["tells that the chat is gone", "Чат удалён", ["Чат удалён"]],
-  ])("%s", async (_, reason, expected) => {
-    vi.mocked(sendTextMessage).mockRejectedValue(new Error(reason));
+    ["leaves a failure to the message's row", new Error("чат не запущен"), []],
+    ["tells that the chat is gone", new ChatDeletedError(), ["Чат удалён"]],
+  ])("%s", async (_, error, expected) => {
+    vi.mocked(sendTextMessage).mockRejectedValue(error);
     const { draft, done } = send({ text: "noon" });
     await done;
     expect(draft.getState().text).toBe("");

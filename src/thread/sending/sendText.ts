@@ -1,6 +1,6 @@
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
-import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
@@ -48,9 +48,8 @@ async function sendEdit(outbox: Outbox, decision: Decision<"edit">): Promise<voi
 }
 
 function reportFailure({ draft }: Outbox, error: unknown, unsent: Partial<Draft> | undefined): void {
-  const chatDeleted = t("chats.deletedRemotely");
-  if (errorMessageOf(error) === chatDeleted) {
-    Alert.alert(chatDeleted);
+  if (isChatDeleted(error)) {
+    Alert.alert(t("chats.deletedRemotely"));
   } else if (unsent) {
     draft.getState().giveBack(unsent);
     alertFailure(error, t("chats.commandFailed"));

@@ -14,7 +14,7 @@ export interface UserAvatarProps {
   userId: string | null | undefined;
   name: string;
   size?: number;
-  /** Wins over the directory's, also when it is null, and the directory learns it. */
+  /** A given id, even null, wins over the directory's, and is also written to the directory. */
   avatarId?: string | null;
   ringColor?: string;
   showOnline?: boolean;

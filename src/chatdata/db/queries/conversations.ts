@@ -23,7 +23,7 @@ export function conversationQueries(sql: Sql) {
     findConversationByLastMessage: (msgId: string) =>
       sql.first(rowToMeta, "SELECT * FROM conversations WHERE last_message_msg_id = ? LIMIT 1", [msgId]),
 
-    /** An existing conversation takes only the store columns; its type and its time stay. */
+    /** If the conversation exists, only its store columns are updated; its type and its time are kept. */
     ensureConversation(
       meta: StorePatch & { id: string; type: ConversationType },
       { lastMessageAt }: { lastMessageAt: number },
@@ -54,7 +54,7 @@ export function conversationQueries(sql: Sql) {
         at,
       ]),
 
-    /** The conversation stays in the list, and so do its uploads. */
+    /** Deletes the messages, but keeps the conversation in the list and its uploads in the queue. */
     clearConversationHistory: (id: string) =>
       sql.atomically(async (tx) => {
         await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
@@ -65,7 +65,7 @@ export function conversationQueries(sql: Sql) {
         ]);
       }),
 
-    /** The protocol's bookkeeping stays; it expires by itself. */
+    /** The protocol's bookkeeping rows are not deleted, since they expire by themselves. */
     deleteConversationCascade: (id: string) =>
       sql.atomically(async (tx) => {
         await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);

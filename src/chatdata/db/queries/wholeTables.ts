@@ -25,7 +25,10 @@ export function wholeTableQueries(sql: Sql) {
     );
   }
 
-  /** Adds what is missing and changes nothing that is there, but for an empty preview. */
+  /**
+   * Inserts the rows that are missing. Existing rows are not changed, except that an empty preview is filled
+   * in.
+   */
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
@@ -64,7 +67,10 @@ async function fillEmptyPreview(sql: Sql, { id, last_message_preview: preview }:
   );
 }
 
-/** The name becomes part of a statement, and an archive is where it may have come from. */
+/**
+ * The table's name becomes part of a statement and may come from an archive, so it is checked against the
+ * known tables.
+ */
 function knownTable(table: ChatTable): ChatTable {
   if (!CHAT_TABLES.includes(table))
     throw new Error(`The chat database has no table ${JSON.stringify(table)}.`);

@@ -59,7 +59,8 @@ export async function mergeInto(
   items: readonly ServerConversationItem[],
   options?: MergeOptions,
 ): Promise<ConversationPatch[]> {
-  // All reads travel together, and so do all writes: a list of a thousand must not make a thousand trips.
+  // All reads are sent in one round trip, and so are all writes: a list of a thousand must not make a thousand
+  // trips.
   const known = new Map(
     await Promise.all(items.map(async ({ id }) => [id, await db.getConversation(id)] as const)),
   );
@@ -83,7 +84,10 @@ export async function mergeInto(
   return patches;
 }
 
-/** Makes the local list equal to the server's complete one: what that lacks is deleted with its history. */
+/**
+ * Makes the local list equal to the server's complete list: a conversation that the server lacks is deleted
+ * with its history.
+ */
 export async function reconcileServerConversations(
   context: WriteContext,
   items: readonly ServerConversationItem[],

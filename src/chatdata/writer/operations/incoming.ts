@@ -15,7 +15,7 @@ interface Arrivals {
   items: CommittedIncoming[];
 }
 
-/** A message that is already stored counts for nothing. */
+/** A message that is already stored is skipped, and does not count as unread. */
 export async function appendIncoming(context: WriteContext, inputs: readonly IncomingMessage[]) {
   const { db } = context;
   const [windows, dbIds] = await Promise.all([
@@ -40,7 +40,7 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
     committed.push({ message, own });
   }
 
-  // Side by side, so that the statements of all conversations reach the database in one trip.
+  // The conversations are updated concurrently, so that their statements reach the database in one round trip.
   const patches = await Promise.all([...byConversation.values()].map((each) => countArrivals(context, each)));
   return { committed, patches };
 }

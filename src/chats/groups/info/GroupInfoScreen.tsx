@@ -33,7 +33,7 @@ export function GroupInfoScreen() {
     }, [conversationId]),
   );
 
-  // Leaving, deleting and being removed all end here.
+  // This closes the screen when the group is gone, whether the user left it, deleted it or was removed.
   useEffect(() => {
     if (isGone) navigation.popToTop();
   }, [isGone, navigation]);

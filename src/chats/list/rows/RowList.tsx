@@ -23,7 +23,7 @@ import { ServiceRow } from "./ServiceRow";
 
 /** In screens: the visible one and two on either side. The toolkit's own 21 would keep 200 rows drawn. */
 const WINDOW_SIZE = 5;
-/** A tall phone's worth. */
+/** About this many rows fit on a tall phone. */
 const FIRST_ROWS = 12;
 /** In screens from the end. */
 const NEXT_PAGE_DISTANCE = 0.5;

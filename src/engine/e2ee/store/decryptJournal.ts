@@ -60,7 +60,10 @@ export function createDecryptJournal(
     for (const itemKey of itemKeys) opened?.delete(itemKey);
   }
 
-  /** Only what is open: a journal that could not be read is pruned by a later decryption. */
+  /**
+   * Only entries that have been read are pruned here; a journal that could not be read is pruned by a later
+   * decryption.
+   */
   function keysOlderThan(time: number): string[] {
     return [...(opened ?? [])].filter(([, { at }]) => at < time).map(([itemKey]) => itemKey);
   }

@@ -56,7 +56,10 @@ async function dropForged(context: ProtocolContext, epoch: number, placeholder: 
   if (epoch === context.epoch) await (await context.db()).deleteUndecryptable(serverId);
 }
 
-/** Turns a placeholder into what it stood for: a message in its place, or a command and no row at all. */
+/**
+ * Replaces a placeholder with its decrypted message. If it turns out to be a command, that is applied and the
+ * row goes.
+ */
 export async function applyRetroEnvelope(
   context: ProtocolContext,
   epoch: number,
@@ -91,7 +94,7 @@ export async function applyRetroEnvelope(
   await writer.applyRetroDecrypt({ ...rowContentOf(envelope), conversationId, serverId });
 }
 
-/** A late live key may be that of a session long over, so it never replaces a stored one. */
+/** A live-location key that arrives late may belong to a session long over, so it never replaces a stored one. */
 function announceLateStart({ hooks }: ProtocolContext, envelope: MessageEnvelope): void {
   if (envelope.kind === "group_call") hooks.groupCallChanged(envelope.conversationId);
   if (envelope.kind !== "live_location") return;

@@ -25,7 +25,8 @@ async function touchEveryFile(entry: FileSystemHandle): Promise<void> {
   const children: FileSystemHandle[] = [];
   for await (const child of (entry as FileSystemDirectoryHandle).values()) children.push(child);
   const touches = children.map(touchEveryFile);
-  // A failure is told only once all have let go, lest the next attempt meet a hold of our own.
+  // A failure is reported only after every attempt has released its file, so that the next round does not meet
+  // a lock of our own.
   await Promise.allSettled(touches);
   await Promise.all(touches);
 }

@@ -1,18 +1,7 @@
-import { CreateGroupScreen } from "../../../chats/groups/CreateGroupScreen";
-import { GroupInfoScreen } from "../../../chats/groups/info/GroupInfoScreen";
-import { JoinGroupScreen } from "../../../chats/groups/JoinGroupScreen";
-import { UserCardScreen } from "../../../chats/userCard/UserCardScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
-import { ChatThreadScreen } from "../../../thread/ChatThreadScreen";
-import { SharePickerScreen } from "../../../thread/share/SharePickerScreen";
-import { SettingsAppearanceScreen } from "../../settings/appearance/SettingsAppearanceScreen";
-import { SettingsDiagnosticsScreen } from "../../settings/diagnostics/SettingsDiagnosticsScreen";
-import { SettingsPrivacyScreen } from "../../settings/privacy/SettingsPrivacyScreen";
-import { SettingsChatsScreen } from "../../settings/SettingsChatsScreen";
-import { SettingsPremiumScreen } from "../../settings/SettingsPremiumScreen";
-import { WelcomeScreen } from "../../welcome/WelcomeScreen";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
+import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
 import { MISSING, type RouteEntry } from "./routeEntry";
 
@@ -34,30 +23,86 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
   Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
-  ChatThread: { screen: ChatThreadScreen, frame: "bare", title: "screens.chatThread" },
+  ChatThread: {
+    screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
+    frame: "bare",
+    title: "screens.chatThread",
+  },
   ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
   LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
   ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
-  SharePicker: { screen: SharePickerScreen, frame: "header", title: "share.pickChat" },
-  CreateGroup: { screen: CreateGroupScreen, frame: "header", title: "chats.newGroup" },
-  GroupInfo: { screen: GroupInfoScreen, frame: "header", title: "chats.groupInfo" },
-  JoinGroup: { screen: JoinGroupScreen, frame: "header", title: "chats.joinByLink" },
+  SharePicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../thread/share/SharePickerScreen")).SharePickerScreen,
+    ),
+    frame: "header",
+    title: "share.pickChat",
+  },
+  CreateGroup: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/groups/CreateGroupScreen")).CreateGroupScreen,
+    ),
+    frame: "header",
+    title: "chats.newGroup",
+  },
+  GroupInfo: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/groups/info/GroupInfoScreen")).GroupInfoScreen,
+    ),
+    frame: "header",
+    title: "chats.groupInfo",
+  },
+  JoinGroup: {
+    screen: lazyScreen(async () => (await import("../../../chats/groups/JoinGroupScreen")).JoinGroupScreen),
+    frame: "header",
+    title: "chats.joinByLink",
+  },
   SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
-  UserCard: { screen: UserCardScreen, frame: "header", title: "userCard.title" },
+  UserCard: {
+    screen: lazyScreen(async () => (await import("../../../chats/userCard/UserCardScreen")).UserCardScreen),
+    frame: "header",
+    title: "userCard.title",
+  },
   BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
   SettingsAppearance: {
-    screen: SettingsAppearanceScreen,
+    screen: lazyScreen(
+      async () =>
+        (await import("../../settings/appearance/SettingsAppearanceScreen")).SettingsAppearanceScreen,
+    ),
     frame: "header",
     title: "settings.appearance.title",
   },
   SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },
-  SettingsPrivacy: { screen: SettingsPrivacyScreen, frame: "header", title: "settings.privacy.title" },
-  SettingsChats: { screen: SettingsChatsScreen, frame: "header", title: "settings.chats.title" },
-  SettingsPremium: { screen: SettingsPremiumScreen, frame: "header", title: "premium.title" },
-  SettingsDiagnostics: { screen: SettingsDiagnosticsScreen, frame: "header", title: "settings.diag.title" },
+  SettingsPrivacy: {
+    screen: lazyScreen(
+      async () => (await import("../../settings/privacy/SettingsPrivacyScreen")).SettingsPrivacyScreen,
+    ),
+    frame: "header",
+    title: "settings.privacy.title",
+  },
+  SettingsChats: {
+    screen: lazyScreen(async () => (await import("../../settings/SettingsChatsScreen")).SettingsChatsScreen),
+    frame: "header",
+    title: "settings.chats.title",
+  },
+  SettingsPremium: {
+    screen: lazyScreen(
+      async () => (await import("../../settings/SettingsPremiumScreen")).SettingsPremiumScreen,
+    ),
+    frame: "header",
+    title: "premium.title",
+  },
+  SettingsDiagnostics: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../settings/diagnostics/SettingsDiagnosticsScreen")).SettingsDiagnosticsScreen,
+    ),
+    frame: "header",
+    title: "settings.diag.title",
+  },
   RestoreBackup: { screen: MISSING, frame: "lockedModal", title: "backup.screenTitle" },
   PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
@@ -65,7 +110,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
   AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
   Backup: { screen: MISSING, frame: "header", title: "backup.screenTitle" },
-  Welcome: { screen: WelcomeScreen, frame: "modal" },
+  Welcome: {
+    screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
+    frame: "modal",
+  },
   VendorPermissions: { screen: MISSING, frame: "header", title: "screens.backgroundCalls" },
   IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
   IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },

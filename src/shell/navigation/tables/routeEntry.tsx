@@ -6,7 +6,10 @@ import { MissingScreen } from "../MissingScreen";
 /** Stands for a screen that this version does not have. Its route shows a page that says so. */
 export const MISSING = "missing";
 
-/** A screen takes no props: it has `useRouteParams` and the navigation hooks. */
+/**
+ * A screen takes no props: it has `useRouteParams` and the navigation hooks.
+ * All but the sign-in's screens are entered through `lazyScreen`, which keeps them out of the first load.
+ */
 export type RouteEntry =
   { screen: ComponentType; title?: TextKey } | { screen: typeof MISSING; title: TextKey };
 

@@ -2,11 +2,11 @@ import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet } from "../../../foundation/trackedToolkit";
 import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { SettingsPage } from "../../../uikit/frames/SettingsPage";
+import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
 import { legalDocLinks } from "../../auth/legal/legalDocs";
 import { shellPorts } from "../../startup/ports/shellPorts";
-import { Divided, SettingsRow } from "../common/rows";
-import { SettingsPage } from "../common/SettingsPage";
 import { ContactSyncRow } from "./ContactSyncRow";
 import { LastSeenRow } from "./LastSeenRow";
 

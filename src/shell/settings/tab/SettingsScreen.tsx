@@ -2,6 +2,8 @@ import { useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
 import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { SettingsPage } from "../../../uikit/frames/SettingsPage";
+import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import {
   IconCamera,
   IconEye,
@@ -14,8 +16,6 @@ import {
   ScreenHeader,
 } from "../../../uikit/UiKit";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
-import { Divided, SettingsRow } from "../common/rows";
-import { SettingsPage } from "../common/SettingsPage";
 import { hasChatSettings } from "../SettingsChatsScreen";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";

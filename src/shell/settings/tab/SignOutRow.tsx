@@ -2,8 +2,8 @@ import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { useAuthStore } from "../../../session/account/authStore";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
+import { SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconLogout, Panel } from "../../../uikit/UiKit";
-import { SettingsRow } from "../common/rows";
 
 /** Signing out belongs on the profile page. Where there is none, this row is the only way out of an account. */
 export function SignOutRow() {

@@ -1,7 +1,6 @@
-import { t } from "../../../foundation/i18n/translate";
-import { MIN_PASSWORD_LENGTH } from "../../../session/signIn/newPassword";
-import type { TextFieldProps } from "../../../uikit/fields/TextField";
-import { TextField } from "../../../uikit/UiKit";
+import { t } from "../../foundation/i18n/translate";
+import { MIN_PASSWORD_LENGTH } from "../../session/signIn/newPassword";
+import { TextField, type TextFieldProps } from "../fields/TextField";
 
 /**
  * A field of the sign-in forms: the keyboard leaves the text as it is typed, and the return key leaves the

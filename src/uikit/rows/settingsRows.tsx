@@ -1,13 +1,15 @@
 import { Children, Fragment, isValidElement, type ReactNode } from "react";
-import { useTheme } from "../../../foundation/theme";
-import { Toggle, type ToggleProps } from "../../../uikit/buttons/Toggle";
-import type { ListRowProps } from "../../../uikit/rows/ListRow";
-import { type IconComponent, IconTile, ListRow, PanelDivider } from "../../../uikit/UiKit";
+import { useTheme } from "../../foundation/theme";
+import { Toggle, type ToggleProps } from "../buttons/Toggle";
+import type { IconComponent } from "../icons/icon";
+import { IconTile } from "./IconTile";
+import { ListRow, type ListRowProps } from "./ListRow";
+import { PanelDivider } from "./Panel";
 
 interface SettingsRowProps
-  extends Pick<ListRowProps, "title" | "subtitle" | "right" | "chevron" | "onPress"> {
+  extends Pick<ListRowProps, "title" | "subtitle" | "right" | "chevron" | "onPress" | "disabled"> {
   Icon: IconComponent;
-  tone?: "brand" | "cta" | "danger";
+  tone?: "brand" | "cta" | "danger" | "muted";
 }
 
 export function SettingsRow({ Icon, tone = "brand", ...row }: SettingsRowProps) {

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import type { TextFieldRef } from "../../../uikit/fields/TextField";
+import type { TextFieldRef } from "../fields/TextField";
 
 export type FieldErrors<Name extends string> = Partial<Record<Name, string>>;
 

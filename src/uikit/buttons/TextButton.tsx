@@ -1,5 +1,5 @@
-import { fontSize, fontWeight, lineHeight, makeStyles } from "../../../foundation/theme";
-import { Pressable, Text, type ViewStyle } from "../../../foundation/trackedToolkit";
+import { fontSize, fontWeight, lineHeight, makeStyles } from "../../foundation/theme";
+import { Pressable, Text, type ViewStyle } from "../../foundation/trackedToolkit";
 
 interface TextButtonProps {
   title: string;
@@ -8,7 +8,7 @@ interface TextButtonProps {
   style?: ViewStyle;
 }
 
-/** A side road of a form, drawn as a link. */
+/** This is a secondary action of a form, drawn as a link. */
 export function TextButton({ title, onPress, disabled = false, style }: TextButtonProps) {
   const styles = useStyles();
   return (

@@ -1,5 +1,5 @@
-import { t } from "../../../foundation/i18n/translate";
-import { MIN_PASSWORD_LENGTH, type PasswordProblem } from "../../../session/signIn/newPassword";
+import { t } from "../../foundation/i18n/translate";
+import { MIN_PASSWORD_LENGTH, type PasswordProblem } from "../../session/signIn/newPassword";
 
 export function problemText(problem: PasswordProblem): string {
   switch (problem) {

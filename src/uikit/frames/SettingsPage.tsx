@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { spacing } from "../../../foundation/theme";
-import { ScrollView, StyleSheet } from "../../../foundation/trackedToolkit";
-import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { spacing } from "../../foundation/theme";
+import { ScrollView, StyleSheet } from "../../foundation/trackedToolkit";
+import { useSafeAreaInsets } from "../../platform/safeArea";
 
 export function SettingsPage({ children }: { children: ReactNode }) {
   const { bottom } = useSafeAreaInsets();

@@ -1,5 +1,5 @@
-import { fontSize, lineHeight, useTheme } from "../../../foundation/theme";
-import { StyleSheet, Text, type TextProps } from "../../../foundation/trackedToolkit";
+import { fontSize, lineHeight, useTheme } from "../../foundation/theme";
+import { StyleSheet, Text, type TextProps } from "../../foundation/trackedToolkit";
 
 export type NoteTone = "muted" | "brand" | "cta" | "danger";
 
