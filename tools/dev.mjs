@@ -2,7 +2,7 @@ import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from 
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
 
-const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|test/|web-auth|build-values\\.js)";
+const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|static/|test/|web-auth|build-values\\.js)";
 
 await setUp();
 await requireFreePort();

@@ -56,8 +56,8 @@ export function CanvasView({ style, draw, deps, testID }: CanvasViewProps) {
   useLayoutEffect(() => redraw({ width, height }, ratio), [width, height, ratio, ...deps]);
 
   return (
-    <View ref={frame} style={[UNTOUCHABLE, style]} onLayout={({ nativeEvent }) => resize(nativeEvent.layout)}>
-      <canvas ref={element} data-testid={testID} style={{ position: "absolute", width, height }} />
+    <View ref={frame} testID={testID} style={[UNTOUCHABLE, style]} onLayout={({ nativeEvent }) => resize(nativeEvent.layout)}>
+      <canvas ref={element} style={{ position: "absolute", width, height }} />
     </View>
   );
 }

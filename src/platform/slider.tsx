@@ -42,9 +42,9 @@ export function Slider(props: SliderProps) {
     if (next !== shown) props.onValueChange(next);
   }
 
-  function letGo() {
+  function letGo(at: number) {
     setHeld(undefined);
-    props.onSlidingComplete(shown);
+    props.onSlidingComplete(at);
   }
 
   return (
@@ -62,8 +62,8 @@ export function Slider(props: SliderProps) {
         follow(event);
       }}
       onResponderMove={follow}
-      onResponderRelease={letGo}
-      onResponderTerminate={letGo}
+      onResponderRelease={(event) => letGo(valueAt(event))}
+      onResponderTerminate={() => letGo(shown)}
     >
       <View style={[styles.track, { backgroundColor: props.maximumTrackTintColor ?? "#8888" }]}>
         <View style={[styles.passed, { width: `${share * 100}%`, backgroundColor: props.minimumTrackTintColor ?? "#888" }]} />

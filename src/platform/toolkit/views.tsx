@@ -10,6 +10,7 @@ import {
   TouchableOpacity as WebTouchableOpacity,
   View as WebView,
 } from "react-native-web";
+import { adjustableKeys } from "./adjustable";
 import { withAria } from "./aria";
 import { contextMenuAsLongPress, withoutClickOnLift } from "./longPress";
 import { withPressLocation, withTouchArea } from "./touchArea";
@@ -17,7 +18,7 @@ import { withPressLocation, withTouchArea } from "./touchArea";
 type Host = ComponentRef<typeof WebView>;
 
 export const View = forwardRef<Host, ViewProps>(function View(props, ref) {
-  return <WebView {...withAria(props)} ref={ref} />;
+  return <WebView {...adjustableKeys(props)} {...withAria(props)} ref={ref} />;
 });
 
 export const Pressable = forwardRef<Host, PressableProps>(function Pressable(props, ref) {
