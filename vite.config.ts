@@ -2,6 +2,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { emojiData } from "./tools/emojiData.ts";
+import { compressPages, preloadEntry } from "./tools/pageBuild.ts";
 
 /** Packages that run in the browser: bundled once, ahead, for the dev server and for tests. Keep in step with package.json. */
 export const packages = [
@@ -62,7 +63,7 @@ const olmWithoutNode = {
 };
 
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), toolkit, olmWithoutNode, emojiData],
+  plugins: [react(), toolkit, olmWithoutNode, emojiData, preloadEntry, compressPages],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,

@@ -1,7 +1,7 @@
 import type { Backend } from "./backend";
 import { describeCrash } from "./core/refusal";
 import { dropExpired, MINUTE_MS } from "./core/time";
-import { dropExpiredPictures } from "./files/avatars";
+import { dropExpiredBlobs } from "./files/blobs";
 import { dropExpiredEnvelopes } from "./messaging/queue";
 import { trimLog } from "./updates/log";
 
@@ -19,6 +19,9 @@ export async function sweep(backend: Backend): Promise<void> {
     state.providerVisits,
     state.floodWindows,
     state.uploadTickets,
+    state.downloadTickets,
+    state.chatMedia,
+    state.mediaUploads,
     ...state.pushQueues.values(),
   ];
   for (const table of tables) dropExpired(table, now);
@@ -27,7 +30,7 @@ export async function sweep(backend: Backend): Promise<void> {
     dropExpired(account.createdGroups, now);
     for (const device of account.devices.values()) dropExpiredEnvelopes(device, now);
   }
-  await dropExpiredPictures(backend);
+  await dropExpiredBlobs(backend);
 }
 
 export function startHousekeeping(backend: Backend): () => void {

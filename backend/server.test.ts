@@ -196,7 +196,7 @@ describe("the process", () => {
     const dataDir = mkdtempSync(join(folder, "data-"));
     // Where the pictures' folder should be stands a file.
     writeFileSync(join(dataDir, "blobs"), "");
-    const logged = await startTestBackend({ dataDir, log: (line) => lines.push(line) });
+    const logged = await startTestBackend({ dataDir, logRequests: true, log: (line) => lines.push(line) });
     onTestFinished(logged.stop);
 
     const alice = await signUp(logged, "alice");

@@ -16,6 +16,8 @@ import { openStore } from "./state/storage/store";
 const LOOPBACK = "127.0.0.1";
 /** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
 const KEEP_ALIVE_MS = 10 * MINUTE_MS;
+/** Node's own five minutes would cut off a large upload on a slow line. */
+const REQUEST_LIMIT_MS = 60 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;
@@ -45,9 +47,12 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
 export async function startBackend(options: BackendOptions): Promise<RunningBackend> {
   const { port, host = LOOPBACK } = options;
   const { backend, store } = openBackend(options);
-  const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS }, (request, response) => {
-    void handleRequest(backend, options, request, response);
-  });
+  const server = createServer(
+    { keepAliveTimeout: KEEP_ALIVE_MS, requestTimeout: REQUEST_LIMIT_MS },
+    (request, response) => {
+      void handleRequest(backend, options, request, response);
+    },
+  );
   const dropSockets = acceptSockets(backend, server);
   server.on("connection", (socket) => holdOutput(socket, store));
   await once(server.listen(port, host), "listening").catch((error) => {

@@ -44,6 +44,8 @@ export interface BackendOptions {
   /** Opens `/test/…` to callers on this machine. */
   testEndpoints?: boolean;
   log?: (line: string) => void;
+  /** Adds a line to the log for every request. */
+  logRequests?: boolean;
   /** What the page reads from `/build-values.js`. */
   buildValues?: Record<string, string | undefined>;
   guards?: Partial<Guards>;

@@ -1,6 +1,7 @@
-import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
+import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
+import { announce } from "./lib/terminal.mjs";
 
 const BACKEND_PATHS = "^/(api/|hub/|push\\b|blob/|avatars/|stickers/|static/|test/|web-auth|build-values\\.js)";
 
@@ -21,4 +22,4 @@ const pages = await createServer({
 await pages.listen();
 
 stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
-announce(`http://127.0.0.1:${appPort}`);
+announce(appPort);

@@ -7,7 +7,7 @@ import { negotiate } from "../hub/negotiate";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-import { receiveUpload, serveAvatar } from "./files";
+import { serveAvatar, serveBlob } from "./files";
 import { serveBuildValues, servePage } from "./pages";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
@@ -40,7 +40,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
-  if (path.startsWith("/blob/")) return receiveUpload(backend, exchange);
+  if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
 
@@ -72,6 +72,7 @@ export async function handleRequest(
     if (response.headersSent) response.destroy();
     else sendJson(response, status, body);
   }
+  if (!options.logRequests) return;
   const duration = Math.round(performance.now() - startedAt);
   backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
 }

@@ -94,7 +94,7 @@ function patchSession(
 
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
-  const fileNames = [...state.pictures.keys()];
+  const fileNames = [...state.blobs.keys()];
   Object.assign(state, emptyState(state.secrets));
   for (const connection of connections.values()) connection.cut();
   connections.clear();

@@ -7,6 +7,7 @@ import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
 import { helpMethods } from "./help";
+import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -22,6 +23,7 @@ export const methods: Service<ServedName> = {
   ...e2eeMethods,
   ...emptyMethods,
   ...helpMethods,
+  ...mediaMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -4,6 +4,7 @@ import { randomToken } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Account } from "./account";
 import type { Conversation } from "./conversation";
+import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -50,18 +51,6 @@ export interface Push extends Expiring {
   data: Record<string, string>;
 }
 
-export interface Picture {
-  ownerId: string;
-  uploaded: boolean;
-  /** Missing while it is in use. */
-  expiresAt?: number;
-}
-
-export interface UploadTicket extends Expiring {
-  fileName: string;
-  size: number;
-}
-
 /**
  * Every change in here, at any depth and from anywhere, is on disk before the server next says anything.
  * A new table needs a line here and one in `emptyState`, no more. It may hold plain records, arrays, Maps
@@ -103,9 +92,15 @@ export interface State {
   /** Unacknowledged pushes by token, then by id. */
   pushQueues: Map<string, Map<string, Push>>;
 
-  /** By file name. */
-  pictures: Map<string, Picture>;
+  /** By name. */
+  blobs: Map<string, StoredBlob>;
+  /** Both kinds go by the digest of their token. */
   uploadTickets: Map<string, UploadTicket>;
+  downloadTickets: Map<string, DownloadTicket>;
+  /** By blob id. */
+  chatMedia: Map<string, ChatMedia>;
+  /** By user, conversation and `randomId`. */
+  mediaUploads: Map<string, MediaUpload>;
 }
 
 function newSecrets(): State["secrets"] {
@@ -134,7 +129,10 @@ export function emptyState(secrets = newSecrets()): State {
     invites: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
-    pictures: new Map(),
+    blobs: new Map(),
     uploadTickets: new Map(),
+    downloadTickets: new Map(),
+    chatMedia: new Map(),
+    mediaUploads: new Map(),
   };
 }

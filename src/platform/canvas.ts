@@ -1,4 +1,5 @@
 import { toPlatformError } from "./internal/errors";
+import { checkPictureHeader } from "./internal/pictures/header";
 import { isNode } from "./internal/runtime";
 import { PlatformError } from "./nativeModule";
 
@@ -68,7 +69,9 @@ async function encodeInBrowser(canvas: HTMLCanvasElement, quality: number): Prom
 /** Turned as its EXIF data asks. Rejects with "BAD_IMAGE" when the bytes are no picture. */
 export async function loadPicture(bytes: Uint8Array): Promise<Picture> {
   try {
-    return await (isNode ? nodeCanvas().loadImage(bytes) : createImageBitmap(new Blob([bytes.slice()])));
+    const file = new Blob([bytes.slice()]);
+    await checkPictureHeader(file);
+    return await (isNode ? nodeCanvas().loadImage(bytes) : createImageBitmap(file));
   } catch (error) {
     throw toPlatformError(error, "BAD_IMAGE");
   }

@@ -4,7 +4,7 @@
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
-import { sweepPickedFiles } from "./internal/files/picked";
+import { sweepScratchFiles } from "./internal/files/scratch";
 import { openTray } from "./internal/notifications/tray";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
@@ -14,7 +14,7 @@ export { profile };
 
 async function prepareFolders(): Promise<void> {
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
-  await sweepPickedFiles();
+  await sweepScratchFiles();
 }
 
 /**

@@ -2,6 +2,7 @@ import { accessControls, resetAccess } from "./testing/access";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
@@ -20,6 +21,8 @@ export const testPlatform = {
   ...dialogControls,
   ...screenControls,
   ...elementControls,
+  ...mediaControls,
+  video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
 
   /** Empties every store and record, and takes back all that was set. */
@@ -27,6 +30,7 @@ export const testPlatform = {
     resetDevice();
     resetStorage();
     resetNetwork();
+    resetMedia();
     resetPush();
     resetNotifications();
     resetDialogs();

@@ -9,6 +9,7 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { ServiceMethods } from "./service";
@@ -28,6 +29,7 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    MediaMethods,
     PaymentsMethods,
     PhoneCallMethods,
     ServiceMethods,

@@ -38,6 +38,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
 
   return {
     origin,
+    dataDir,
     control,
 
     /** The code that was mailed to this address last. */

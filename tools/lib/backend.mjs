@@ -3,6 +3,7 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { fail, must, root, run } from "./commands.mjs";
+import { printLogLine } from "./terminal.mjs";
 
 /** The browser keeps a phone's storage by origin, so the port must be the same at every start. */
 export const appPort = Number(process.env.PORT ?? 4600);
@@ -53,7 +54,8 @@ export async function launchBackend({ port, pages }) {
     dataDir: join(root, ".data"),
     buildValues: buildValuesFromEnvironment(),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
-    log: console.log,
+    logRequests: process.env.LOG_REQUESTS === "1",
+    log: printLogLine,
   });
 }
 
@@ -67,10 +69,4 @@ export function stopOnSignal(stop) {
       void stop().then(() => process.exit(0));
     });
   }
-}
-
-export function announce(origin) {
-  console.log(
-    `\nZuna runs at ${origin}\nA second user: ${origin}/?profile=second\nMailed codes are printed here. Ctrl-C stops it.\n`,
-  );
 }

@@ -89,14 +89,18 @@ export function parseMediaDescriptor(value: unknown): MediaDescriptor | undefine
     mime,
     size,
     fileName: optional(value.fileName, isString),
-    width: optional(value.width, isNumber),
-    height: optional(value.height, isNumber),
-    durationMs: optional(value.durationMs, isNumber),
+    width: optional(value.width, isExtent),
+    height: optional(value.height, isExtent),
+    durationMs: optional(value.durationMs, isExtent),
     waveform: parseWaveform(value.waveform),
     blurhash: optional(value.blurhash, isString),
     thumb: parseThumb(value.thumb),
     expiresAt: optional(value.expiresAt, isDateTime),
   });
+}
+
+function isExtent(value: unknown): value is number {
+  return isFiniteNumber(value) && value > 0;
 }
 
 function parseWaveform(value: unknown): number[] | undefined {

@@ -1,4 +1,6 @@
+import { BACK_EVENT, isInOutline } from "./desk/outline";
 import type { Subscription } from "./listeners";
+import { answerHistoryMove, raiseGuardOnTouch } from "./page/backGuard";
 import { isNode } from "./runtime";
 
 /** A press of "back" is offered to these ranks in this order; within one rank the newest listener comes first. */
@@ -7,9 +9,6 @@ const RANKS = ["dialog", "modal", "listener", "navigator"] as const;
 export type BackRank = (typeof RANKS)[number];
 /** Answers true when it has used the press up. */
 export type BackListener = () => boolean | null | undefined;
-
-/** Marks the history entry that the app stands on, so that the browser's back button has one to leave. */
-const GUARD = "backGuard";
 
 let claims: { rank: BackRank; listener: BackListener }[] = [];
 
@@ -33,10 +32,12 @@ function listenToPage(): void {
   if (typeof window === "undefined") return;
   window.addEventListener("keydown", onKeyDown, { capture: true });
   if (isNode) return;
-  window.addEventListener("popstate", onHistoryMove);
-  // Browsers skip the entries that a page adds before the user has touched it.
-  window.addEventListener("pointerup", standOnGuard, { capture: true });
-  window.addEventListener("keyup", standOnGuard, { capture: true });
+  if (isInOutline) {
+    window.addEventListener(BACK_EVENT, onDeskBack);
+  } else {
+    window.addEventListener("popstate", onHistoryMove);
+    raiseGuardOnTouch(window);
+  }
 }
 
 function onKeyDown(event: KeyboardEvent): void {
@@ -46,13 +47,10 @@ function onKeyDown(event: KeyboardEvent): void {
   if (!event.repeat) pressBack();
 }
 
-function standOnGuard(): void {
-  if (history.state !== GUARD) history.pushState(GUARD, "");
+function onHistoryMove(): void {
+  answerHistoryMove(pressBack);
 }
 
-function onHistoryMove(): void {
-  if (history.state === GUARD) return;
-  // Stepping forward, unlike a new entry, needs no touch between two presses.
-  if (pressBack()) history.forward();
-  else history.back();
+function onDeskBack(event: Event): void {
+  if (pressBack()) event.preventDefault();
 }

@@ -1,7 +1,8 @@
 import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
 import type { TextInputProps, TextProps, TextStyle } from "react-native";
-import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
+import { StyleSheet, Text as WebText, TextInput as WebTextInput } from "react-native-web";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
+import { SYSTEM_FONT } from "../systemFonts";
 import { withAria } from "./aria";
 import { FittedText } from "./FittedText";
 import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
@@ -11,6 +12,8 @@ import { LongPressText } from "./longPress";
 const EnclosingText = createContext<FontScaling | undefined>(undefined);
 
 const selectFontScale = (settings: WindowSettings) => settings.fontScale;
+
+const base = StyleSheet.create({ font: { fontFamily: SYSTEM_FONT } });
 
 /** Lines of about one length. The toolkit's types do not know the property. */
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
@@ -46,7 +49,7 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
         {...withAria(props)}
         {...linkKeys(props)}
         ref={ref}
-        style={props.textBreakStrategy === "balanced" ? [BALANCED, style] : style}
+        style={[!enclosing && base.font, props.textBreakStrategy === "balanced" && BALANCED, style]}
       />
     </EnclosingText>
   );
@@ -61,7 +64,13 @@ export const TextInput = Object.assign(
       outlineStyle: "solid",
       caretColor: props.cursorColor ?? props.selectionColor,
     } as const;
-    return <WebTextInput {...withAria(props)} ref={ref} style={[caret, scaleFont(props.style, factor)]} />;
+    return (
+      <WebTextInput
+        {...withAria(props)}
+        ref={ref}
+        style={[base.font, caret, scaleFont(props.style, factor)]}
+      />
+    );
   }),
   { State: WebTextInput.State },
 );

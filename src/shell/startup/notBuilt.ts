@@ -27,14 +27,6 @@ export const session = {
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
 
 export const engine = {
-  media: {
-    shouldAutoDownload: no,
-    downloadMedia: nothingLater,
-    downloadThumb: nothingLater,
-    deleteMedia: nothingLater,
-    retryMediaItem: noLater,
-  },
-
   liveLocation: {
     acceptStartKey: nothingLater,
     acceptRequestedKey: noLater,

@@ -2,6 +2,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
@@ -41,7 +42,7 @@ function restoreStoredState(): void {
     ports.hydrateGroupCalls(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
-    ports.hydrateMediaSettings(),
+    useMediaSettingsStore.getState().hydrate(),
     useStickerStore.getState().hydrate(),
     useDiagSettingsStore.getState().hydrate(),
   ];

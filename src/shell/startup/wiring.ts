@@ -8,6 +8,8 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
+import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -59,6 +61,13 @@ function wireChatData(): void {
 function wireEngine(): void {
   bindEnginePorts({
     ...notBuilt.engine,
+    media: {
+      shouldAutoDownload,
+      downloadMedia,
+      downloadThumb,
+      deleteMedia: chatMediaApi.deleteMedia,
+      retryMediaItem: async () => false,
+    },
   } satisfies EnginePorts);
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Page } from "@playwright/test";
+import type { Frame, Page } from "@playwright/test";
 import type { TestBackend } from "../../support/backend";
 import { expect } from "../fixture";
 
@@ -18,8 +18,8 @@ export function newPerson(name: string): Person {
   return { name, userName, email: `${userName}@example.com`, password: "correct horse" };
 }
 
-export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-export const field = (page: Page, name: string) => page.getByRole("textbox", { name, exact: true });
+export const button = (page: Page | Frame, name: string) => page.getByRole("button", { name, exact: true });
+export const field = (page: Page | Frame, name: string) => page.getByRole("textbox", { name, exact: true });
 
 /** Loads the app, unless the test has done so. */
 async function openApp(page: Page): Promise<void> {

@@ -54,6 +54,12 @@ export function mediaQueries(sql: Sql) {
       );
     },
 
+    async isIdOfAnotherSender(conversationId: string, senderId: string, msgId: string) {
+      // The plus keeps the planner on the index of ids, away from a walk through the conversation.
+      const statement = "SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ?";
+      return (await sql.number(statement, [msgId, conversationId, senderId])) === 1;
+    },
+
     /** A path that is left out stays; null clears it. */
     updateMediaState(
       conversationId: string,

@@ -16,12 +16,8 @@ const SPARE_FILES = 6;
 const RELEASE_ATTEMPTS = 100;
 const RELEASE_PAUSE_MS = 100;
 
-interface WorkerFileHandle extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<{ close(): void }>;
-}
-
 async function touchEveryFile(entry: FileSystemHandle): Promise<void> {
-  if (entry.kind === "file") return (await (entry as WorkerFileHandle).createSyncAccessHandle()).close();
+  if (entry instanceof FileSystemFileHandle) return (await entry.createSyncAccessHandle()).close();
   const children: FileSystemHandle[] = [];
   for await (const child of (entry as FileSystemDirectoryHandle).values()) children.push(child);
   const touches = children.map(touchEveryFile);

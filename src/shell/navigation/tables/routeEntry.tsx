@@ -11,13 +11,18 @@ export const MISSING = "missing";
  * All but the sign-in's screens are entered through `lazyScreen`, which keeps them out of the first load.
  */
 export type RouteEntry =
-  { screen: ComponentType; title?: TextKey } | { screen: typeof MISSING; title: TextKey };
+  | { screen: ComponentType & { preload?(): Promise<void> }; title?: TextKey }
+  | { screen: typeof MISSING; title: TextKey };
 
 /** What a navigator's `Screen` needs to draw the entry. */
 export function screenProps(entry: RouteEntry) {
   if (entry.screen !== MISSING) return { component: entry.screen };
   const { title } = entry;
   return { children: () => <MissingScreen name={t(title)} /> };
+}
+
+export async function preload({ screen }: RouteEntry): Promise<void> {
+  if (screen !== MISSING) await screen.preload?.();
 }
 
 /** In the table's order. */

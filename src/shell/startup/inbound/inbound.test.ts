@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
 import { usePendingNavStore } from "../../../routes/pendingNavigation";
+import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
+import type { AccountLimits } from "../../../wire/account";
 import { bindShellPorts } from "../ports/shellPorts";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";
@@ -15,16 +17,11 @@ beforeEach(() => {
 
 describe("a share from another app", () => {
   const draft = () => useShareDraftStore.getState().draft ?? undefined;
-  const alertMediaTooLarge = vi.fn();
 
   beforeEach(() => {
     useShareDraftStore.getState().clear();
-    alertMediaTooLarge.mockClear();
     usePendingNavStore.getState().clear();
-    bindShellPorts({
-      isOverAccountLimit: (bytes) => bytes > 100,
-      alertMediaTooLarge,
-    });
+    useLimitsStore.setState({ limits: { chatMediaMaxBytes: 100 } as AccountLimits });
   });
 
   function share(waiting: { text?: string; items?: SharedItem[] } | null) {
@@ -67,8 +64,8 @@ describe("a share from another app", () => {
     await consumeShareIntent();
 
     expect(await draft()?.attachments).toMatchObject([{ mediaKind: "video", fileName: undefined }]);
-    expect(alertMediaTooLarge).toHaveBeenCalledOnce();
     expect(testPlatform.alerts.shown).toMatchObject([
+      { message: "Файл слишком большой — уменьшите или выберите другой" },
       { message: "Не удалось получить файл из другого приложения" },
     ]);
     expect(native.clearShared).toHaveBeenCalledOnce();
