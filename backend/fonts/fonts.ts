@@ -38,12 +38,15 @@ const FACES = [
 async function joinRubikBubbles(): Promise<Buffer> {
   const { Font }: typeof import("fonteditor-core") = packages("fonteditor-core");
   const open = async (script: string, subset?: number[]) =>
-    Font.create(await readPackaged(`@fontsource/rubik-bubbles/files/rubik-bubbles-${script}-400-normal.woff`), {
-      type: "woff",
-      subset,
-      compound2simple: true,
-      inflate: (deflated) => Array.from(inflateSync(Uint8Array.from(deflated))),
-    });
+    Font.create(
+      await readPackaged(`@fontsource/rubik-bubbles/files/rubik-bubbles-${script}-400-normal.woff`),
+      {
+        type: "woff",
+        subset,
+        compound2simple: true,
+        inflate: (deflated) => Array.from(inflateSync(Uint8Array.from(deflated))),
+      },
+    );
   // Both files hold the blank and a few signs, and a font must not map a character twice.
   const [latin, cyrillic] = await Promise.all([open("latin"), open("cyrillic", CYRILLIC_LETTERS)]);
   return latin.merge(cyrillic, { scale: 1 }).write({ type: "ttf", toBuffer: true });
@@ -52,7 +55,8 @@ async function joinRubikBubbles(): Promise<Buffer> {
 /** Each face's licence lies beside it, as "<name>.OFL.txt". */
 export async function serveFont({ response, url }: Exchange): Promise<void> {
   const file = url.pathname.slice(FONTS_PATH.length);
-  const answer = (body: Buffer, type: string) => send(response, 200, body, { "content-type": type, "cache-control": CACHE_FOR_GOOD });
+  const answer = (body: Buffer, type: string) =>
+    send(response, 200, body, { "content-type": type, "cache-control": CACHE_FOR_GOOD });
   for (const { name, licence, read } of FACES) {
     if (file === `${name}.ttf`) return answer(await read(), "font/ttf");
     if (file === `${name}.OFL.txt`) return answer(await readPackaged(licence), "text/plain; charset=utf-8");

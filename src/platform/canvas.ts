@@ -47,7 +47,8 @@ export async function registerFont(family: string, bytes: Uint8Array): Promise<v
   try {
     // The face stands for every weight, so that the browser never thickens it.
     if (!isNode) document.fonts.add(await new FontFace(family, bytes.slice(), { weight: "1 1000" }).load());
-    else if (!nodeCanvas().GlobalFonts.register(Buffer.from(bytes), family)) throw new Error("This is no font.");
+    else if (!nodeCanvas().GlobalFonts.register(Buffer.from(bytes), family))
+      throw new Error("This is no font.");
   } catch (error) {
     throw toPlatformError(error, "BAD_FONT");
   }

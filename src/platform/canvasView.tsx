@@ -42,7 +42,11 @@ export function CanvasView({ style, draw, deps, testID }: CanvasViewProps) {
   }, []);
 
   const redraw = useEffectEvent((size: Size, scale: number) => {
-    const ctx = element.current && pixelsWide > 0 && pixelsHigh > 0 && bitmapOf(element.current, pixelsWide, pixelsHigh);
+    const ctx =
+      element.current &&
+      pixelsWide > 0 &&
+      pixelsHigh > 0 &&
+      bitmapOf(element.current, pixelsWide, pixelsHigh);
     if (!ctx) return;
     ctx.clearRect(0, 0, pixelsWide, pixelsHigh);
     ctx.save();
@@ -56,7 +60,12 @@ export function CanvasView({ style, draw, deps, testID }: CanvasViewProps) {
   useLayoutEffect(() => redraw({ width, height }, ratio), [width, height, ratio, ...deps]);
 
   return (
-    <View ref={frame} testID={testID} style={[UNTOUCHABLE, style]} onLayout={({ nativeEvent }) => resize(nativeEvent.layout)}>
+    <View
+      ref={frame}
+      testID={testID}
+      style={[UNTOUCHABLE, style]}
+      onLayout={({ nativeEvent }) => resize(nativeEvent.layout)}
+    >
       <canvas ref={element} style={{ position: "absolute", width, height }} />
     </View>
   );

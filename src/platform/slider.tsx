@@ -1,7 +1,16 @@
 import { useState } from "react";
-import { type AccessibilityProps, type GestureResponderEvent, type StyleProp, StyleSheet, View, type ViewStyle } from "react-native";
+import {
+  type GestureResponderEvent,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewProps,
+  type ViewStyle,
+} from "react-native";
+import { holdTouches } from "./holdTouches";
 
-export interface SliderProps extends Pick<AccessibilityProps, "accessibilityLabel" | "accessibilityActions" | "onAccessibilityAction"> {
+export interface SliderProps
+  extends Pick<ViewProps, "accessibilityLabel" | "accessibilityActions" | "onAccessibilityAction"> {
   value: number;
   minimumValue: number;
   maximumValue: number;
@@ -32,7 +41,8 @@ export function Slider(props: SliderProps) {
 
   function valueAt({ nativeEvent, currentTarget }: GestureResponderEvent): number {
     const width = currentTarget instanceof HTMLElement ? currentTarget.offsetWidth : 0;
-    const along = ((nativeEvent.locationX - SLIDER_INSET) / Math.max(1, width - 2 * SLIDER_INSET)) * (max - min);
+    const along =
+      ((nativeEvent.locationX - SLIDER_INSET) / Math.max(1, width - 2 * SLIDER_INSET)) * (max - min);
     return Math.min(Math.max(min + (step ? Math.round(along / step) * step : along), min), max);
   }
 
@@ -49,6 +59,7 @@ export function Slider(props: SliderProps) {
 
   return (
     <View
+      ref={holdTouches}
       accessibilityRole="adjustable"
       accessibilityLabel={props.accessibilityLabel}
       accessibilityValue={{ min, max, now: shown }}
@@ -66,7 +77,12 @@ export function Slider(props: SliderProps) {
       onResponderTerminate={() => letGo(shown)}
     >
       <View style={[styles.track, { backgroundColor: props.maximumTrackTintColor ?? "#8888" }]}>
-        <View style={[styles.passed, { width: `${share * 100}%`, backgroundColor: props.minimumTrackTintColor ?? "#888" }]} />
+        <View
+          style={[
+            styles.passed,
+            { width: `${share * 100}%`, backgroundColor: props.minimumTrackTintColor ?? "#888" },
+          ]}
+        />
         <View style={[styles.thumb, { backgroundColor: props.thumbTintColor ?? "#888" }]} />
       </View>
     </View>
@@ -74,8 +90,19 @@ export function Slider(props: SliderProps) {
 }
 
 const styles = StyleSheet.create({
-  slider: { height: HEIGHT, justifyContent: "center", paddingHorizontal: SLIDER_INSET, touchAction: "none", userSelect: "none", cursor: "pointer" },
+  slider: {
+    height: HEIGHT,
+    justifyContent: "center",
+    paddingHorizontal: SLIDER_INSET,
+    cursor: "pointer",
+  },
   track: { height: TRACK_HEIGHT, borderRadius: TRACK_HEIGHT / 2, flexDirection: "row", alignItems: "center" },
   passed: { height: TRACK_HEIGHT, borderRadius: TRACK_HEIGHT / 2 },
-  thumb: { width: THUMB_SIZE, height: THUMB_SIZE, marginLeft: -THUMB_SIZE / 2, borderRadius: THUMB_SIZE / 2, boxShadow: "0 1px 3px rgba(0, 0, 0, 0.5)" },
+  thumb: {
+    width: THUMB_SIZE,
+    height: THUMB_SIZE,
+    marginLeft: -THUMB_SIZE / 2,
+    borderRadius: THUMB_SIZE / 2,
+    boxShadow: "0 1px 3px rgba(0, 0, 0, 0.5)",
+  },
 });

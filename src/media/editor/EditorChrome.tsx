@@ -1,6 +1,15 @@
 import { t } from "../../foundation/i18n/translate";
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
-import { IconBrush, IconCheck, IconClose, type IconComponent, IconCrop, IconRedo, IconType, IconUndo } from "../../uikit/UiKit";
+import {
+  IconBrush,
+  IconCheck,
+  IconClose,
+  type IconComponent,
+  IconCrop,
+  IconRedo,
+  IconType,
+  IconUndo,
+} from "../../uikit/UiKit";
 import { DISABLED_OPACITY, EDITOR_COLORS } from "./controls/editorColors";
 import { RoundButton } from "./controls/RoundButton";
 import { EDITOR_TABS, type EditorTab } from "./editorStore";
@@ -57,7 +66,15 @@ export function EditorHeader({ tab: current, onClose, onTab, onUndo, onRedo }: E
   );
 }
 
-export function DoneButton({ bottomInset, busy, onPress }: { bottomInset: number; busy: boolean; onPress?(): void }) {
+export function DoneButton({
+  bottomInset,
+  busy,
+  onPress,
+}: {
+  bottomInset: number;
+  busy: boolean;
+  onPress?(): void;
+}) {
   return (
     <Pressable
       accessibilityRole="button"
@@ -76,8 +93,24 @@ const styles = StyleSheet.create({
   header: { height: 52, flexDirection: "row", alignItems: "center", paddingHorizontal: 8, gap: 4 },
   title: { flex: 1, marginLeft: 4, color: content, fontSize: 17, fontWeight: "600" },
   tabs: { flexDirection: "row", justifyContent: "center", gap: 16 },
-  tab: { width: 72, height: 44, alignItems: "center", justifyContent: "center", borderBottomWidth: 2, borderBottomColor: "transparent" },
+  tab: {
+    width: 72,
+    height: 44,
+    alignItems: "center",
+    justifyContent: "center",
+    borderBottomWidth: 2,
+    borderBottomColor: "transparent",
+  },
   selectedTab: { borderBottomColor: accent },
-  done: { position: "absolute", right: 16, width: 48, height: 48, borderRadius: 24, alignItems: "center", justifyContent: "center", backgroundColor: EDITOR_COLORS.done },
+  done: {
+    position: "absolute",
+    right: 16,
+    width: 48,
+    height: 48,
+    borderRadius: 24,
+    alignItems: "center",
+    justifyContent: "center",
+    backgroundColor: EDITOR_COLORS.done,
+  },
   disabled: { opacity: DISABLED_OPACITY },
 });

@@ -2,7 +2,7 @@
 // history and turned into pixels only when it is saved. It is loaded when it is first opened.
 import { useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
-import { type EdgeInsets } from "../../platform/safeArea";
+import type { EdgeInsets } from "../../platform/safeArea";
 import { useShallow, useStore } from "../../platform/store";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { EDITOR_COLORS } from "./controls/editorColors";
@@ -28,8 +28,15 @@ export function PhotoEditor({ target, onDone, onCancel }: PhotoEditorProps) {
   return (
     <AppModal visible={target !== null} animationType="fade" onRequestClose={onClose}>
       {(insets) => (
-        <View testID="photo-editor" style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom }]}>
-          {editing ? <Workspace editing={editing} insets={insets} onClose={onClose} /> : <Loading insets={insets} onClose={onClose} />}
+        <View
+          testID="photo-editor"
+          style={[styles.screen, { paddingTop: insets.top, paddingBottom: insets.bottom }]}
+        >
+          {editing ? (
+            <Workspace editing={editing} insets={insets} onClose={onClose} />
+          ) : (
+            <Loading insets={insets} onClose={onClose} />
+          )}
         </View>
       )}
     </AppModal>
@@ -79,7 +86,11 @@ function Workspace({ editing, insets, onClose }: BodyProps & { editing: Editing 
       {tab === "crop" && <CropTab {...tabProps} />}
       {tab === "text" && <TextTab {...tabProps} onToolbarHeight={setToolbarHeight} />}
       {tab === "draw" && <DrawTab {...tabProps} />}
-      <DoneButton bottomInset={insets.bottom} busy={exporting} onPress={locked ? undefined : () => void save(editing, blur)} />
+      <DoneButton
+        bottomInset={insets.bottom}
+        busy={exporting}
+        onPress={locked ? undefined : () => void save(editing, blur)}
+      />
       <TextEntry editor={editor} top={insets.top} bottom={toolbarHeight + insets.bottom} />
     </>
   );

@@ -2,10 +2,31 @@ import { create } from "../../platform/store";
 import type { PhotoEditLimits } from "../../uikit/device/capabilities";
 import type { DocChange, EditDoc, InkLayer, TextObject, TextTool } from "./document/editDoc";
 import type { Point } from "./document/geometry";
-import { applyStep, beginGesture, type EditSession, endGesture, initSession, redoSession, sessionDoc, undoSession, updateGesture } from "./document/session";
+import {
+  applyStep,
+  beginGesture,
+  type EditSession,
+  endGesture,
+  initSession,
+  redoSession,
+  sessionDoc,
+  undoSession,
+  updateGesture,
+} from "./document/session";
 import { addLayer, type Brush, DEFAULT_BRUSH } from "./ink/inkLayers";
 import { ensureFont } from "./text/fontLoader";
-import { applyTool, clampText, commitText, createTextObject, DEFAULT_TEXT_TOOL, isBlankText, objectById, removeObject, toolOf, updateObject } from "./text/textObjects";
+import {
+  applyTool,
+  clampText,
+  commitText,
+  createTextObject,
+  DEFAULT_TEXT_TOOL,
+  isBlankText,
+  objectById,
+  removeObject,
+  toolOf,
+  updateObject,
+} from "./text/textObjects";
 
 export const EDITOR_TABS = ["crop", "text", "draw"] as const;
 
@@ -33,7 +54,8 @@ export const shownDoc = ({ session }: EditorState) => sessionDoc(session);
 
 export const selectedObject = (state: EditorState) => objectById(shownDoc(state), state.selectedId);
 
-export const shownTool = (state: EditorState) => toolOf(state.draft ?? selectedObject(state) ?? state.textTool);
+export const shownTool = (state: EditorState) =>
+  toolOf(state.draft ?? selectedObject(state) ?? state.textTool);
 
 export const isLocked = ({ exporting, draft }: EditorState) => exporting || draft !== null;
 
@@ -71,11 +93,15 @@ export function createEditorStore(doc: EditDoc, limits: PhotoEditLimits) {
 
   function changeTool(patch: Partial<TextTool>): void {
     const { textTool, draft, slidingId, selectedId } = get();
-    const restyle = (id: string): DocChange => (present) => updateObject(present, id, (object) => applyTool(object, patch));
+    const restyle =
+      (id: string): DocChange =>
+      (present) =>
+        updateObject(present, id, (object) => applyTool(object, patch));
     set({ textTool: { ...textTool, ...patch } });
     if (patch.font !== undefined) void ensureFont(patch.font);
     if (draft) set({ draft: applyTool(draft, patch) });
-    else if (slidingId !== null && (patch.size !== undefined || patch.color !== undefined)) update(restyle(slidingId));
+    else if (slidingId !== null && (patch.size !== undefined || patch.color !== undefined))
+      update(restyle(slidingId));
     else if (selectedId !== null) step(restyle(selectedId));
   }
 

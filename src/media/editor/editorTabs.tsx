@@ -57,7 +57,14 @@ export function DrawTab({ editor, exporting, ...photo }: TabProps) {
   const { brush, limits } = state;
   return (
     <>
-      <DrawStage {...photo} doc={shownDoc(state)} brush={brush} limits={limits} disabled={exporting} onStroke={editor.addStroke} />
+      <DrawStage
+        {...photo}
+        doc={shownDoc(state)}
+        brush={brush}
+        limits={limits}
+        disabled={exporting}
+        onStroke={editor.addStroke}
+      />
       <ToolPanel dimmed={exporting}>
         <DrawToolbar brush={brush} onBrush={editor.setBrush} />
       </ToolPanel>
@@ -65,7 +72,12 @@ export function DrawTab({ editor, exporting, ...photo }: TabProps) {
   );
 }
 
-export function TextTab({ editor, exporting, onToolbarHeight, ...photo }: TabProps & { onToolbarHeight(height: number): void }) {
+export function TextTab({
+  editor,
+  exporting,
+  onToolbarHeight,
+  ...photo
+}: TabProps & { onToolbarHeight(height: number): void }) {
   const state = useStore(editor.state);
   const tool = useStore(editor.state, useShallow(shownTool));
   const fonts = usePhotoEditFonts(({ status }) => status);
@@ -111,12 +123,27 @@ export function TextTab({ editor, exporting, onToolbarHeight, ...photo }: TabPro
 
 export function TextEntry({ editor, ...edges }: { editor: EditorStore; top: number; bottom: number }) {
   const draft = useStore(editor.state, (state) => state.draft);
-  return draft && <TextEditOverlay {...edges} draft={draft} onChange={editor.typeText} onDone={editor.finishEditing} />;
+  return (
+    draft && (
+      <TextEditOverlay {...edges} draft={draft} onChange={editor.typeText} onDone={editor.finishEditing} />
+    )
+  );
 }
 
-function ToolPanel({ dimmed, onHeight, children }: { dimmed: boolean; onHeight?(height: number): void; children: ReactNode }) {
+function ToolPanel({
+  dimmed,
+  onHeight,
+  children,
+}: {
+  dimmed: boolean;
+  onHeight?(height: number): void;
+  children: ReactNode;
+}) {
   return (
-    <View style={[styles.panel, dimmed && styles.dimmed]} onLayout={({ nativeEvent }) => onHeight?.(nativeEvent.layout.height)}>
+    <View
+      style={[styles.panel, dimmed && styles.dimmed]}
+      onLayout={({ nativeEvent }) => onHeight?.(nativeEvent.layout.height)}
+    >
       {children}
     </View>
   );

@@ -15,7 +15,11 @@ import { drawPlacedText } from "./text/drawText";
 const EXPORT_JPEG_QUALITY = 92;
 
 /** Writes a JPEG into the cache. The picture and the blurred copy are needed only until this returns its promise. */
-export async function exportEditedPhoto(image: Picture, doc: EditDoc, blurCopy: Surface | null): Promise<Size & { path: string }> {
+export async function exportEditedPhoto(
+  image: Picture,
+  doc: EditDoc,
+  blurCopy: Surface | null,
+): Promise<Size & { path: string }> {
   const startedAt = now();
   const plan = exportPlan(doc);
   const { width, height } = plan;
@@ -45,7 +49,13 @@ function surfaceOf({ width, height }: Size): Surface {
   }
 }
 
-function drawEditedPhoto(canvas: Canvas, image: Picture, doc: EditDoc, plan: ExportPlan, blur: Surface | null): void {
+function drawEditedPhoto(
+  canvas: Canvas,
+  image: Picture,
+  doc: EditDoc,
+  plan: ExportPlan,
+  blur: Surface | null,
+): void {
   canvas.fillStyle = "#FFFFFF";
   canvas.fillRect(0, 0, plan.width, plan.height);
   drawPhoto(canvas, image, plan.matrix);

@@ -60,11 +60,19 @@ async function fontsAreSettled({ isAlive }: Editing, doc: EditDoc): Promise<bool
   return isAlive() && (failed.length === 0 || (await confirmSystemFont())) && isAlive();
 }
 
-async function exportAndHandOver({ photo, isAlive, onDone }: Editing, doc: EditDoc, blurCopy: Surface | null) {
+async function exportAndHandOver(
+  { photo, isAlive, onDone }: Editing,
+  doc: EditDoc,
+  blurCopy: Surface | null,
+) {
   const file = await exportEditedPhoto(photo.image, doc, blurCopy);
   if (!isAlive()) return removeTemp(file.path);
   photo.handOver();
-  onDone({ kind: "edited", ...file, edit: { originalPath: photo.originalPath, sourcePath: photo.sourcePath, doc } });
+  onDone({
+    kind: "edited",
+    ...file,
+    edit: { originalPath: photo.originalPath, sourcePath: photo.sourcePath, doc },
+  });
 }
 
 function confirmDiscard(onDiscard: () => void): void {

@@ -34,7 +34,7 @@ async function reopen(edit: PhotoEdit): Promise<LoadedPhoto | undefined> {
 async function prepare(originalPath: string, earlier: EditDoc | undefined): Promise<LoadedPhoto> {
   const { path, width, height } = await prepareEditSource(originalPath);
   const image = await loadCanvasImage(path).catch((error) => {
-    removeTemp(path);
+    void removeTemp(path);
     throw error;
   });
   const unchangedFrom = earlier?.source.width === width && earlier.source.height === height ? earlier : null;
@@ -50,7 +50,7 @@ function ownership(image: Picture, ownCopy: string | undefined): Pick<LoadedPhot
     },
     release() {
       releasePicture(image);
-      if (ownCopy !== undefined && !isKept) removeTemp(ownCopy);
+      if (ownCopy !== undefined && !isKept) void removeTemp(ownCopy);
     },
   };
 }

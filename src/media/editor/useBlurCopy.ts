@@ -8,7 +8,10 @@ import { useReleased } from "./stage/useReleased";
 
 /** Made once, when the brush or the document first needs it, and kept for as long as the photo is shown. */
 export function useBlurCopy(image: Picture, editor: EditorStore): Surface | null {
-  const isNeeded = useStore(editor.state, (state) => state.brush.tool === "blur" || hasBlurStrokes(shownDoc(state).layers));
+  const isNeeded = useStore(
+    editor.state,
+    (state) => state.brush.tool === "blur" || hasBlurStrokes(shownDoc(state).layers),
+  );
   const [wasNeeded, setWasNeeded] = useState(isNeeded);
   if (isNeeded && !wasNeeded) setWasNeeded(true);
 

@@ -11,7 +11,10 @@ import { ensureFonts } from "./text/fontLoader";
 import { docFonts } from "./text/textObjects";
 
 /** Opens every new target afresh, and releases what the last one held. Undefined while the photo loads. */
-export function useEditing(target: PhotoEditTarget | null, callbacks: Pick<Editing, "onDone" | "onCancel">): Editing | undefined {
+export function useEditing(
+  target: PhotoEditTarget | null,
+  callbacks: Pick<Editing, "onDone" | "onCancel">,
+): Editing | undefined {
   const latest = useLatest(callbacks);
   const [opened, setOpened] = useState<Editing & { target: PhotoEditTarget }>();
 

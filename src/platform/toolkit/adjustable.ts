@@ -8,7 +8,10 @@ const ACTION_BY_KEY: Partial<Record<string, string>> = {
 };
 
 /** A page has no accessibility actions. A slider there takes the focus, and is adjusted by the arrow keys. */
-export function adjustableKeys({ accessibilityRole, onAccessibilityAction }: ViewProps): ViewProps | undefined {
+export function adjustableKeys({
+  accessibilityRole,
+  onAccessibilityAction,
+}: ViewProps): ViewProps | undefined {
   if (accessibilityRole !== "adjustable" || !onAccessibilityAction) return undefined;
   return {
     tabIndex: 0,

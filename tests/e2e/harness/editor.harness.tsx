@@ -1,6 +1,7 @@
 // The photo editor by itself, on pictures that are made in the page.
 import { createRoot } from "react-dom/client";
 import { registerAllBundles } from "../../../src/foundation/i18n/registerAllBundles";
+import { setLanguage } from "../../../src/foundation/i18n/translate";
 import { ThemeProvider } from "../../../src/foundation/theme";
 import { installThemePatches } from "../../../src/foundation/theme/installThemePatches";
 import { PhotoEditor } from "../../../src/media/editor/PhotoEditor";
@@ -15,14 +16,15 @@ export { loadCanvasImage, prepareEditSource } from "../../../src/media/editor/ed
 export { exportEditedPhoto } from "../../../src/media/editor/exportPhoto";
 export { ensureFonts } from "../../../src/media/editor/text/fontLoader";
 export { TEXT_FONTS } from "../../../src/media/editor/text/fonts";
-export { loadSansSerif } from "../../../src/platform/sansSerif";
 export { readBytes } from "../../../src/platform/files";
+export { loadSansSerif } from "../../../src/platform/sansSerif";
 export { crowdedDoc, sampleText } from "../../support/sampleEdits";
 
 registerAllBundles();
+setLanguage("en");
 installThemePatches();
 // Whatever the machine, there is room for the fullest document that is measured.
-useDevicePerformanceStore.setState({ performanceClass: "high" });
+useDevicePerformanceStore.setState({ override: "high" });
 const root = createRoot(document.querySelector("#root") ?? document.body);
 
 export const results: (PhotoEditResult | "cancelled")[] = [];
@@ -33,7 +35,9 @@ export function open(target: PhotoEditTarget | null): void {
     open(null);
   }
   root.render(
-    <ThemeProvider>{target && <PhotoEditor target={target} onDone={leave} onCancel={() => leave("cancelled")} />}</ThemeProvider>,
+    <ThemeProvider>
+      {target && <PhotoEditor target={target} onDone={leave} onCancel={() => leave("cancelled")} />}
+    </ThemeProvider>,
   );
 }
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { KeepRound } from "../../../foundation/theme/consoleChrome";
 import { t } from "../../../foundation/i18n/translate";
+import { KeepRound } from "../../../foundation/theme/consoleChrome";
 import { Pressable, StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { CanvasView } from "../../../platform/canvasView";
 import { SLIDER_INSET } from "../../../platform/slider";
@@ -27,15 +27,40 @@ export function ColorRow({ color, onColor, onColorStart, onColorEnd, disabled = 
   const isCustom = PALETTE.every(({ hex }) => hex !== color);
 
   if (expanded && !disabled) {
-    return <HueRow color={color} onChange={onColor} onChangeStart={onColorStart} onChangeEnd={onColorEnd} onBack={() => setExpanded(false)} />;
+    return (
+      <HueRow
+        color={color}
+        onChange={onColor}
+        onChangeStart={onColorStart}
+        onChangeEnd={onColorEnd}
+        onBack={() => setExpanded(false)}
+      />
+    );
   }
   return (
     <View style={[styles.row, disabled && styles.disabled]}>
       {PALETTE.map(({ id, hex }) => (
-        <Swatch key={id} label={t(`photoEdit.color.${id}`)} color={hex} selected={hex === color} disabled={disabled} onPress={() => onColor(hex)} />
+        <Swatch
+          key={id}
+          label={t(`photoEdit.color.${id}`)}
+          color={hex}
+          selected={hex === color}
+          disabled={disabled}
+          onPress={() => onColor(hex)}
+        />
       ))}
-      <Swatch label={t("photoEdit.colorCustom")} selected={isCustom} expanded={expanded} disabled={disabled} onPress={() => setExpanded(true)}>
-        <CanvasView style={StyleSheet.absoluteFill} deps={[color]} draw={(canvas, size) => drawHueWheel(canvas, size, isCustom ? color : undefined)} />
+      <Swatch
+        label={t("photoEdit.colorCustom")}
+        selected={isCustom}
+        expanded={expanded}
+        disabled={disabled}
+        onPress={() => setExpanded(true)}
+      >
+        <CanvasView
+          style={StyleSheet.absoluteFill}
+          deps={[color]}
+          draw={(canvas, size) => drawHueWheel(canvas, size, isCustom ? color : undefined)}
+        />
       </Swatch>
     </View>
   );
@@ -89,7 +114,15 @@ interface SwatchProps {
 
 function Swatch({ label, color, selected, expanded, disabled, onPress, children }: SwatchProps) {
   return (
-    <Pressable accessibilityRole="button" accessibilityLabel={label} aria-pressed={selected} aria-expanded={expanded} disabled={disabled} hitSlop={6} onPress={onPress}>
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      aria-pressed={selected}
+      aria-expanded={expanded}
+      disabled={disabled}
+      hitSlop={6}
+      onPress={onPress}
+    >
       <KeepRound>
         <View style={[styles.swatch, selected && styles.enlarged, { backgroundColor: color }]}>
           {children}
@@ -115,12 +148,24 @@ function drawHueWheel(canvas: Canvas, { width }: Size, chosen: string | undefine
 function drawHueBar(canvas: Canvas, { width, height }: Size): void {
   canvas.fillStyle = throughHues(canvas.createLinearGradient(SLIDER_INSET, 0, width - SLIDER_INSET, 0));
   canvas.beginPath();
-  canvas.roundRect(SLIDER_INSET, (height - HUE_BAR_HEIGHT) / 2, width - 2 * SLIDER_INSET, HUE_BAR_HEIGHT, HUE_BAR_HEIGHT / 2);
+  canvas.roundRect(
+    SLIDER_INSET,
+    (height - HUE_BAR_HEIGHT) / 2,
+    width - 2 * SLIDER_INSET,
+    HUE_BAR_HEIGHT,
+    HUE_BAR_HEIGHT / 2,
+  );
   canvas.fill();
 }
 
 const styles = StyleSheet.create({
-  row: { height: 48, flexDirection: "row", alignItems: "center", justifyContent: "space-between", paddingHorizontal: 16 },
+  row: {
+    height: 48,
+    flexDirection: "row",
+    alignItems: "center",
+    justifyContent: "space-between",
+    paddingHorizontal: 16,
+  },
   disabled: { opacity: DISABLED_OPACITY },
   hueTrack: { flex: 1, height: 48, marginLeft: 8, justifyContent: "center" },
   swatch: { width: SWATCH_SIZE, height: SWATCH_SIZE, borderRadius: SWATCH_SIZE / 2 },

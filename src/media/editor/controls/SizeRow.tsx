@@ -36,7 +36,13 @@ export function SizeRow({ size, min, max, onBegin, onSize, onEnd }: SizeRowProps
 }
 
 const styles = StyleSheet.create({
-  row: { height: 48, flexDirection: "row", alignItems: "center", paddingLeft: 16, paddingRight: DONE_BUTTON_ROOM },
+  row: {
+    height: 48,
+    flexDirection: "row",
+    alignItems: "center",
+    paddingLeft: 16,
+    paddingRight: DONE_BUTTON_ROOM,
+  },
   label: { color: EDITOR_COLORS.dimContent, fontSize: 14 },
   slider: { flex: 1 },
   number: { minWidth: 26, color: EDITOR_COLORS.content, fontSize: 14, textAlign: "right" },

@@ -8,7 +8,15 @@ import { ADJUST_ACTIONS, directionOf } from "./adjustActions";
 const ACTION_SHARE = 1 / 20;
 
 /** Keeps the thumb steady under the finger, and reports every slide as a start, its values and an end. */
-export function StableSlider({ value, minimumValue = 0, maximumValue = 1, onSlidingStart, onValueChange, onSlidingComplete, ...slider }: Partial<SliderProps>) {
+export function StableSlider({
+  value,
+  minimumValue = 0,
+  maximumValue = 1,
+  onSlidingStart,
+  onValueChange,
+  onSlidingComplete,
+  ...slider
+}: Partial<SliderProps>) {
   const clamp = (given = minimumValue) => clampNum(given, minimumValue, maximumValue);
   // What the thumb shows instead of the owner's value, until the owner gives another one.
   const [own, setOwn] = useState<{ shown: number; over: number | undefined; isSliding: boolean }>();
@@ -34,7 +42,9 @@ export function StableSlider({ value, minimumValue = 0, maximumValue = 1, onSlid
   }
 
   function adjust(action: AccessibilityActionEvent) {
-    const next = clamp(shown + directionOf(action) * (slider.step ?? (maximumValue - minimumValue) * ACTION_SHARE));
+    const next = clamp(
+      shown + directionOf(action) * (slider.step ?? (maximumValue - minimumValue) * ACTION_SHARE),
+    );
     onSlidingStart?.(shown);
     onValueChange?.(next);
     settle(next);

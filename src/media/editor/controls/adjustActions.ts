@@ -2,4 +2,5 @@ import type { AccessibilityActionEvent } from "../../../foundation/trackedToolki
 
 export const ADJUST_ACTIONS = [{ name: "increment" }, { name: "decrement" }];
 
-export const directionOf = ({ nativeEvent }: AccessibilityActionEvent) => (nativeEvent.actionName === "increment" ? 1 : -1);
+export const directionOf = ({ nativeEvent }: AccessibilityActionEvent) =>
+  nativeEvent.actionName === "increment" ? 1 : -1;

@@ -37,7 +37,11 @@ export function CropStage({ disabled, onBegin, onUpdate, onEnd, ...photo }: Stag
     onBegin();
     return {
       onChange: followTravel(at, (dx, dy) =>
-        onUpdate((start) => (handle === "move" ? moveCrop(start, dx / scale, dy / scale) : resizeCrop(start, handle, dx / scale, dy / scale, minSide))),
+        onUpdate((start) =>
+          handle === "move"
+            ? moveCrop(start, dx / scale, dy / scale)
+            : resizeCrop(start, handle, dx / scale, dy / scale, minSide),
+        ),
       ),
       onEnd() {
         setDragging(false);
@@ -94,7 +98,14 @@ function TiltedPhoto({ image, blur, doc, scale, room }: StageProps & { scale: nu
     flat.paint(canvas);
   }
 
-  return <CanvasView testID="photo-sheet" style={StyleSheet.absoluteFill} deps={[flat, scale, straighten]} draw={draw} />;
+  return (
+    <CanvasView
+      testID="photo-sheet"
+      style={StyleSheet.absoluteFill}
+      deps={[flat, scale, straighten]}
+      draw={draw}
+    />
+  );
 }
 
 function drawFrame(canvas: Canvas, { width, height }: Size, frame: Rect, withGuides: boolean): void {

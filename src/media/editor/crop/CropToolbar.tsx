@@ -40,11 +40,19 @@ export function CropToolbar(props: CropToolbarProps) {
             onPress={() => props.onAspect(id)}
             style={[styles.chip, id === props.aspect && styles.currentChip]}
           >
-            <Text style={[styles.chipText, id === props.aspect && styles.currentChipText]}>{aspectLabel(id)}</Text>
+            <Text style={[styles.chipText, id === props.aspect && styles.currentChipText]}>
+              {aspectLabel(id)}
+            </Text>
           </Pressable>
         ))}
       </ChipRow>
-      <StraightenDial value={props.straighten} onBegin={props.onStraightenBegin} onChange={props.onStraighten} onEnd={props.onStraightenEnd} onReset={props.onStraightenReset} />
+      <StraightenDial
+        value={props.straighten}
+        onBegin={props.onStraightenBegin}
+        onChange={props.onStraighten}
+        onEnd={props.onStraightenEnd}
+        onReset={props.onStraightenReset}
+      />
       <View style={styles.actions}>
         <Pressable {...ACTION} accessibilityLabel={t("photoEdit.rotate")} onPress={props.onRotate}>
           <IconRotateLeft size={24} color={EDITOR_COLORS.content} />
@@ -52,7 +60,12 @@ export function CropToolbar(props: CropToolbarProps) {
         <Pressable {...ACTION} onPress={props.onReset}>
           <Text style={styles.reset}>{t("photoEdit.reset")}</Text>
         </Pressable>
-        <Pressable {...ACTION} accessibilityLabel={t("photoEdit.flip")} onPress={props.onFlip} style={styles.flip}>
+        <Pressable
+          {...ACTION}
+          accessibilityLabel={t("photoEdit.flip")}
+          onPress={props.onFlip}
+          style={styles.flip}
+        >
           <IconFlipH size={24} color={EDITOR_COLORS.content} />
         </Pressable>
       </View>
@@ -61,11 +74,26 @@ export function CropToolbar(props: CropToolbarProps) {
 }
 
 const styles = StyleSheet.create({
-  chip: { minWidth: 48, minHeight: 32, paddingHorizontal: 14, borderRadius: 16, alignItems: "center", justifyContent: "center", backgroundColor: EDITOR_COLORS.chip },
+  chip: {
+    minWidth: 48,
+    minHeight: 32,
+    paddingHorizontal: 14,
+    borderRadius: 16,
+    alignItems: "center",
+    justifyContent: "center",
+    backgroundColor: EDITOR_COLORS.chip,
+  },
   currentChip: { backgroundColor: EDITOR_COLORS.content },
   chipText: { color: EDITOR_COLORS.content, fontSize: 13 },
   currentChipText: { color: EDITOR_COLORS.background, fontWeight: "600" },
-  actions: { height: 48, flexDirection: "row", alignItems: "center", justifyContent: "space-between", paddingLeft: 24, paddingRight: DONE_BUTTON_ROOM },
+  actions: {
+    height: 48,
+    flexDirection: "row",
+    alignItems: "center",
+    justifyContent: "space-between",
+    paddingLeft: 24,
+    paddingRight: DONE_BUTTON_ROOM,
+  },
   reset: { color: EDITOR_COLORS.content, fontSize: 14 },
   flip: { marginRight: 12 },
 });

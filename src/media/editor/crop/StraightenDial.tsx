@@ -6,7 +6,7 @@ import { useLayoutSize } from "../../../uikit/heroes/useLayoutSize";
 import { ADJUST_ACTIONS, directionOf } from "../controls/adjustActions";
 import { EDITOR_COLORS } from "../controls/editorColors";
 import type { Point } from "../document/geometry";
-import { followTravel, HOLDS_TOUCHES, type Touch, useTouch } from "../stage/useTouch";
+import { followTravel, type Touch, useTouch } from "../stage/useTouch";
 import { clampStraighten, STRAIGHTEN_LIMIT } from "./crop";
 
 const PX_PER_DEG = 6;
@@ -18,7 +18,10 @@ const DOUBLE_TAP_MS = 500;
 /** A touch that travels less than this is a tap. */
 const TAP_POINTS = 6;
 
-const TICKS = Array.from({ length: (2 * STRAIGHTEN_LIMIT) / TICK_STEP_DEG + 1 }, (_, index) => index * TICK_STEP_DEG - STRAIGHTEN_LIMIT);
+const TICKS = Array.from(
+  { length: (2 * STRAIGHTEN_LIMIT) / TICK_STEP_DEG + 1 },
+  (_, index) => index * TICK_STEP_DEG - STRAIGHTEN_LIMIT,
+);
 
 interface StraightenDialProps {
   value: number;
@@ -95,7 +98,7 @@ function Tick({ angle, x }: { angle: number; x: number }) {
 }
 
 const styles = StyleSheet.create({
-  dial: { height: 64, justifyContent: "flex-end", gap: 4, overflow: "hidden", ...HOLDS_TOUCHES },
+  dial: { height: 64, justifyContent: "flex-end", gap: 4, overflow: "hidden" },
   value: { color: EDITOR_COLORS.content, fontSize: 14, fontWeight: "600", textAlign: "center" },
   // A touch ends with the element that it began on, and ticks come and go.
   scale: { height: 36, alignItems: "center", pointerEvents: "none" },

@@ -1,6 +1,15 @@
 import { type AspectId, aspectRatio, swapAspect } from "../document/aspects";
 import { createDoc, type EditCrop, type EditDoc } from "../document/editDoc";
-import { type AffineMatrix, apply, clampNum, compose, radians, rotation, scaling, translation } from "../document/geometry";
+import {
+  type AffineMatrix,
+  apply,
+  clampNum,
+  compose,
+  radians,
+  rotation,
+  scaling,
+  translation,
+} from "../document/geometry";
 
 export const STRAIGHTEN_LIMIT = 90;
 

@@ -1,5 +1,14 @@
 import type { EditDoc } from "../document/editDoc";
-import { type AffineMatrix, compose, IDENTITY, invert, type Rect, type Size, scaling, translation } from "../document/geometry";
+import {
+  type AffineMatrix,
+  compose,
+  IDENTITY,
+  invert,
+  type Rect,
+  type Size,
+  scaling,
+  translation,
+} from "../document/geometry";
 import { sourceToView, viewHalfExtents } from "./crop";
 
 export const EXPORT_MAX_SIDE = 2048;

@@ -15,7 +15,14 @@ export type CropHandle = ResizeHandle | "move" | null;
 type Side = -1 | 0 | 1;
 
 const SIDES: Record<ResizeHandle, [x: Side, y: Side]> = {
-  n: [0, -1], s: [0, 1], w: [-1, 0], e: [1, 0], nw: [-1, -1], ne: [1, -1], sw: [-1, 1], se: [1, 1],
+  n: [0, -1],
+  s: [0, 1],
+  w: [-1, 0],
+  e: [1, 0],
+  nw: [-1, -1],
+  ne: [1, -1],
+  sw: [-1, 1],
+  se: [1, 1],
 };
 
 export function hitCrop(rect: Rect, x: number, y: number, tolerance: number): CropHandle {
@@ -36,7 +43,14 @@ export function hitCrop(rect: Rect, x: number, y: number, tolerance: number): Cr
 }
 
 /** The edge opposite the dragged one stays put; where neither is dragged, the centre does. */
-function resizedRect(crop: EditCrop, handle: ResizeHandle, dx: number, dy: number, ratio: number | null, minSide: number) {
+function resizedRect(
+  crop: EditCrop,
+  handle: ResizeHandle,
+  dx: number,
+  dy: number,
+  ratio: number | null,
+  minSide: number,
+) {
   const [sideX, sideY] = SIDES[handle];
   // A side that is below the minimum already, as on a narrow panorama, has no room to jump up to it.
   const [minW, minH] = [Math.min(minSide, crop.w), Math.min(minSide, crop.h)];
@@ -64,7 +78,13 @@ function maxFit(trial: (share: number) => EditDoc): number {
 }
 
 /** A free corner that is dragged past the photo's edge follows the finger along that edge. */
-export function resizeCrop(doc: EditDoc, handle: ResizeHandle, dx: number, dy: number, minSide = MIN_CROP): EditDoc {
+export function resizeCrop(
+  doc: EditDoc,
+  handle: ResizeHandle,
+  dx: number,
+  dy: number,
+  minSide = MIN_CROP,
+): EditDoc {
   const ratio = aspectRatio(doc.crop.aspect, baseSize(doc));
   const trial = (shareX: number, shareY: number) =>
     withCrop(doc, resizedRect(doc.crop, handle, dx * shareX, dy * shareY, ratio, minSide));
@@ -76,8 +96,14 @@ export function resizeCrop(doc: EditDoc, handle: ResizeHandle, dx: number, dy: n
     return share === 0 ? doc : clampCrop(trial(share, share));
   }
   const [mostX, mostY] = [maxFit((t) => trial(t, 0)), maxFit((t) => trial(0, t))];
-  const xFirst = trial(mostX, maxFit((t) => trial(mostX, t)));
-  const yFirst = trial(maxFit((t) => trial(t, mostY)), mostY);
+  const xFirst = trial(
+    mostX,
+    maxFit((t) => trial(mostX, t)),
+  );
+  const yFirst = trial(
+    maxFit((t) => trial(t, mostY)),
+    mostY,
+  );
   const area = ({ crop }: EditDoc) => crop.w * crop.h;
   return clampCrop(area(xFirst) >= area(yFirst) ? xFirst : yFirst);
 }

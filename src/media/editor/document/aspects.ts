@@ -1,5 +1,17 @@
 export const ASPECT_IDS = [
-  "free", "original", "1:1", "3:2", "2:3", "4:3", "3:4", "5:4", "4:5", "7:5", "5:7", "16:9", "9:16",
+  "free",
+  "original",
+  "1:1",
+  "3:2",
+  "2:3",
+  "4:3",
+  "3:4",
+  "5:4",
+  "4:5",
+  "7:5",
+  "5:7",
+  "16:9",
+  "9:16",
 ] as const;
 
 export type AspectId = (typeof ASPECT_IDS)[number];

@@ -25,7 +25,11 @@ function channelsOf(hex: string): Channels {
 }
 
 function hexOf(channels: readonly number[]): string {
-  const pairs = channels.map((channel) => Math.round(clampNum(channel, 0, 255)).toString(16).padStart(2, "0"));
+  const pairs = channels.map((channel) =>
+    Math.round(clampNum(channel, 0, 255))
+      .toString(16)
+      .padStart(2, "0"),
+  );
   return `#${pairs.join("").toUpperCase()}`;
 }
 

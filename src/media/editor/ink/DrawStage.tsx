@@ -7,7 +7,14 @@ import { LimitHint, useLimitHint } from "../stage/LimitHint";
 import { PhotoStack } from "../stage/PhotoStack";
 import { Stage, type StageProps, useFrameLayout } from "../stage/Stage";
 import type { Touch } from "../stage/useTouch";
-import { type Brush, canAddEraser, canAddLayer, extendLayer, minPointDistance, startLayer } from "./inkLayers";
+import {
+  type Brush,
+  canAddEraser,
+  canAddLayer,
+  extendLayer,
+  minPointDistance,
+  startLayer,
+} from "./inkLayers";
 
 interface DrawStageProps extends StageProps {
   brush: Brush;
@@ -35,7 +42,10 @@ export function DrawStage({ brush, limits, disabled, onStroke, ...photo }: DrawS
       onChange(fingers) {
         // A second finger cancels the stroke for good.
         const [finger, second] = fingers.values();
-        stroke = stroke && finger && !second ? extendLayer(stroke, apply(inverse, finger), minPointDistance(scale)) : null;
+        stroke =
+          stroke && finger && !second
+            ? extendLayer(stroke, apply(inverse, finger), minPointDistance(scale))
+            : null;
         setLive(stroke);
       },
       onEnd(isCompleted) {

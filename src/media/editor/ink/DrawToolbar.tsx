@@ -1,6 +1,14 @@
 import { t } from "../../../foundation/i18n/translate";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
-import { IconArrowUpRight, type IconComponent, IconDroplet, IconEraser, IconHighlighter, IconPencil, IconSparkles } from "../../../uikit/UiKit";
+import {
+  IconArrowUpRight,
+  type IconComponent,
+  IconDroplet,
+  IconEraser,
+  IconHighlighter,
+  IconPencil,
+  IconSparkles,
+} from "../../../uikit/UiKit";
 import { ColorRow } from "../controls/ColorRow";
 import { EDITOR_COLORS } from "../controls/editorColors";
 import { RoundButton } from "../controls/RoundButton";
@@ -23,15 +31,29 @@ export function DrawToolbar({ brush, onBrush }: { brush: Brush; onBrush(brush: B
         {BRUSH_TOOLS.map((tool) => {
           const [ToolIcon, selected] = [TOOL_ICONS[tool], tool === brush.tool];
           return (
-            <RoundButton key={tool} label={t(`photoEdit.tool.${tool}`)} selected={selected} onPress={() => onBrush({ ...brush, tool })}>
+            <RoundButton
+              key={tool}
+              label={t(`photoEdit.tool.${tool}`)}
+              selected={selected}
+              onPress={() => onBrush({ ...brush, tool })}
+            >
               <ToolIcon size={24} color={selected ? EDITOR_COLORS.accent : EDITOR_COLORS.content} />
             </RoundButton>
           );
         })}
       </View>
-      <ColorRow color={brush.color} disabled={brush.tool === "blur" || brush.tool === "eraser"} onColor={(color) => onBrush({ ...brush, color })} />
+      <ColorRow
+        color={brush.color}
+        disabled={brush.tool === "blur" || brush.tool === "eraser"}
+        onColor={(color) => onBrush({ ...brush, color })}
+      />
       {/* The widest brushes draw twice their size. */}
-      <SizeRow size={brush.size} min={BRUSH_SIZE_MIN} max={BRUSH_SIZE_MAX / 2} onSize={(size) => onBrush({ ...brush, size })} />
+      <SizeRow
+        size={brush.size}
+        min={BRUSH_SIZE_MIN}
+        max={BRUSH_SIZE_MAX / 2}
+        onSize={(size) => onBrush({ ...brush, size })}
+      />
     </>
   );
 }

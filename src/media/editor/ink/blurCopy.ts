@@ -48,7 +48,17 @@ function withEdgesExtended({ surface, rect }: Raster, margin: number): Raster {
     canvas.imageSmoothingEnabled = false;
     for (const x of bandsOf(rect.w)) {
       for (const y of bandsOf(rect.h)) {
-        canvas.drawImage(surface.canvas, x.from, y.from, x.fromLength, y.fromLength, x.to, y.to, x.toLength, y.toLength);
+        canvas.drawImage(
+          surface.canvas,
+          x.from,
+          y.from,
+          x.fromLength,
+          y.fromLength,
+          x.to,
+          y.to,
+          x.toLength,
+          y.toLength,
+        );
       }
     }
   });

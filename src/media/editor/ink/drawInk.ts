@@ -1,8 +1,36 @@
 import type { Surface } from "../../../platform/canvas";
 import type { InkLayer } from "../document/editDoc";
-import { type AffineMatrix, apply, compose, cornersOf, grow, IDENTITY, matrixScale, pixelsCovering, type Rect, rectOfBounds, rectOfSize, type Size, scaling } from "../document/geometry";
-import { type Canvas, createRaster, type Drawing, drawInPixels, drawIsolated, drawRaster, drawUnder, matrixOf } from "./raster";
-import { BLUR_REACH_SIGMAS, layerBounds, type PathOp, type StrokePass, type StrokeRenderSpec, strokeRenderSpec } from "./strokeSpec";
+import {
+  type AffineMatrix,
+  apply,
+  compose,
+  cornersOf,
+  grow,
+  IDENTITY,
+  matrixScale,
+  pixelsCovering,
+  type Rect,
+  rectOfBounds,
+  type Size,
+  scaling,
+} from "../document/geometry";
+import {
+  type Canvas,
+  createRaster,
+  type Drawing,
+  drawInPixels,
+  drawIsolated,
+  drawRaster,
+  drawUnder,
+  matrixOf,
+} from "./raster";
+import {
+  layerBounds,
+  type PathOp,
+  type StrokePass,
+  type StrokeRenderSpec,
+  strokeRenderSpec,
+} from "./strokeSpec";
 
 export interface InkContext {
   /** Without the blurred copy of the photo, blur strokes draw nothing. */
@@ -18,7 +46,8 @@ export function drawLayers(canvas: Canvas, layers: readonly InkLayer[], { blur, 
   for (const layer of layers) {
     const spec = strokeRenderSpec(layer);
     if (spec.mode !== "blur") drawPasses(canvas, spec);
-    else if (blur) drawThrough(canvas, spec, (mask) => mask.drawImage(blur.canvas, 0, 0, source.width, source.height));
+    else if (blur)
+      drawThrough(canvas, spec, (mask) => mask.drawImage(blur.canvas, 0, 0, source.width, source.height));
   }
 }
 
@@ -69,7 +98,12 @@ function drawGlow(canvas: Canvas, path: readonly PathOp[], pass: StrokePass, bou
   glow.surface.release();
 }
 
-function strokePath(canvas: Canvas, path: readonly PathOp[], { width, color }: StrokePass, matrix: AffineMatrix = IDENTITY): void {
+function strokePath(
+  canvas: Canvas,
+  path: readonly PathOp[],
+  { width, color }: StrokePass,
+  matrix: AffineMatrix = IDENTITY,
+): void {
   canvas.beginPath();
   for (const step of path) {
     const { x, y } = apply(matrix, step);

@@ -43,7 +43,10 @@ export function extendLayer(layer: InkLayer, point: Point, minDistance: number):
 export const minPointDistance = (scale: number) => MIN_POINT_DISTANCE / scale;
 
 export function pointsOf(flat: readonly number[]): Point[] {
-  return Array.from({ length: flat.length >> 1 }, (_, at) => ({ x: flat[2 * at] ?? 0, y: flat[2 * at + 1] ?? 0 }));
+  return Array.from({ length: flat.length >> 1 }, (_, at) => ({
+    x: flat[2 * at] ?? 0,
+    y: flat[2 * at + 1] ?? 0,
+  }));
 }
 
 export const isStroke = (layer: InkLayer) => layer.kind === "stroke";
@@ -57,7 +60,9 @@ export function canAddEraser(doc: EditDoc, limits = DEFAULT_LIMITS): boolean {
 }
 
 export function addLayer(doc: EditDoc, layer: InkLayer, limits = DEFAULT_LIMITS): EditDoc {
-  const isAllowed = isStroke(layer) ? canAddLayer(doc, limits) : doc.layers.some(isStroke) && canAddEraser(doc, limits);
+  const isAllowed = isStroke(layer)
+    ? canAddLayer(doc, limits)
+    : doc.layers.some(isStroke) && canAddEraser(doc, limits);
   return isAllowed ? { ...doc, layers: [...doc.layers, layer] } : doc;
 }
 

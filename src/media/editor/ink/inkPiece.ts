@@ -19,17 +19,28 @@ const EMPTY_PIECE: InkPiece = { layers: [], raster: null };
  * Takes over an earlier piece of the same target. When the group has only grown since, which is what every
  * finished stroke does to it, only the new layers are drawn.
  */
-export function rasterizeInk(group: InkGroup, matrix: AffineMatrix, size: Size, context: InkContext, earlier = EMPTY_PIECE): InkPiece {
+export function rasterizeInk(
+  group: InkGroup,
+  matrix: AffineMatrix,
+  size: Size,
+  context: InkContext,
+  earlier = EMPTY_PIECE,
+): InkPiece {
   const layers = [...group.layers, ...group.laterErasers];
   const kept = earlier.layers.every((layer, index) => layer === layers[index]) ? earlier : EMPTY_PIECE;
   if (kept === earlier && kept.layers.length === layers.length) return earlier;
 
   const added = layers.slice(kept.layers.length);
-  const areas = [kept.raster?.rect, inkBounds(added, matrix, size)].flatMap((rect) => (rect ? cornersOf(rect) : []));
-  const raster = areas.length === 0 ? null : createRaster(rectOfBounds(boundsOf(areas)), (canvas) => {
-    if (kept.raster) drawRaster(canvas, kept.raster);
-    drawUnder(canvas, matrix, () => drawLayers(canvas, added, context));
-  });
+  const areas = [kept.raster?.rect, inkBounds(added, matrix, size)].flatMap((rect) =>
+    rect ? cornersOf(rect) : [],
+  );
+  const raster =
+    areas.length === 0
+      ? null
+      : createRaster(rectOfBounds(boundsOf(areas)), (canvas) => {
+          if (kept.raster) drawRaster(canvas, kept.raster);
+          drawUnder(canvas, matrix, () => drawLayers(canvas, added, context));
+        });
   earlier.raster?.surface.release();
   return { layers, raster };
 }

@@ -1,5 +1,12 @@
 import { createSurface, type Surface } from "../../../platform/canvas";
-import { type AffineMatrix, cornersOf, IDENTITY, type Point, pixelsCovering, type Rect } from "../document/geometry";
+import {
+  type AffineMatrix,
+  cornersOf,
+  IDENTITY,
+  type Point,
+  pixelsCovering,
+  type Rect,
+} from "../document/geometry";
 
 export type Canvas = CanvasRenderingContext2D;
 
@@ -68,7 +75,12 @@ export function clipTo(canvas: Canvas, { x, y, w, h }: Rect): void {
   canvas.clip();
 }
 
-export function fillDisc(canvas: Canvas, { x, y }: Point, radius: number, color: string | CanvasGradient): void {
+export function fillDisc(
+  canvas: Canvas,
+  { x, y }: Point,
+  radius: number,
+  color: string | CanvasGradient,
+): void {
   canvas.beginPath();
   canvas.arc(x, y, radius, 0, 2 * Math.PI);
   canvas.fillStyle = color;

@@ -1,6 +1,21 @@
 import { mixHex } from "../document/colors";
 import type { InkLayer } from "../document/editDoc";
-import { type AffineMatrix, apply, type Bounds, boundsOf, cornersOf, direction, distance, IDENTITY, type Point, pixelsCovering, pointBetween, type Rect, rectOfBounds, type Size } from "../document/geometry";
+import {
+  type AffineMatrix,
+  apply,
+  type Bounds,
+  boundsOf,
+  cornersOf,
+  direction,
+  distance,
+  IDENTITY,
+  type Point,
+  pixelsCovering,
+  pointBetween,
+  type Rect,
+  rectOfBounds,
+  type Size,
+} from "../document/geometry";
 import { type BrushTool, isStroke, pointsOf } from "./inkLayers";
 
 /** The width of a stroke, in sizes of its layer. */
@@ -66,14 +81,20 @@ function walk(start: Point, onwards: readonly Point[], length: number): Point {
   return at;
 }
 
-export function arrowHead(flat: readonly number[], size: number): { left: Point; tip: Point; right: Point } | null {
+export function arrowHead(
+  flat: readonly number[],
+  size: number,
+): { left: Point; tip: Point; right: Point } | null {
   const [tip, ...backwards] = pointsOf(flat).reverse();
   if (!tip) return null;
   const wingLength = ARROW_HEAD_K * size;
   const base = walk(tip, backwards, ARROW_AIM_SHARE * wingLength);
   if (distance(base, tip) < MIN_AIM_PX) return null;
   const aim = direction(base, tip);
-  const wing = (angle: number) => ({ x: tip.x - wingLength * Math.cos(angle), y: tip.y - wingLength * Math.sin(angle) });
+  const wing = (angle: number) => ({
+    x: tip.x - wingLength * Math.cos(angle),
+    y: tip.y - wingLength * Math.sin(angle),
+  });
   return { left: wing(aim - ARROW_HEAD_ANGLE), tip, right: wing(aim + ARROW_HEAD_ANGLE) };
 }
 
@@ -93,19 +114,28 @@ export function strokeRenderSpec(layer: InkLayer): StrokeRenderSpec {
       return { ...plain, alpha: MARKER_ALPHA };
     case "neon": {
       const glow = { width: width * NEON_GLOW_WIDTH, color, blur: width * NEON_GLOW_SIGMA };
-      const core = { width: width * NEON_CORE_WIDTH, color: mixHex(color, "#FFFFFF", NEON_CORE_WHITE), blur: 0 };
+      const core = {
+        width: width * NEON_CORE_WIDTH,
+        color: mixHex(color, "#FFFFFF", NEON_CORE_WHITE),
+        blur: 0,
+      };
       return { ...plain, passes: [glow, core] };
     }
     case "arrow": {
       const head = arrowHead(layer.points, layer.size);
       if (!head) return plain;
-      return { ...plain, path: [...path, { op: "M", ...head.left }, { op: "L", ...head.tip }, { op: "L", ...head.right }] };
+      return {
+        ...plain,
+        path: [...path, { op: "M", ...head.left }, { op: "L", ...head.tip }, { op: "L", ...head.right }],
+      };
     }
   }
 }
 
 export function pathBounds(path: readonly PathOp[], matrix: AffineMatrix): Bounds | null {
-  const points = path.flatMap((step): Point[] => (step.op === "Q" ? [step, { x: step.cx, y: step.cy }] : [step]));
+  const points = path.flatMap((step): Point[] =>
+    step.op === "Q" ? [step, { x: step.cx, y: step.cy }] : [step],
+  );
   return points.length > 0 ? boundsOf(points.map((point) => apply(matrix, point))) : null;
 }
 

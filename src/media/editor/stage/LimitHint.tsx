@@ -23,5 +23,13 @@ export function LimitHint({ text }: { text: string | null }) {
 
 const styles = StyleSheet.create({
   place: { position: "absolute", top: 12, left: 16, right: 16, alignItems: "center", pointerEvents: "none" },
-  plate: { paddingHorizontal: 12, paddingVertical: 6, borderRadius: 12, backgroundColor: "rgba(0,0,0,0.7)", color: EDITOR_COLORS.content, fontSize: 14, textAlign: "center" },
+  plate: {
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderRadius: 12,
+    backgroundColor: "rgba(0,0,0,0.7)",
+    color: EDITOR_COLORS.content,
+    fontSize: 14,
+    textAlign: "center",
+  },
 });

@@ -4,7 +4,7 @@ import { CanvasView } from "../../../platform/canvasView";
 import { shallow } from "../../../platform/store";
 import type { FrameLayout } from "../crop/layouts";
 import type { InkLayer, TextObject } from "../document/editDoc";
-import { invert, type Rect, type Size } from "../document/geometry";
+import type { Rect, Size } from "../document/geometry";
 import { renderStack, type StackItem } from "../document/renderStack";
 import { drawLayers, drawThrough, type InkContext } from "../ink/drawInk";
 import { clipTo, type Drawing, drawUnder } from "../ink/raster";
@@ -34,7 +34,10 @@ export function PhotoStack({ image, blur, doc, layout, size, live, hiddenId, lif
   const { matrix, frame } = layout;
   const pixelRatio = PixelRatio.get();
   const painter = useReleased(
-    useMemo(() => createStackPainter({ image, blur, source, matrix, size, pixelRatio }), [image, blur, source, matrix, size, pixelRatio]),
+    useMemo(
+      () => createStackPainter({ image, blur, source, matrix, size, pixelRatio }),
+      [image, blur, source, matrix, size, pixelRatio],
+    ),
   );
   const items = useMemo(
     () => renderStack({ layers, objects }).filter((item) => idOf(item) !== hiddenId),
@@ -43,12 +46,16 @@ export function PhotoStack({ image, blur, doc, layout, size, live, hiddenId, lif
   useEffect(() => painter.keepOnly(items), [painter, items]);
 
   const lifted = items.findIndex((item) => idOf(item) === liftedId);
-  const sheets = lifted < 0 ? [items] : [items.slice(0, lifted), items.slice(lifted, lifted + 1), items.slice(lifted + 1)];
+  const sheets =
+    lifted < 0 ? [items] : [items.slice(0, lifted), items.slice(lifted, lifted + 1), items.slice(lifted + 1)];
   return (
     <>
-      {sheets.map((onSheet, index) => (
-        (index === 0 || onSheet.length > 0) && <ItemSheet key={index} painter={painter} frame={frame} items={onSheet} withPhoto={index === 0} />
-      ))}
+      {sheets.map(
+        (onSheet, index) =>
+          (index === 0 || onSheet.length > 0) && (
+            <ItemSheet key={index} painter={painter} frame={frame} items={onSheet} withPhoto={index === 0} />
+          ),
+      )}
       {live?.kind === "stroke" && <LiveStroke stroke={live} layout={layout} context={{ blur, source }} />}
       {live?.kind === "erase" && <LiveEraser eraser={live} layout={layout} painter={painter} items={items} />}
     </>
@@ -69,7 +76,17 @@ function useStableArray<Element>(array: readonly Element[]): readonly Element[] 
   return array;
 }
 
-function Sheet({ frame, draw, deps, testID }: { frame: Rect; draw: Drawing; deps: readonly unknown[]; testID?: string }) {
+function Sheet({
+  frame,
+  draw,
+  deps,
+  testID,
+}: {
+  frame: Rect;
+  draw: Drawing;
+  deps: readonly unknown[];
+  testID?: string;
+}) {
   return (
     <CanvasView
       testID={testID}
@@ -83,7 +100,17 @@ function Sheet({ frame, draw, deps, testID }: { frame: Rect; draw: Drawing; deps
   );
 }
 
-function ItemSheet({ painter, frame, items, withPhoto }: { painter: StackPainter; frame: Rect; items: readonly StackItem[]; withPhoto: boolean }) {
+function ItemSheet({
+  painter,
+  frame,
+  items,
+  withPhoto,
+}: {
+  painter: StackPainter;
+  frame: Rect;
+  items: readonly StackItem[];
+  withPhoto: boolean;
+}) {
   const contents = useStableArray(items.flatMap(contentsOf));
   const fonts = usePhotoEditFonts(({ status }) => status);
   return (
@@ -99,17 +126,40 @@ function ItemSheet({ painter, frame, items, withPhoto }: { painter: StackPainter
   );
 }
 
-function LiveStroke({ stroke, layout, context }: { stroke: InkLayer; layout: FrameLayout; context: InkContext }) {
-  const draw: Drawing = (canvas) => drawUnder(canvas, layout.matrix, () => drawLayers(canvas, [stroke], context));
+function LiveStroke({
+  stroke,
+  layout,
+  context,
+}: {
+  stroke: InkLayer;
+  layout: FrameLayout;
+  context: InkContext;
+}) {
+  const draw: Drawing = (canvas) =>
+    drawUnder(canvas, layout.matrix, () => drawLayers(canvas, [stroke], context));
   return <Sheet frame={layout.frame} deps={[stroke, context.blur]} draw={draw} />;
 }
 
 /** An eraser leaves the photo and the texts. So while it moves it paints those, and no group of ink is drawn anew. */
-function LiveEraser({ eraser, layout, painter, items }: { eraser: InkLayer; layout: FrameLayout; painter: StackPainter; items: readonly StackItem[] }) {
-  const withoutInk = useReleased(useMemo(() => painter.flatten(items.filter(({ kind }) => kind === "object")), [painter, items]));
+function LiveEraser({
+  eraser,
+  layout,
+  painter,
+  items,
+}: {
+  eraser: InkLayer;
+  layout: FrameLayout;
+  painter: StackPainter;
+  items: readonly StackItem[];
+}) {
+  const withoutInk = useReleased(
+    useMemo(() => painter.flatten(items.filter(({ kind }) => kind === "object")), [painter, items]),
+  );
   const draw: Drawing = (canvas) =>
     drawUnder(canvas, layout.matrix, () =>
-      drawThrough(canvas, strokeRenderSpec(eraser), (mask) => drawUnder(mask, layout.inverse, withoutInk.paint)),
+      drawThrough(canvas, strokeRenderSpec(eraser), (mask) =>
+        drawUnder(mask, layout.inverse, withoutInk.paint),
+      ),
     );
   return <Sheet frame={layout.frame} deps={[eraser, withoutInk]} draw={draw} />;
 }

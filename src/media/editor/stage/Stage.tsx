@@ -5,7 +5,7 @@ import { useLayoutSize } from "../../../uikit/heroes/useLayoutSize";
 import { drawStageLayout } from "../crop/layouts";
 import type { EditDoc } from "../document/editDoc";
 import type { Point } from "../document/geometry";
-import { HOLDS_TOUCHES, type Touch, useTouch } from "./useTouch";
+import { type Touch, useTouch } from "./useTouch";
 
 /** Around the crop, on the stages that show the crop alone. */
 const FRAME_MARGIN = 16;
@@ -48,5 +48,5 @@ export function Stage({ testID, onLayout, onTouch, controls, children }: StageVi
 
 const styles = StyleSheet.create({
   stage: { flex: 1, marginHorizontal: 24 },
-  surface: { flex: 1, ...HOLDS_TOUCHES },
+  surface: { flex: 1 },
 });

@@ -4,7 +4,7 @@ import { type AffineMatrix, compose, rectOfSize, type Size, scaling } from "../d
 import type { InkGroup, StackItem } from "../document/renderStack";
 import type { InkContext } from "../ink/drawInk";
 import { type InkPiece, rasterizeInk } from "../ink/inkPiece";
-import { type Canvas, createRaster, drawInPixels, drawPhoto, drawRaster, type Raster } from "../ink/raster";
+import { type Canvas, createRaster, drawPhoto, drawRaster, type Raster } from "../ink/raster";
 import { drawPlacedText } from "../text/drawText";
 
 /** No raster has a longer side than this, however large the window is. */
@@ -28,7 +28,10 @@ export type StackPainter = ReturnType<typeof createStackPainter>;
 export function createStackPainter(view: StackView) {
   const density = Math.min(view.pixelRatio, RASTER_MAX_SIDE / Math.max(view.size.width, view.size.height, 1));
   const toPixels = compose(scaling(density, density), view.matrix);
-  const pixels = { width: Math.ceil(view.size.width * density), height: Math.ceil(view.size.height * density) };
+  const pixels = {
+    width: Math.ceil(view.size.width * density),
+    height: Math.ceil(view.size.height * density),
+  };
 
   let photo: Raster | undefined;
   // A group is known by its first layer, which stays while the group grows.

@@ -1,6 +1,7 @@
-import { useEffect, useRef } from "react";
-import type { GestureResponderEvent, ViewProps } from "../../../foundation/trackedToolkit";
+import { type ComponentProps, useEffect, useRef } from "react";
+import type { GestureResponderEvent, View } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
+import { holdTouches } from "../../../platform/holdTouches";
 import type { Point } from "../document/geometry";
 
 /** Less travel than this is rounding, not a move. */
@@ -18,14 +19,17 @@ export interface Touch {
 }
 
 /** The props of a view that follows touches. `begin` may answer nothing, to ignore the whole touch. */
-export function useTouch(begin: (at: Point) => Touch | undefined): ViewProps {
+export function useTouch(begin: (at: Point) => Touch | undefined): ComponentProps<typeof View> {
   const latestBegin = useLatest(begin);
   const running = useRef<{ touch: Touch; origin: Point }>(undefined);
 
   function change({ nativeEvent }: GestureResponderEvent) {
     if (!running.current || nativeEvent.touches.length === 0) return;
     const { touch, origin } = running.current;
-    const placeOf = ({ pageX, pageY }: { pageX: number; pageY: number }) => ({ x: pageX - origin.x, y: pageY - origin.y });
+    const placeOf = ({ pageX, pageY }: { pageX: number; pageY: number }) => ({
+      x: pageX - origin.x,
+      y: pageY - origin.y,
+    });
     touch.onChange(new Map(nativeEvent.touches.map((finger) => [finger.identifier, placeOf(finger)])));
   }
 
@@ -39,6 +43,7 @@ export function useTouch(begin: (at: Point) => Touch | undefined): ViewProps {
   useEffect(() => () => running.current?.touch.onEnd(false), []);
 
   return {
+    ref: holdTouches,
     onStartShouldSetResponder: () => true,
     onResponderTerminationRequest: () => false,
     onResponderGrant({ nativeEvent: { locationX: x, locationY: y, pageX, pageY } }) {
@@ -48,17 +53,10 @@ export function useTouch(begin: (at: Point) => Touch | undefined): ViewProps {
     onResponderStart: change,
     onResponderMove: change,
     onResponderEnd: change,
-    onResponderRelease(event) {
-      // A browser makes a click of a finger that lifts, and it would land on what the tap has just opened.
-      event.preventDefault();
-      end(true);
-    },
+    onResponderRelease: () => end(true),
     onResponderTerminate: () => end(false),
   };
 }
-
-/** For a view whose touches must neither scroll nor zoom the page. */
-export const HOLDS_TOUCHES = { touchAction: "none", userSelect: "none" } as const;
 
 /**
  * Follows the first finger alone, and tells how far it is from where it landed.

@@ -31,9 +31,19 @@ export function FontChip({ font, label, selected, status, onPress }: FontChipPro
       onPress={onPress}
       style={[styles.chip, selected && styles.selected]}
     >
-      <CanvasView style={size} deps={[label, font, status]} draw={(canvas) => paragraph.paint(canvas, 1, 0)} />
+      <CanvasView
+        style={size}
+        deps={[label, font, status]}
+        draw={(canvas) => paragraph.paint(canvas, 1, 0)}
+      />
       {status === "idle" && <IconDownload size={MARK_SIZE} color={EDITOR_COLORS.dimContent} />}
-      {status === "loading" && <ActivityIndicator accessibilityLabel={t("photoEdit.fontLoading")} size={MARK_SIZE} color={EDITOR_COLORS.content} />}
+      {status === "loading" && (
+        <ActivityIndicator
+          accessibilityLabel={t("photoEdit.fontLoading")}
+          size={MARK_SIZE}
+          color={EDITOR_COLORS.content}
+        />
+      )}
       {status === "failed" && (
         <View accessibilityRole="image" accessibilityLabel={t("photoEdit.fontRetry")}>
           <IconRefresh size={MARK_SIZE} color={EDITOR_COLORS.warning} />
@@ -44,6 +54,15 @@ export function FontChip({ font, label, selected, status, onPress }: FontChipPro
 }
 
 const styles = StyleSheet.create({
-  chip: { height: 36, flexDirection: "row", alignItems: "center", gap: 6, paddingHorizontal: 14, borderRadius: 18, borderWidth: 1, borderColor: EDITOR_COLORS.hairline },
+  chip: {
+    height: 36,
+    flexDirection: "row",
+    alignItems: "center",
+    gap: 6,
+    paddingHorizontal: 14,
+    borderRadius: 18,
+    borderWidth: 1,
+    borderColor: EDITOR_COLORS.hairline,
+  },
   selected: { borderColor: EDITOR_COLORS.accent, backgroundColor: EDITOR_COLORS.selected },
 });

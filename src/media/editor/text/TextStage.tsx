@@ -49,12 +49,40 @@ export function TextStage(props: TextStageProps) {
     <Stage
       testID="text-stage"
       onLayout={onLayout}
-      onTouch={(at) => (isLaidOut && !disabled ? beginTextTouch({ ...props, layout, selected, onTapEmpty }, at) : undefined)}
-      controls={corners && <DeleteButton place={deleteButtonPlace(corners, size)} disabled={disabled} onPress={() => props.onDelete(framed.id)} />}
+      onTouch={(at) =>
+        isLaidOut && !disabled ? beginTextTouch({ ...props, layout, selected, onTapEmpty }, at) : undefined
+      }
+      controls={
+        corners && (
+          <DeleteButton
+            place={deleteButtonPlace(corners, size)}
+            disabled={disabled}
+            onPress={() => props.onDelete(framed.id)}
+          />
+        )
+      }
     >
-      {isLaidOut && <PhotoStack image={image} blur={blur} doc={doc} layout={layout} size={size} hiddenId={editingId} liftedId={selectedId} />}
-      {corners && <CanvasView style={StyleSheet.absoluteFill} deps={corners.flatMap(({ x, y }) => [x, y])} draw={(canvas) => drawSelection(canvas, corners)} />}
-      {doc.objects.length === 0 && editingId === null && <Text style={styles.hint}>{t("photoEdit.textHint")}</Text>}
+      {isLaidOut && (
+        <PhotoStack
+          image={image}
+          blur={blur}
+          doc={doc}
+          layout={layout}
+          size={size}
+          hiddenId={editingId}
+          liftedId={selectedId}
+        />
+      )}
+      {corners && (
+        <CanvasView
+          style={StyleSheet.absoluteFill}
+          deps={corners.flatMap(({ x, y }) => [x, y])}
+          draw={(canvas) => drawSelection(canvas, corners)}
+        />
+      )}
+      {doc.objects.length === 0 && editingId === null && (
+        <Text style={styles.hint}>{t("photoEdit.textHint")}</Text>
+      )}
       <LimitHint text={hint.text} />
     </Stage>
   );
@@ -74,7 +102,8 @@ function drawSelection(canvas: Canvas, corners: Corners): void {
 /** Above the frame, or below it where there is no room, and never outside the stage. */
 export function deleteButtonPlace(corners: readonly Point[], { width, height }: Size): Point {
   const { minX, maxX, minY, maxY } = boundsOf(corners);
-  const within = (length: number, at: number) => Math.max(DELETE_TO_EDGE, Math.min(at, length - DELETE_SIZE - DELETE_TO_EDGE));
+  const within = (length: number, at: number) =>
+    Math.max(DELETE_TO_EDGE, Math.min(at, length - DELETE_SIZE - DELETE_TO_EDGE));
   const above = minY - DELETE_TO_FRAME - DELETE_SIZE;
   return {
     x: within(width, (minX + maxX - DELETE_SIZE) / 2),
@@ -84,13 +113,39 @@ export function deleteButtonPlace(corners: readonly Point[], { width, height }: 
 
 function DeleteButton({ place, disabled, onPress }: { place: Point; disabled?: boolean; onPress(): void }) {
   return (
-    <Pressable accessibilityRole="button" accessibilityLabel={t("photoEdit.textDelete")} disabled={disabled} hitSlop={8} onPress={onPress} style={[styles.delete, { left: place.x, top: place.y }]}>
+    <Pressable
+      accessibilityRole="button"
+      accessibilityLabel={t("photoEdit.textDelete")}
+      disabled={disabled}
+      hitSlop={8}
+      onPress={onPress}
+      style={[styles.delete, { left: place.x, top: place.y }]}
+    >
       <IconTrash size={20} color={EDITOR_COLORS.content} />
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  hint: { position: "absolute", left: 0, right: 0, bottom: 12, color: EDITOR_COLORS.dimContent, fontSize: 14, textAlign: "center", pointerEvents: "none" },
-  delete: { position: "absolute", width: DELETE_SIZE, height: DELETE_SIZE, borderRadius: DELETE_SIZE / 2, borderWidth: 1, borderColor: EDITOR_COLORS.hairline, alignItems: "center", justifyContent: "center", backgroundColor: "rgba(0,0,0,0.6)" },
+  hint: {
+    position: "absolute",
+    left: 0,
+    right: 0,
+    bottom: 12,
+    color: EDITOR_COLORS.dimContent,
+    fontSize: 14,
+    textAlign: "center",
+    pointerEvents: "none",
+  },
+  delete: {
+    position: "absolute",
+    width: DELETE_SIZE,
+    height: DELETE_SIZE,
+    borderRadius: DELETE_SIZE / 2,
+    borderWidth: 1,
+    borderColor: EDITOR_COLORS.hairline,
+    alignItems: "center",
+    justifyContent: "center",
+    backgroundColor: "rgba(0,0,0,0.6)",
+  },
 });

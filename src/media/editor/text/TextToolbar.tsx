@@ -36,28 +36,61 @@ export function TextToolbar({ tool, fonts, onTool, ...slides }: TextToolbarProps
   return (
     <>
       <View style={styles.buttons}>
-        <RoundButton label={`${t("photoEdit.align")}: ${t(`photoEdit.align.${tool.align}`)}`} onPress={() => onTool({ align: next })}>
+        <RoundButton
+          label={`${t("photoEdit.align")}: ${t(`photoEdit.align.${tool.align}`)}`}
+          onPress={() => onTool({ align: next })}
+        >
           <Icon size={24} color={EDITOR_COLORS.content} />
         </RoundButton>
         {TEXT_STYLES.map((style) => (
-          <RoundButton key={style} label={t(`photoEdit.textStyle.${style}`)} selected={style === tool.style} onPress={() => onTool({ style })}>
-            <StyleSample style={style} color={style === tool.style ? EDITOR_COLORS.accent : EDITOR_COLORS.content} />
+          <RoundButton
+            key={style}
+            label={t(`photoEdit.textStyle.${style}`)}
+            selected={style === tool.style}
+            onPress={() => onTool({ style })}
+          >
+            <StyleSample
+              style={style}
+              color={style === tool.style ? EDITOR_COLORS.accent : EDITOR_COLORS.content}
+            />
           </RoundButton>
         ))}
       </View>
-      <ColorRow color={tool.color} onColor={(color) => onTool({ color })} onColorStart={slides.onColorBegin} onColorEnd={slides.onColorEnd} />
+      <ColorRow
+        color={tool.color}
+        onColor={(color) => onTool({ color })}
+        onColorStart={slides.onColorBegin}
+        onColorEnd={slides.onColorEnd}
+      />
       <ChipRow>
         {TEXT_FONTS.map((font) => (
-          <FontChip key={font.id} font={font} label={font.name ?? t("photoEdit.font.system")} selected={font.id === tool.font} status={fontStatus(font.id, fonts)} onPress={() => onTool({ font: font.id })} />
+          <FontChip
+            key={font.id}
+            font={font}
+            label={font.name ?? t("photoEdit.font.system")}
+            selected={font.id === tool.font}
+            status={fontStatus(font.id, fonts)}
+            onPress={() => onTool({ font: font.id })}
+          />
         ))}
       </ChipRow>
-      <SizeRow size={tool.size} min={TEXT_SIZE_MIN} max={TEXT_SIZE_MAX} onBegin={slides.onSizeBegin} onSize={slides.onSize} onEnd={slides.onSizeEnd} />
+      <SizeRow
+        size={tool.size}
+        min={TEXT_SIZE_MIN}
+        max={TEXT_SIZE_MAX}
+        onBegin={slides.onSizeBegin}
+        onSize={slides.onSize}
+        onEnd={slides.onSizeEnd}
+      />
     </>
   );
 }
 
 function StyleSample({ style, color }: { style: TextStyle; color: string }) {
-  const look = style === "plate" ? [styles.plate, { backgroundColor: color }] : [style === "outline" && styles.halo, { color }];
+  const look =
+    style === "plate"
+      ? [styles.plate, { backgroundColor: color }]
+      : [style === "outline" && styles.halo, { color }];
   return (
     <Text allowFontScaling={false} style={[styles.letter, look]}>
       A
@@ -69,6 +102,9 @@ const styles = StyleSheet.create({
   buttons: { flexDirection: "row", justifyContent: "center", gap: 16 },
   letter: { width: 26, fontSize: 20, lineHeight: 26, fontWeight: "700", textAlign: "center" },
   // A dark halo alone would be lost on the dark panel, so a light rim stands behind it.
-  halo: { filter: "drop-shadow(0 0 1px #000) drop-shadow(0 0 1px #000) drop-shadow(0 0 1.5px #FFF) drop-shadow(0 0 1px #FFF)" },
+  halo: {
+    filter:
+      "drop-shadow(0 0 1px #000) drop-shadow(0 0 1px #000) drop-shadow(0 0 1.5px #FFF) drop-shadow(0 0 1px #FFF)",
+  },
   plate: { borderRadius: 6, color: EDITOR_COLORS.panel },
 });

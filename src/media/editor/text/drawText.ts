@@ -6,7 +6,16 @@ import { type Canvas, drawUnder } from "../ink/raster";
 import { fontStatus } from "./fontLoader";
 import { SYSTEM_FONT, textFont } from "./fonts";
 import { objectMatrix } from "./objectGeometry";
-import { LAYOUT_FONT_SIZE, layoutText, type Measure, objectBox, plateRects, type TextLayout, type TextPaint, textPaint } from "./textLayout";
+import {
+  LAYOUT_FONT_SIZE,
+  layoutText,
+  type Measure,
+  objectBox,
+  plateRects,
+  type TextLayout,
+  type TextPaint,
+  textPaint,
+} from "./textLayout";
 
 export interface PassPaint {
   color: string;
@@ -47,7 +56,11 @@ function canvasFont(id: string, size: number): string {
 }
 
 /** One line, never wrapped. */
-export function lineParagraph(text: string, fontId: string, { color, fontSize = LAYOUT_FONT_SIZE, stroke }: PassPaint): Paragraph {
+export function lineParagraph(
+  text: string,
+  fontId: string,
+  { color, fontSize = LAYOUT_FONT_SIZE, stroke }: PassPaint,
+): Paragraph {
   const font = canvasFont(fontId, fontSize);
   ruler ??= createSurface(1, 1).ctx;
   ruler.font = font;
@@ -70,7 +83,8 @@ export function lineParagraph(text: string, fontId: string, { color, fontSize = 
 }
 
 export function fontMeasure(fontId: string): Measure {
-  return (text) => cachedWidth(`${fontKey(fontId)}|${text}`, () => lineParagraph(text, fontId, { color: "#000000" }).width);
+  return (text) =>
+    cachedWidth(`${fontKey(fontId)}|${text}`, () => lineParagraph(text, fontId, { color: "#000000" }).width);
 }
 
 export function textLayoutOf({ font, align, text }: TextObject): TextLayout {
@@ -102,5 +116,7 @@ export function drawTextObject(canvas: Canvas, { style, color, font }: TextObjec
 
 /** On its place of the photo; `view` leads from source pixels to the canvas. */
 export function drawPlacedText(canvas: Canvas, source: Size, object: TextObject, view: AffineMatrix): void {
-  drawUnder(canvas, objectMatrix(source, object, view), () => drawTextObject(canvas, object, textLayoutOf(object)));
+  drawUnder(canvas, objectMatrix(source, object, view), () =>
+    drawTextObject(canvas, object, textLayoutOf(object)),
+  );
 }

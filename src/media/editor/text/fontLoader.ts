@@ -39,7 +39,8 @@ export async function ensureFonts(ids: readonly string[]): Promise<string[]> {
 }
 
 async function loadFont(id: string, family: string, file: string): Promise<boolean> {
-  const report = (next: FontStatus) => usePhotoEditFonts.setState(({ status }) => ({ status: { ...status, [id]: next } }));
+  const report = (next: FontStatus) =>
+    usePhotoEditFonts.setState(({ status }) => ({ status: { ...status, [id]: next } }));
   const path = `${FONTS_DIR}/${fontCacheName(file)}`;
   report("loading");
   try {

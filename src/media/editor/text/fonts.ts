@@ -9,7 +9,13 @@ export interface TextFont {
 
 export const DEFAULT_TEXT_FONT = "system";
 
-export const SYSTEM_FONT: TextFont = { id: DEFAULT_TEXT_FONT, name: null, family: null, file: null, weight: 700 };
+export const SYSTEM_FONT: TextFont = {
+  id: DEFAULT_TEXT_FONT,
+  name: null,
+  family: null,
+  file: null,
+  weight: 700,
+};
 
 function hosted(id: string, name: string, file: string, weight = 400): TextFont {
   return { id, name, family: `Zuna ${name}`, file, weight };

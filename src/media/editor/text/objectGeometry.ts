@@ -1,7 +1,27 @@
 // In all of these, `view` leads from source pixels to the target: a stage, or the export.
 import { exportPlan } from "../crop/layouts";
 import type { EditDoc, ObjectTransform, TextObject } from "../document/editDoc";
-import { type AffineMatrix, apply, clampNum, compose, contains, cornersOf, direction, distance, grow, invert, isMirroring, matrixScale, normalAngle, type Point, type Rect, rotation, type Size, scaling, translation } from "../document/geometry";
+import {
+  type AffineMatrix,
+  apply,
+  clampNum,
+  compose,
+  contains,
+  cornersOf,
+  direction,
+  distance,
+  grow,
+  invert,
+  isMirroring,
+  matrixScale,
+  normalAngle,
+  type Point,
+  type Rect,
+  rotation,
+  type Size,
+  scaling,
+  translation,
+} from "../document/geometry";
 import { LAYOUT_FONT_SIZE } from "./textLayout";
 
 /** A text's size counts in this fraction of the photo's longer side, so it looks alike on any photo. */
@@ -29,7 +49,12 @@ export function objectLocalScale(source: Size, { size, transform }: TextObject):
 export function objectMatrix(source: Size, object: TextObject, view: AffineMatrix): AffineMatrix {
   const { transform } = object;
   const scale = objectLocalScale(source, object);
-  return compose(view, translation(transform.cx, transform.cy), rotation(transform.rotation), scaling(isMirroring(view) ? -scale : scale, scale));
+  return compose(
+    view,
+    translation(transform.cx, transform.cy),
+    rotation(transform.rotation),
+    scaling(isMirroring(view) ? -scale : scale, scale),
+  );
 }
 
 export function objectCorners(source: Size, object: TextObject, box: Rect, view: AffineMatrix) {
@@ -41,7 +66,14 @@ export function objectHandle(source: Size, object: TextObject, box: Rect, view: 
 }
 
 /** The id of the topmost object under the point. The slop counts in the target's units. */
-export function hitObject(source: Size, objects: readonly TextObject[], boxOf: (object: TextObject) => Rect, view: AffineMatrix, point: Point, slop: number): string | null {
+export function hitObject(
+  source: Size,
+  objects: readonly TextObject[],
+  boxOf: (object: TextObject) => Rect,
+  view: AffineMatrix,
+  point: Point,
+  slop: number,
+): string | null {
   const hit = objects.findLast((object) => {
     const matrix = objectMatrix(source, object, view);
     const scale = matrixScale(matrix);
@@ -50,13 +82,21 @@ export function hitObject(source: Size, objects: readonly TextObject[], boxOf: (
   return hit?.id ?? null;
 }
 
-export function handleGesture(center: Point, from: Point, to: Point): Pick<GestureDelta, "scaleBy" | "rotateBy"> {
+export function handleGesture(
+  center: Point,
+  from: Point,
+  to: Point,
+): Pick<GestureDelta, "scaleBy" | "rotateBy"> {
   const lever = distance(center, from);
   if (lever < MIN_LEVER_POINTS) return { scaleBy: 1, rotateBy: 0 };
   return { scaleBy: distance(center, to) / lever, rotateBy: direction(center, to) - direction(center, from) };
 }
 
-export function transformObject(transform: ObjectTransform, delta: GestureDelta, view: AffineMatrix): ObjectTransform {
+export function transformObject(
+  transform: ObjectTransform,
+  delta: GestureDelta,
+  view: AffineMatrix,
+): ObjectTransform {
   // Only the travel is carried back, so that no travel leaves the centre exactly where it was.
   const [a, b, c, d] = invert(view);
   const travel = apply([a, b, c, d, 0, 0], { x: delta.dx, y: delta.dy });
@@ -75,7 +115,12 @@ export function uprightRotation(view: AffineMatrix): number {
 }
 
 /** The box's centre and sides as fractions of the exported photo, and its turn in degrees. */
-export function objectFrameRect(doc: EditDoc, object: TextObject, box: Rect, maxSide?: number): Rect & { rotation: number } {
+export function objectFrameRect(
+  doc: EditDoc,
+  object: TextObject,
+  box: Rect,
+  maxSide?: number,
+): Rect & { rotation: number } {
   const { width, height, matrix } = exportPlan(doc, maxSide);
   const [topLeft, topRight, bottomRight] = objectCorners(doc.source, object, box, matrix);
   return {

@@ -60,7 +60,9 @@ function wrapParagraph(paragraph: string, fits: (line: string) => boolean): stri
 
 /** A piece holds at least one grapheme, even one that is too wide. */
 function breakWord(word: string, fits: (line: string) => boolean): string[] {
-  const cuts = Array.from({ length: word.length + 1 }, (_, at) => at).filter((at) => isGraphemeBoundary(word, at));
+  const cuts = Array.from({ length: word.length + 1 }, (_, at) => at).filter((at) =>
+    isGraphemeBoundary(word, at),
+  );
   const pieces: string[] = [];
   for (let from = 0; from < cuts.length - 1; ) {
     let [low, high] = [from + 1, cuts.length - 1];
@@ -75,8 +77,16 @@ function breakWord(word: string, fits: (line: string) => boolean): string[] {
   return pieces;
 }
 
-export function layoutText(text: string, align: TextAlign, measure: Measure, maxWidth = WRAP_WIDTH): TextLayout {
-  const measured = wrapText(text, measure, maxWidth).map((line) => ({ text: line, width: line ? measure(line) : 0 }));
+export function layoutText(
+  text: string,
+  align: TextAlign,
+  measure: Measure,
+  maxWidth = WRAP_WIDTH,
+): TextLayout {
+  const measured = wrapText(text, measure, maxWidth).map((line) => ({
+    text: line,
+    width: line ? measure(line) : 0,
+  }));
   const width = Math.max(...measured.map((line) => line.width));
   const height = measured.length * LINE_HEIGHT;
   const lines = measured.map((line, index) => ({
@@ -96,7 +106,10 @@ export function objectBox({ width, height }: TextLayout, style: TextStyle): Rect
 export function plateRects({ lines, lineHeight }: TextLayout): (Rect & { r: number })[] {
   return lines
     .filter(({ width }) => width > 0)
-    .map(({ x, y, width }) => ({ ...grow({ x, y, w: width, h: lineHeight }, ...BOX_PADDING.plate), r: PLATE_RADIUS }));
+    .map(({ x, y, width }) => ({
+      ...grow({ x, y, w: width, h: lineHeight }, ...BOX_PADDING.plate),
+      r: PLATE_RADIUS,
+    }));
 }
 
 /** The chosen colour goes to the outline or the plate, where there is one, and the letters stand out from it. */

@@ -23,7 +23,12 @@ export function newObjectId(objects: readonly Pick<TextObject, "id">[]): string 
 }
 
 /** The object stays outside the document until `commitText`. */
-export function createTextObject(doc: EditDoc, tool: TextTool, { x, y }: Point, rotation: number): TextObject {
+export function createTextObject(
+  doc: EditDoc,
+  tool: TextTool,
+  { x, y }: Point,
+  rotation: number,
+): TextObject {
   return {
     kind: "text",
     id: newObjectId(doc.objects),
@@ -51,7 +56,9 @@ export function updateObject(doc: EditDoc, id: string, change: (object: TextObje
   const object = objectById(doc, id);
   if (!object) return doc;
   const changed = change(object);
-  return changed === object ? doc : { ...doc, objects: doc.objects.with(doc.objects.indexOf(object), changed) };
+  return changed === object
+    ? doc
+    : { ...doc, objects: doc.objects.with(doc.objects.indexOf(object), changed) };
 }
 
 export function removeObject(doc: EditDoc, id: string): EditDoc {

@@ -5,7 +5,14 @@ import type { GestureCallbacks } from "../document/session";
 import type { Touch } from "../stage/useTouch";
 import { boxOf } from "./drawText";
 import { focalPoint, followFingers, NO_TRACK } from "./fingerTrack";
-import { type GestureDelta, handleGesture, hitObject, objectHandle, transformObject, uprightRotation } from "./objectGeometry";
+import {
+  type GestureDelta,
+  handleGesture,
+  hitObject,
+  objectHandle,
+  transformObject,
+  uprightRotation,
+} from "./objectGeometry";
 import { objectById, updateObject } from "./textObjects";
 
 // All four are in points.
@@ -50,7 +57,10 @@ export function beginTextTouch(scene: TextScene, at: Point): Touch {
     }
     const delta = held.mode === "handle" ? handleDelta(scene, held, track.delta) : track.delta;
     scene.onUpdate((start) =>
-      updateObject(start, held.object.id, (object) => ({ ...object, transform: transformObject(object.transform, delta, scene.layout.matrix) })),
+      updateObject(start, held.object.id, (object) => ({
+        ...object,
+        transform: transformObject(object.transform, delta, scene.layout.matrix),
+      })),
     );
   }
 
@@ -64,7 +74,10 @@ export function beginTextTouch(scene: TextScene, at: Point): Touch {
 
       const isPinching = scaleBy !== 1 || rotateBy !== 0;
       // Two fingers rarely fit on a small text, so beside it they still take the selected one.
-      if (focus && isPinching) grip ??= gripAt(scene, focus) ?? (scene.selected ? { object: scene.selected, mode: "move", from: focus } : undefined);
+      if (focus && isPinching)
+        grip ??=
+          gripAt(scene, focus) ??
+          (scene.selected ? { object: scene.selected, mode: "move", from: focus } : undefined);
       if (grip && (hasBegun || travel >= DRAG_AFTER || (isPinching && grip.mode === "move"))) report(grip);
     },
     onEnd(isCompleted) {
@@ -75,14 +88,21 @@ export function beginTextTouch(scene: TextScene, at: Point): Touch {
 }
 
 function gripAt({ doc, layout, selected }: TextScene, from: Point): Grip | undefined {
-  if (selected && distance(from, objectHandle(doc.source, selected, boxOf(selected), layout.matrix)) <= HANDLE_SLOP) {
+  if (
+    selected &&
+    distance(from, objectHandle(doc.source, selected, boxOf(selected), layout.matrix)) <= HANDLE_SLOP
+  ) {
     return { object: selected, mode: "handle", from };
   }
   const object = objectById(doc, hitObject(doc.source, doc.objects, boxOf, layout.matrix, from, SLOP));
   return object ? { object, mode: "move", from } : undefined;
 }
 
-function handleDelta({ layout }: TextScene, { object: { transform }, from }: Grip, { dx, dy }: GestureDelta): GestureDelta {
+function handleDelta(
+  { layout }: TextScene,
+  { object: { transform }, from }: Grip,
+  { dx, dy }: GestureDelta,
+): GestureDelta {
   const center = apply(layout.matrix, { x: transform.cx, y: transform.cy });
   return { dx: 0, dy: 0, ...handleGesture(center, from, { x: from.x + dx, y: from.y + dy }) };
 }
