@@ -16,7 +16,12 @@ for (const file of ["dist/index.html", "dist/assets/olm-1a2b.wasm", "dist-secret
   writeFileSync(join(folder, file), file);
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const backend = backendPerTest({ pages, buildValues: { TERMS_URL: "https://example.com/terms" } });
+const backend = backendPerTest({
+  pages,
+  allowedOrigins: ["https://friend.example"],
+  outsideAddresses: ["https://maps.example/style.json?key=1", "*"],
+  buildValues: { TERMS_URL: "https://example.com/terms" },
+});
 
 const get = (path: string, headers = {}) => fetch(backend.origin + path, { headers });
 const post = (path: string, body: string, headers = {}) =>
@@ -63,20 +68,40 @@ describe("the API", () => {
     expect((await post("/hub/app/negotiate", "", { "x-app-build": "9" })).status).toBe(426);
     expect((await get("/api/help.getConfig", { "x-app-build": "10" })).status).toBe(200);
   });
+});
 
-  it("is open to other origins, unlike the test endpoints", async () => {
-    const origin = "http://elsewhere.example";
-    const { headers } = await fetch(`${backend.origin}/hub/app/negotiate`, {
-      method: "OPTIONS",
-      headers: { origin },
-    });
-    expect(headers.get("access-control-allow-origin")).toBe(origin);
-    expect((await post("/test/reset", "", { origin })).status).toBe(404);
+describe("who may call", () => {
+  const FRIEND = "https://friend.example";
 
-    const underOtherName = request(`${backend.origin}/test/codes`, {
-      headers: { host: "elsewhere.example" },
-    });
-    expect(await once(underOtherName.end(), "response")).toMatchObject([{ statusCode: 404 }]);
+  async function answerTo(path: string, headers: Record<string, string>) {
+    const [response] = await once(request(backend.origin + path, { headers }).end(), "response");
+    return response.resume();
+  }
+
+  it.each([
+    ["another name of this machine", { host: "localhost:1", origin: "http://localhost:1" }, 200],
+    ["an origin that the settings name", { origin: FRIEND }, 200],
+    ["the host of such an origin", { host: "friend.example", origin: FRIEND }, 200],
+    ["a foreign origin", { origin: "http://elsewhere.example" }, 403],
+    ["another port of this machine", { origin: "http://127.0.0.1:1" }, 403],
+    ["a sandboxed page", { origin: "null" }, 403],
+    ["a foreign name that points here", { host: "elsewhere.example" }, 403],
+    ["a name that only begins like an address", { host: "127.0.0.1.example" }, 403],
+  ])("%s", async (_, headers: Record<string, string>, status) => {
+    const answer = await answerTo("/api/health", headers);
+    expect(answer.statusCode).toBe(status);
+    expect(answer.headers["access-control-allow-origin"]).toBe(
+      headers.origin === FRIEND ? FRIEND : undefined,
+    );
+
+    const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=t`, { headers });
+    const outcome = await once(socket, "open").then(() => 200, String);
+    expect(String(outcome)).toContain(status);
+  });
+
+  it("leaves the test endpoints to the server's own origin", async () => {
+    expect((await answerTo("/test/codes", { origin: FRIEND })).statusCode).toBe(404);
+    expect((await answerTo("/test/codes", { host: "friend.example" })).statusCode).toBe(404);
   });
 });
 
@@ -153,6 +178,12 @@ describe("the pages", () => {
     "/%zz",
     "/gone.js",
   ])("have nothing at %s", async (path) => expect((await get(path)).status).toBe(404));
+
+  it("may reach the outside addresses of the settings, but take no scripts from there", async () => {
+    const policy = (await get("/")).headers.get("content-security-policy")?.split("; ");
+    expect(policy).toContain("connect-src 'self' blob: data: https://maps.example wss://maps.example");
+    expect(policy).toContain("script-src 'self' 'wasm-unsafe-eval'");
+  });
 
   it("get the build values, with the public key of the notices", async () => {
     const page = {};

@@ -13,6 +13,8 @@ import { emptyState } from "./state/state";
 import { holdOutput } from "./state/storage/holdOutput";
 import { openStore } from "./state/storage/store";
 
+export { contentSecurityPolicy } from "./http/origins";
+
 const LOOPBACK = "127.0.0.1";
 /** Longer than any client keeps an idle connection: one that the server closes first can swallow a request. */
 const KEEP_ALIVE_MS = 10 * MINUTE_MS;
@@ -53,7 +55,7 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
       void handleRequest(backend, options, request, response);
     },
   );
-  const dropSockets = acceptSockets(backend, server);
+  const dropSockets = acceptSockets(backend, options, server);
   server.on("connection", (socket) => holdOutput(socket, store));
   await once(server.listen(port, host), "listening").catch((error) => {
     store.close();

@@ -37,6 +37,10 @@ export interface BackendOptions {
   port: number;
   /** The loopback address unless given. */
   host?: string;
+  /** Origins beside its own whose pages may call the server, and under whose hosts it answers. */
+  allowedOrigins?: string[];
+  /** Pages may load from the origins of these, beside their own and the servers that `buildValues` names. */
+  outsideAddresses?: string[];
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */

@@ -7,35 +7,20 @@ import { negotiate } from "../hub/negotiate";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
+
 import { serveAvatar, serveBlob } from "./files";
+import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
 
-const CROSS_ORIGIN_PATHS = /^\/(api|hub|blob|avatars|static)\//;
-
-const CROSS_ORIGIN_HEADERS = {
-  // The hub's client negotiates with credentials. No cookie is ever read, so other sites gain nothing by it.
-  "access-control-allow-credentials": "true",
-  "access-control-allow-methods": "GET, POST, PUT, OPTIONS",
-  "access-control-allow-headers": [
-    "Authorization, Content-Type, If-None-Match, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
-    "X-App-Lang, X-App-Country, X-App-Store, X-App-Version, X-App-Build, X-App-Hardware",
-  ].join(", "),
-  "access-control-expose-headers": "etag, x-config-version, content-length",
-};
-
-function allowOtherOrigins({ request, response }: Exchange): void {
-  response.setHeader("vary", "Origin");
-  if (!request.headers.origin) return;
-  response.setHeader("access-control-allow-origin", request.headers.origin);
-  for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) response.setHeader(name, value);
-}
-
 async function route(backend: Backend, options: BackendOptions, exchange: Exchange): Promise<unknown> {
   const { method } = exchange.request;
   const path = exchange.url.pathname;
-  if (CROSS_ORIGIN_PATHS.test(path)) allowOtherOrigins(exchange);
+  if (!isWelcome(options, exchange.url, exchange.request.headers.origin)) refuse("FORBIDDEN");
+  shareWithOrigin(exchange);
+  if (!path.startsWith(API_PREFIX))
+    exchange.response.setHeader("content-security-policy", contentSecurityPolicy(options));
 
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);

@@ -5,7 +5,9 @@ import type { Backend } from "../backend";
 import { serveHubSocket } from "../hub/hubSocket";
 import { redeemTicket } from "../hub/negotiate";
 import { servePushSocket } from "../push/pushSocket";
+import type { BackendOptions } from "../settings";
 import { urlOf } from "./exchange";
+import { isWelcome } from "./origins";
 
 /** Far above the limit for one message: a client puts all that it sends in one turn into one frame. */
 const MAX_FRAME_BYTES = 16 * MAX_HUB_MESSAGE_BYTES;
@@ -20,15 +22,22 @@ function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket
 }
 
 /** Gives the function that drops them all. */
-export function acceptSockets(backend: Backend, server: Server): () => Promise<void> {
+export function acceptSockets(
+  backend: Backend,
+  options: BackendOptions,
+  server: Server,
+): () => Promise<void> {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   const logError = (error: Error) => backend.log(`socket failed: ${error.message}`);
 
   server.on("upgrade", (request, stream, head) => {
-    const serve = handlerFor(backend, urlOf(request));
+    const url = urlOf(request);
+    const isForeign = !url || !isWelcome(options, url, request.headers.origin);
+    const serve = !isForeign && handlerFor(backend, url);
     if (!serve) {
       stream.on("error", logError);
-      stream.end("HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n", () => stream.destroy());
+      const status = isForeign ? "403 Forbidden" : "404 Not Found";
+      stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy());
       return;
     }
     sockets.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));

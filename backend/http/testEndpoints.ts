@@ -26,9 +26,9 @@ import type { Account } from "../state/account";
 import { emptyState } from "../state/state";
 import { appendUpdate } from "../updates/log";
 import { type Exchange, readInput, sendJson } from "./exchange";
+import { LOCAL_HOST } from "./origins";
 
 const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/;
-const LOCAL_HOST = /^(localhost|\[::1\]|127\.[\d.]+)$/;
 
 type Endpoint = (backend: Backend, input: unknown) => unknown;
 
@@ -145,10 +145,7 @@ const endpoints = new Map<string, Endpoint>(
   }),
 );
 
-/**
- * A page of another site, open in a browser on this machine, calls from the loopback address too,
- * and even as the same origin once the site has pointed its own name at that address.
- */
+/** Stricter than the rest of the server: the origins that the settings let in stay out of here. */
 function isLocal({ request, url }: Exchange): boolean {
   const { origin = url.origin } = request.headers;
   const isOwnPage = origin === url.origin && LOCAL_HOST.test(url.hostname);

@@ -1,4 +1,5 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
@@ -17,6 +18,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...screenControls,
@@ -32,6 +34,7 @@ export const testPlatform = {
     resetNetwork();
     resetMedia();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetScreen();

@@ -13,6 +13,7 @@ import {
 } from "../../tests/support/shellState";
 import { useContactsStore } from "../chats/contacts/contactsStore";
 import { t } from "../foundation/i18n/translate";
+import { Notifications } from "../platform/notifications";
 import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
@@ -36,6 +37,9 @@ vi.mock("../engine/updates/updatesService", () => ({
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
+vi.mock("../calls/notifications/presses", () => ({
+  applyInitialNotification: note("applyInitialNotification"),
+}));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
 const WATCHED = [
@@ -44,7 +48,6 @@ const WATCHED = [
   "stopMediaQueue",
   "reconcileLiveSharing",
   "maybeAutoBackup",
-  "applyInitialNotification",
 ];
 
 beforeEach(async () => {
@@ -126,7 +129,7 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 });
 
 it("registers for pushes even when the permission cannot be asked for", async () => {
-  bindShellPorts({ requestNotificationPermission: () => Promise.reject(new Error("no prompt")) });
+  vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
   expect(await callsOf(signIn)).toContain("upsertPushRegistration");
 });
 

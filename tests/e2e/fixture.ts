@@ -58,5 +58,6 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
 /** Loads `harness/<name>.harness.ts(x)` and hands out its exports. Opening it again is a restart. */
 export async function openHarness<Harness>(page: Page, name: string, query = ""): Promise<JSHandle<Harness>> {
   await page.goto(`/tests/e2e/harness/index.html?load=${name}${query && `&${query}`}`);
-  return page.waitForFunction<Harness>("window.harness");
+  // A function, not a text: the page's policy forbids evaluating one.
+  return page.waitForFunction((): Harness => Reflect.get(window, "harness"));
 }

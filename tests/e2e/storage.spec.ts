@@ -178,7 +178,7 @@ test("a second tab of one profile is refused until the first is closed", async (
   expect(await second.evaluate(() => "harness" in window)).toBe(false);
 
   await page.close();
-  await openNotes(await second.waitForFunction<typeof Harness>("window.harness"));
+  await openNotes(await second.waitForFunction((): typeof Harness => Reflect.get(window, "harness")));
   await expect(second.getByRole("alert")).toHaveCount(0);
 });
 
@@ -227,6 +227,8 @@ test("a file is encrypted, uploaded, downloaded and opened again", async ({ page
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/blob`;
+  // The page's policy knows nothing of this server.
+  await (await page.context().newCDPSession(page)).send("Page.setBypassCSP", { enabled: true });
 
   const app = await launch(page);
   const result = await app.evaluate(async ({ files, MediaCrypto, transfer }, url) => {

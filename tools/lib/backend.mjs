@@ -29,6 +29,8 @@ function buildValuesFromEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => BUILD_VALUE_NAMES.includes(name)));
 }
 
+const listsIn = (...names) => names.flatMap((name) => process.env[name]?.split(",") ?? []);
+
 /** Asked before anything is built: the port's holder may be another Zuna, which serves from the same folder. */
 export async function requireFreePort() {
   const probe = createServer();
@@ -47,16 +49,22 @@ export async function launchBackend({ port, pages }) {
   await must(
     run("vite", ["build", "--ssr", "backend/server.ts", "--outDir", BUNDLE_DIR, "--logLevel", "warn"]),
   );
-  const { startBackend } = await import(pathToFileURL(join(root, BUNDLE_DIR, "server.js")).href);
-  return startBackend({
+  const { startBackend, contentSecurityPolicy } = await import(
+    pathToFileURL(join(root, BUNDLE_DIR, "server.js")).href
+  );
+  const options = {
     port,
     pages,
     dataDir: join(root, ".data"),
     buildValues: buildValuesFromEnvironment(),
+    allowedOrigins: listsIn("ALLOWED_ORIGINS"),
+    outsideAddresses: listsIn("MAP_STYLE_URL", "MAP_STYLE_DARK_URL", "OUTSIDE_ADDRESSES"),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
     logRequests: process.env.LOG_REQUESTS === "1",
     log: printLogLine,
-  });
+  };
+  const running = await startBackend(options).catch(({ message }) => fail(message));
+  return { ...running, policyWith: (scriptNonce) => contentSecurityPolicy(options, scriptNonce) };
 }
 
 /** Ctrl-C can arrive twice, from the terminal and from npm; the second must not cut the saving short. */

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
+import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
 import { ReportVeilBubble, Tombstone } from "./notes";
 import { PreviewBubble, PreviewCard } from "./PreviewBubble";
@@ -33,5 +34,5 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
   location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
   live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
-  group_call: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  group_call: { Bubble: GroupCallBubble, header: "above", width: "own", neutral: true },
 };

@@ -12,6 +12,7 @@ import {
   settle,
   user,
 } from "../../../tests/support/shellState";
+import * as invites from "../../calls/group/invites";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
@@ -118,7 +119,6 @@ describe("a missing screen", () => {
     useAccountPinStore.setState({ state: { type: "accountPinNone" } });
     await start({ user: user({ pinRequired: true }) });
     await setSession({ user: user() });
-    await setTarget({ kind: "missedWake", callerId: "boris" });
     await setCalls({ incomingCall: CALL });
     expect(stack()).toEqual(["Main"]);
   });
@@ -203,15 +203,16 @@ describe("a ringing call", () => {
   });
 
   it("is not shown during another call, and is dropped once it has expired", async () => {
-    const [clearIncomingCall, dismissGroupCallInvite] = [vi.fn(), vi.fn()];
-    bindShellPorts({ clearIncomingCall, dismissGroupCallInvite });
+    const clearIncomingCall = vi.fn();
+    const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
+    bindShellPorts({ clearIncomingCall });
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
 
-    bindShellPorts({ isCallStillRinging: () => false, isGroupCallStillRinging: () => false });
+    bindShellPorts({ isCallStillRinging: () => false });
     await setCalls({ incomingCall: CALL });
-    await setCalls({ incomingGroupCall: INVITE });
+    await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
     expect(stack()).toEqual(["Main"]);
     expect(clearIncomingCall).toHaveBeenCalledOnce();
     expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");

@@ -1,3 +1,5 @@
+import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
+import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
@@ -52,14 +54,14 @@ export function startPushServices(): Stop {
   bestEffort(checkFullScreenCalls());
   return stopAll([
     Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
-    ports.setupForegroundHandler(),
+    setupForegroundHandler(),
   ]);
 }
 
 /** Never rejects: a device without the permission still registers its token. */
 async function askPermission(): Promise<void> {
   try {
-    if (await ports.requestNotificationPermission()) return;
+    if (await requestNotificationPermission()) return;
     console.warn("Разрешение на уведомления не выдано — входящие звонки в фоне не появятся");
   } catch (error) {
     console.warn("requestNotificationPermission failed:", error);
@@ -67,7 +69,7 @@ async function askPermission(): Promise<void> {
 }
 
 async function checkFullScreenCalls(): Promise<void> {
-  if (await ports.canShowFullScreenCall()) return;
+  if (await canShowFullScreenCall()) return;
   console.warn(
     "USE_FULL_SCREEN_INTENT не разрешён — на локскрине вместо экрана звонка будет плашка. Включается в настройках: openFullScreenCallSettings()",
   );

@@ -1,3 +1,6 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
+import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -42,6 +45,7 @@ function wireSession(): void {
 
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearGroupCalls: () => useGroupCallStore.getState().clear(),
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
@@ -59,6 +63,7 @@ function wireChatData(): void {
 }
 
 function wireEngine(): void {
+  const groupCalls = useGroupCallStore.getState();
   bindEnginePorts({
     ...notBuilt.engine,
     media: {
@@ -68,15 +73,24 @@ function wireEngine(): void {
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem: async () => false,
     },
+    groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
   } satisfies EnginePorts);
 }
 
 function wireUpdates(): void {
   const contacts = useContactsStore.getState();
   const pins = usePinnedMessagesStore.getState();
+  const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    groupCalls: {
+      refresh: groupCalls.refresh,
+      clearLiveCalls: () => groupCalls.clear(true),
+      ringingInvite: () => useCallStore.getState().incomingGroupCall ?? undefined,
+      applyInvite: applyGroupCallInvite,
+      dismissInvite: dismissGroupCallInvite,
+    },
   } satisfies UpdatesPorts);
 }

@@ -1,3 +1,4 @@
+import { useCallStore } from "../../calls/state/callStore";
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
 import { useStore } from "../../platform/store";
@@ -41,7 +42,7 @@ function Attach({ thread, media: { queue, sources, views } }: LayerProps) {
   const { visible, close } = useOverlay(thread.overlays, "attach");
   const mediaOnly = useStore(thread.draft, (draft) => draft.attachments.length > 0);
   const hasMaps = useAppConfigStore(({ config }) => config.features.location && config.mapStyleUrl !== "");
-  const inCall = threadPorts.useActiveCallId() !== undefined;
+  const inCall = useCallStore((state) => state.activeCall !== null);
   const { attach } = thread.draft.getState();
   const { open } = thread.overlays.getState();
 

@@ -1,3 +1,4 @@
+import { noteChatSeen, noteChatUnseen } from "../../calls/notifications/seenChat";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
 import { AppState } from "../../foundation/trackedToolkit";
@@ -15,7 +16,7 @@ export function createReadTracker(conversationId: string) {
 
   function markVisibleRead(): void {
     if (!readGateOpen({ ...gate, appActive: AppState.currentState === "active" })) return;
-    threadPorts.noteChatSeen(conversationId);
+    noteChatSeen(conversationId);
     const boundary = readBoundaryOf(visibleItems, readBoundary);
     if (boundary === readBoundary) return;
     readBoundary = boundary;
@@ -55,7 +56,7 @@ export function createReadTracker(conversationId: string) {
 
     blur(): void {
       gate.focused = false;
-      threadPorts.noteChatUnseen();
+      noteChatUnseen();
       chooseAutoplay();
       threadPorts.media?.videoNotes.stopSound();
     },

@@ -23,7 +23,7 @@ export async function loadForTheFirstTime(page: Page): Promise<{ ms: number; byt
   await page.addInitScript(noteWhenFormShows);
   await page.goto("/", { waitUntil: "commit" });
   const shown = await (
-    await page.waitForFunction<{ at: number; ms: number }>("window.formShown")
+    await page.waitForFunction((): { at: number; ms: number } => Reflect.get(window, "formShown"))
   ).jsonValue();
 
   let bytes = 0;
