@@ -18,6 +18,7 @@ export async function sweep(backend: Backend): Promise<void> {
     state.externalSignUps,
     state.providerVisits,
     state.floodWindows,
+    state.directCalls,
     state.uploadTickets,
     state.downloadTickets,
     state.chatMedia,

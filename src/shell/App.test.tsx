@@ -34,6 +34,10 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../media/queue/mediaQueue", () => ({
+  startMediaQueue: note("startMediaQueue"),
+  stopMediaQueue: note("stopMediaQueue"),
+}));
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
@@ -42,13 +46,7 @@ vi.mock("../calls/notifications/presses", () => ({
 }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = [
-  "refreshServiceChat",
-  "startMediaQueue",
-  "stopMediaQueue",
-  "reconcileLiveSharing",
-  "maybeAutoBackup",
-];
+const WATCHED = ["refreshServiceChat", "reconcileLiveSharing", "maybeAutoBackup"];
 
 beforeEach(async () => {
   resetShell();

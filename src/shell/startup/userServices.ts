@@ -5,6 +5,7 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { Messaging } from "../../platform/push";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
@@ -32,9 +33,9 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
   startChat();
-  ports.startMediaQueue();
+  startMediaQueue();
   return () => {
-    ports.stopMediaQueue();
+    stopMediaQueue();
     stopChat();
   };
 }

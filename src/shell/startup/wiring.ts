@@ -12,6 +12,7 @@ import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
+import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
@@ -71,7 +72,7 @@ function wireEngine(): void {
       downloadMedia,
       downloadThumb,
       deleteMedia: chatMediaApi.deleteMedia,
-      retryMediaItem: async () => false,
+      retryMediaItem,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
   } satisfies EnginePorts);
