@@ -19,6 +19,7 @@ export async function sweep(backend: Backend): Promise<void> {
     state.externalSignUps,
     state.providerVisits,
     state.floodWindows,
+    state.directCalls,
     state.uploadTickets,
     state.downloadTickets,
     state.chatMedia,

@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Backend } from "./backend";
+import { startCallTimers } from "./calls/timers";
 import { randomToken } from "./core/secrets";
 import { MINUTE_MS } from "./core/time";
 import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
@@ -31,7 +32,13 @@ export interface RunningBackend {
   stop(): Promise<void>;
 }
 
-function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: BackendOptions) {
+function openBackend({
+  dataDir,
+  testEndpoints,
+  guards,
+  iceServers = [],
+  log = () => undefined,
+}: BackendOptions) {
   const state = emptyState();
   const store = openStore(state, dataDir, log);
   const backend: Backend = {
@@ -41,6 +48,8 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
     connections: new Map(),
     hubTickets: new Map(),
     pushSockets: new Map(),
+    rooms: new Map(),
+    iceServers,
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
     recentCodes: [],
     operatorKey: randomToken(),
@@ -68,9 +77,11 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
     throw error;
   });
   const stopHousekeeping = startHousekeeping(backend);
+  const stopCallTimers = startCallTimers(backend);
 
   async function shutDown() {
     stopHousekeeping();
+    stopCallTimers();
     const closed = once(server.close(), "close");
     server.closeAllConnections();
     await Promise.all([closed, dropSockets()]);

@@ -1,5 +1,6 @@
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
+import type { GroupCallMethods } from "../../src/wire/phone";
 import { accountMethods } from "./account";
 import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
@@ -11,11 +12,15 @@ import { emptyMethods } from "./empty";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
+import { phoneMethods } from "./phone";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
 /** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods | `phone.${string}`>;
+type ServedName = Exclude<
+  MethodName,
+  keyof StreakMethods | keyof GroupAvatarMethods | keyof GroupCallMethods
+>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
@@ -28,6 +33,7 @@ export const methods: Service<ServedName> = {
   ...emptyMethods,
   ...helpMethods,
   ...mediaMethods,
+  ...phoneMethods,
   ...updatesMethods,
   ...usersMethods,
 };

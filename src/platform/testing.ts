@@ -1,4 +1,5 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
 import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
@@ -19,6 +20,7 @@ export const testPlatform = {
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...screenControls,
@@ -35,6 +37,7 @@ export const testPlatform = {
     resetNetwork();
     resetMedia();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetScreen();

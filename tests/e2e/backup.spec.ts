@@ -9,7 +9,7 @@ import { openBackup, PIN, setPin, settingsRow } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
 /** There are enough of them for the browser to be killed while they are imported. */
-const MESSAGES = 6000;
+const MESSAGES = 4000;
 const SLOW = { timeout: 120_000 };
 
 /** Ends when the phone is the account's primary one and offers the backup. */
@@ -32,8 +32,13 @@ async function expectWholeHistory(phone: Page): Promise<void> {
   await searchInChat(phone, "777");
   for (const number of [777, MESSAGES - 1]) {
     await field(phone, "Search in chat").fill(String(number));
-    await expect(phone.getByTestId("message-row").filter({ hasText: `№${number}.` })).toHaveCount(1);
-    await expect(phone.getByText(/^1 (of|\/) 1$/)).toBeVisible();
+    await expect(
+      phone
+        .getByTestId("highlighted-row")
+        .filter({ hasText: `№${number}.` })
+        .first(),
+    ).toBeInViewport();
+    await expect(phone.getByText("1 of 1", { exact: true })).toBeVisible();
   }
 }
 

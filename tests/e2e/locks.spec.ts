@@ -181,7 +181,7 @@ test("a deleted account leaves no history on its phone, and its peer sees it as 
 
   await expect(page.getByText("The account was deleted.")).toBeVisible();
   await expect.poll(() => tracesOnDevice(page)).toEqual([]);
-  await expect(peer.getByText("User deleted").filter({ visible: true }).first()).toBeVisible();
+  await expect(peer.getByText("Account deleted")).toBeVisible();
   await expect(message(peer, "Farewell")).toBeVisible();
   await submitSignIn(page, anna);
   await expect(page.getByRole("alertdialog")).toContainText("Wrong login or password.");

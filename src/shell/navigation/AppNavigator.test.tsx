@@ -12,6 +12,7 @@ import {
   settle,
   user,
 } from "../../../tests/support/shellState";
+import * as invites from "../../calls/group/invites";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
@@ -119,9 +120,8 @@ describe("the stage", () => {
 
 describe("a missing screen", () => {
   it("never opens by itself", async () => {
-    setMissingRoutes(["VendorPermissions", "IncomingCall"]);
+    setMissingRoutes(["IncomingCall"]);
     await start();
-    await setTarget({ kind: "missedWake", callerId: "boris" });
     await setCalls({ incomingCall: CALL });
     expect(stack()).toEqual(["Main"]);
   });
@@ -206,15 +206,16 @@ describe("a ringing call", () => {
   });
 
   it("is not shown during another call, and is dropped once it has expired", async () => {
-    const [clearIncomingCall, dismissGroupCallInvite] = [vi.fn(), vi.fn()];
-    bindShellPorts({ clearIncomingCall, dismissGroupCallInvite });
+    const clearIncomingCall = vi.fn();
+    const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
+    bindShellPorts({ clearIncomingCall });
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
 
-    bindShellPorts({ isCallStillRinging: () => false, isGroupCallStillRinging: () => false });
+    bindShellPorts({ isCallStillRinging: () => false });
     await setCalls({ incomingCall: CALL });
-    await setCalls({ incomingGroupCall: INVITE });
+    await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
     expect(stack()).toEqual(["Main"]);
     expect(clearIncomingCall).toHaveBeenCalledOnce();
     expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");

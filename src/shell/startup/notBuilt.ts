@@ -7,8 +7,6 @@ const no = () => false;
 const noLater = async () => false;
 
 export const session = {
-  clearGroupCalls: nothing,
-
   resetLiveLocation: nothingLater,
 
   clearCallHistory: nothingLater,
@@ -33,8 +31,6 @@ export const engine = {
     applyPoint: nothing,
   },
 
-  groupCalls: { refresh: nothing, applyParticipants: nothing },
-
   callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
 
   moodPhotos: { reset: nothing },
@@ -58,13 +54,5 @@ export const updates = {
     upsertRinging: nothing,
     markAnswered: nothing,
     endCallLocally: nothing,
-  },
-
-  groupCalls: {
-    refresh: nothing,
-    clearLiveCalls: nothing,
-    ringingInvite: nothing,
-    applyInvite: nothing,
-    dismissInvite: nothing,
   },
 };

@@ -1,3 +1,4 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
@@ -41,7 +42,7 @@ function restoreStoredState(): void {
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     ports.hydrateLiveLocation(),
-    ports.hydrateGroupCalls(),
+    useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
     useMediaSettingsStore.getState().hydrate(),

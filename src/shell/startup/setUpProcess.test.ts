@@ -21,6 +21,7 @@ const { calls, handlers, noted } = vi.hoisted(() => {
   return { calls, handlers, noted };
 });
 
+vi.mock("../../calls/push/handlers", () => noted("setUpPushHandlers", "handleHmsHeadlessMessage"));
 vi.mock("../../engine/e2ee/olm/olmBuild", () => noted("configureOlm"));
 vi.mock("../../foundation/alertBackButton", () => noted("installAlertBackButton"));
 vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));
@@ -40,8 +41,8 @@ vi.mock("../../session/language/langpack", () => ({
 vi.mock("./wiring", () => ({
   wireSubsystems: () =>
     bindShellPorts({
-      ...noted("setUpConferenceKit", "setUpPushHandlers"),
-      ...noted("registerLiveLocationHandler", "handleLiveEvent", "handleHmsHeadlessMessage"),
+      ...noted("setUpConferenceKit"),
+      ...noted("registerLiveLocationHandler", "handleLiveEvent"),
     }),
 }));
 

@@ -1,3 +1,4 @@
+import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../calls/push/handlers";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
@@ -31,7 +32,7 @@ export function setUpProcess(): void {
   startDeviceLock();
   installAuthHooks();
   ports.setUpConferenceKit();
-  ports.setUpPushHandlers();
+  setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();
 
@@ -40,7 +41,7 @@ export function setUpProcess(): void {
 }
 
 function registerBackgroundEntries(): void {
-  registerHmsBackgroundHandler(ports.handleHmsHeadlessMessage);
+  registerHmsBackgroundHandler(handleHmsHeadlessMessage);
   ports.registerLiveLocationHandler(async (event) => {
     // No screen has read the language in a background start, and the handler may show a notification.
     await hydrateLocale();

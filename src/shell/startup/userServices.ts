@@ -1,9 +1,12 @@
+import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
+import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -32,9 +35,9 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
   startChat();
-  ports.startMediaQueue();
+  startMediaQueue();
   return () => {
-    ports.stopMediaQueue();
+    stopMediaQueue();
     stopChat();
   };
 }
@@ -54,14 +57,14 @@ export function startPushServices(): Stop {
   bestEffort(checkFullScreenCalls());
   return stopAll([
     Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
-    ports.setupForegroundHandler(),
+    setupForegroundHandler(),
   ]);
 }
 
 /** Never rejects: a device without the permission still registers its token. */
 async function askPermission(): Promise<void> {
   try {
-    if (await ports.requestNotificationPermission()) return;
+    if (await requestNotificationPermission()) return;
     console.warn("Разрешение на уведомления не выдано — входящие звонки в фоне не появятся");
   } catch (error) {
     console.warn("requestNotificationPermission failed:", error);
@@ -69,7 +72,7 @@ async function askPermission(): Promise<void> {
 }
 
 async function checkFullScreenCalls(): Promise<void> {
-  if (await ports.canShowFullScreenCall()) return;
+  if (await canShowFullScreenCall()) return;
   console.warn(
     "USE_FULL_SCREEN_INTENT не разрешён — на локскрине вместо экрана звонка будет плашка. Включается в настройках: openFullScreenCallSettings()",
   );

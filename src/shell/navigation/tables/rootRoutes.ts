@@ -157,7 +157,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
     frame: "modal",
   },
-  VendorPermissions: { screen: MISSING, frame: "header", title: "screens.backgroundCalls" },
+  VendorPermissions: {
+    screen: lazyScreen(
+      async () => (await import("../../../calls/vendor/VendorPermissionsScreen")).VendorPermissionsScreen,
+    ),
+    frame: "header",
+    title: "screens.backgroundCalls",
+  },
   IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
   IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
   AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isVendorSetupRelevant } from "../../../calls/vendor/vendorSetup";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
 import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
@@ -104,11 +105,11 @@ function ProtectionGroup() {
 function SystemGroup() {
   const { navigate } = useMainNavigation();
   const [needsVendorSetup, setNeedsVendorSetup] = useState(false);
-  useEffect(() => void ports.isVendorSetupRelevant().then(setNeedsVendorSetup), []);
+  useEffect(() => void isVendorSetupRelevant().then(setNeedsVendorSetup), []);
   return (
     <Panel label={t("settings.group.system")}>
       <Divided>
-        {needsVendorSetup && isRouteAvailable("VendorPermissions") && (
+        {needsVendorSetup && (
           <SettingsRow
             Icon={IconShield}
             tone="cta"

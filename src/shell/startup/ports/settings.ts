@@ -52,8 +52,6 @@ export interface SettingsPorts {
   usePremium(enabled?: boolean): Premium;
   premiumStatusLine(view: PremiumView): string | undefined;
   MoodSwitchSheet?: ComponentType<{ visible: boolean; onClose(): void; onAdd(): void }>;
-  /** Whether this phone's firmware stops apps in the background. Never rejects. */
-  isVendorSetupRelevant(): Promise<boolean>;
 }
 
 const NO_PREMIUM: Premium = {
@@ -69,5 +67,4 @@ export const quietSettings: SettingsPorts = {
   usePremium: () => NO_PREMIUM,
   premiumStatusLine: nothing,
   MoodSwitchSheet: undefined,
-  isVendorSetupRelevant: async () => false,
 };
