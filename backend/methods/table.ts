@@ -1,7 +1,9 @@
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
+import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
+import { backupMethods } from "./backup";
 import { chatMethods } from "./chat";
 import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
@@ -19,7 +21,9 @@ type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMet
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
+  ...accountProofMethods,
   ...authMethods,
+  ...backupMethods,
   ...chatMethods,
   ...contactsMethods,
   ...e2eeMethods,
