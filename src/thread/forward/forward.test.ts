@@ -31,7 +31,9 @@ describe("forwarding", () => {
     for (const id of ["group", "other"]) await chats().upsertGroupConversation({ id, title: id });
     vi.spyOn(engine, "sendPreparedEnvelope").mockResolvedValue();
     vi.spyOn(chatMediaApi, "forwardMedia").mockImplementation(async (blobId, to) => ({
-      status: 200, headers: {}, data: { blobId: `${blobId} in ${to}` },
+      status: 200,
+      headers: {},
+      data: { blobId: `${blobId} in ${to}` },
     }));
   });
 
