@@ -40,7 +40,7 @@ vi.mock("../../session/language/langpack", () => ({
 vi.mock("./wiring", () => ({
   wireSubsystems: () =>
     bindShellPorts({
-      ...noted("setUpDeviceLock", "setUpConferenceKit"),
+      ...noted("setUpDeviceLock"),
       ...noted("registerLiveLocationHandler", "handleLiveEvent"),
     }),
 }));
@@ -59,7 +59,6 @@ it("has texts, theme, network and session ready before any handler that a push c
     "installApiInterceptors",
     "setUpDeviceLock",
     "installAuthHooks",
-    "setUpConferenceKit",
     "setUpPushHandlers",
     "initAnalytics",
     "initDevicePerformance",

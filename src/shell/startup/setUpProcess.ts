@@ -30,7 +30,6 @@ export function setUpProcess(): void {
   installApiInterceptors();
   ports.setUpDeviceLock();
   installAuthHooks();
-  ports.setUpConferenceKit();
   setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();
