@@ -2,7 +2,9 @@ import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
 import type { GroupCallMethods } from "../../src/wire/phone";
 import { accountMethods } from "./account";
+import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
+import { backupMethods } from "./backup";
 import { chatMethods } from "./chat";
 import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
@@ -22,7 +24,9 @@ type ServedName = Exclude<
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
+  ...accountProofMethods,
   ...authMethods,
+  ...backupMethods,
   ...chatMethods,
   ...contactsMethods,
   ...e2eeMethods,

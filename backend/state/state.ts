@@ -20,7 +20,8 @@ export interface ExternalIdentity {
   email: string | null;
 }
 
-export type CodePurpose = "signUp" | "recovery" | "externalLink" | "pinReset";
+export type CodePurpose =
+  "signUp" | "recovery" | "externalLink" | "pinReset" | "passwordChange" | "accountDeletion";
 
 /** What a right code proves. */
 export interface CodeSubject {

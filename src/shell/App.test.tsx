@@ -35,6 +35,7 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
 vi.mock("../media/queue/mediaQueue", () => ({
   startMediaQueue: note("startMediaQueue"),
   stopMediaQueue: note("stopMediaQueue"),
@@ -49,7 +50,7 @@ vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = ["refreshServiceChat", "reconcileLiveSharing", "maybeAutoBackup"];
+const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
 
 beforeEach(async () => {
   resetShell();
@@ -74,13 +75,14 @@ function comeBack() {
 }
 
 it("starts a user's services in their order, and stops them all at sign-out", async () => {
-  expect((await callsOf(signIn)).slice(0, 7)).toEqual([
+  expect((await callsOf(signIn)).slice(0, 8)).toEqual([
     "hydrateContacts",
     "refreshServiceChat",
     "startUpdates",
     "startChat",
     "startMediaQueue",
     "reconcileLiveSharing",
+    "maybeAutoBackup",
     "applyInitialNotification",
   ]);
   expect(await callsOf(comeBack)).toEqual(["reconcileLiveSharing", "maybeAutoBackup"]);

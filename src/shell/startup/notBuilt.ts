@@ -15,9 +15,6 @@ export const session = {
   clearPrimarySwitch: nothing,
 
   clearPhonePayment: nothing,
-
-  clearBackup: nothing,
-  resetDeviceLock: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };

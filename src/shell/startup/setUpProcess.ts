@@ -7,6 +7,7 @@ import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
+import { startDeviceLock } from "../../security/account/deviceLock";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
@@ -28,7 +29,7 @@ export function setUpProcess(): void {
 
   installThemePatches();
   installApiInterceptors();
-  ports.setUpDeviceLock();
+  startDeviceLock();
   installAuthHooks();
   setUpPushHandlers();
   initAnalytics();
