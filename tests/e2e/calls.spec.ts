@@ -64,9 +64,9 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   await pressCallControl(boris.page, "Microphone");
   await Promise.all([expectVoices(anna.page, 0), expectVoices(boris.page, 1)]);
 
-  const flown = expect(anna.page.getByTestId("flying-reactions").getByText("🔥")).toBeVisible();
+  const bubble = anna.page.getByTestId("flying-reactions").getByText("🔥");
   await pressCallControl(boris.page, "Reactions");
-  await Promise.all([flown, button(boris.page, "Fire").click()]);
+  await Promise.all([bubble.waitFor(), button(boris.page, "Fire").click()]);
 
   await pressCallControl(boris.page, /^Sound/);
   await boris.page.getByRole("dialog", { name: "Sound" }).getByRole("button").last().click();
