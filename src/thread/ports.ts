@@ -1,11 +1,10 @@
 import type { ComponentType } from "react";
 import type { AuthorName } from "../chats/contacts/useAuthorName";
 import type { StickerRef } from "../content/envelope/payloads";
-import type { ThreadMedia } from "./attachments/mediaPort";
+import type { MediaLayerPorts } from "./attachments/mediaPort";
 
 /** What a thread needs of other features. While an optional member is absent, nothing offers it. */
-export interface ThreadPorts {
-  media?: ThreadMedia;
+export interface ThreadPorts extends MediaLayerPorts {
   StickerPanel?: ComponentType<{ onPick(sticker: StickerRef): void }>;
 
   /** Follows the conversation's live session by itself, and draws nothing without one. */

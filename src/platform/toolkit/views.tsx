@@ -10,6 +10,7 @@ import {
   TouchableOpacity as WebTouchableOpacity,
   View as WebView,
 } from "react-native-web";
+import { adjustableKeys } from "./adjustable";
 import { withAria } from "./aria";
 import { contextMenuAsLongPress, enterAsLongPress, withoutClickOnLift } from "./longPress";
 import { withPressLocation, withTouchArea } from "./touchArea";
@@ -26,7 +27,7 @@ function hoverMark(props: PressableProps | TouchableOpacityProps) {
 }
 
 export const View = forwardRef<Host, ViewProps>(function View(props, ref) {
-  return <WebView {...withAria(props)} ref={ref} />;
+  return <WebView {...adjustableKeys(props)} {...withAria(props)} ref={ref} />;
 });
 
 export const Pressable = forwardRef<Host, PressableProps>(function Pressable(props, ref) {

@@ -24,7 +24,7 @@ export function createReadTracker(conversationId: string) {
   }
 
   function chooseAutoplay(): void {
-    threadPorts.media?.videoNotes.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
+    threadPorts.videoNotes?.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
   }
 
   function lookAgain(): void {
@@ -44,7 +44,7 @@ export function createReadTracker(conversationId: string) {
 
     setCovered(covered: boolean): void {
       gate.covered = covered;
-      if (covered) threadPorts.media?.videoNotes.stopSound();
+      if (covered) threadPorts.videoNotes?.stopSound();
       lookAgain();
     },
 
@@ -58,7 +58,7 @@ export function createReadTracker(conversationId: string) {
       gate.focused = false;
       noteChatUnseen();
       chooseAutoplay();
-      threadPorts.media?.videoNotes.stopSound();
+      threadPorts.videoNotes?.stopSound();
     },
 
     /** The rows that the jump leaves behind must not count when it ends. */

@@ -1,4 +1,9 @@
-import { ROOM_REFUSED_CODE, type RoomClientFrame, type RoomServerFrame } from "../../../wire/rooms";
+import {
+  ROOM_REFUSED_CODE,
+  ROOMS_PATH,
+  type RoomClientFrame,
+  type RoomServerFrame,
+} from "../../../wire/rooms";
 import { setTimer } from "../../clock";
 import { socketClass } from "../network/socket";
 import type { ConferenceProps } from "./state";
@@ -22,7 +27,7 @@ export interface RoomSocket {
 }
 
 export function roomAddress({ url, serverURL = "", room = "", jwt }: ConferenceProps["location"]): string {
-  const address = url ?? `${serverURL.replace(/\/$/, "")}/rooms/${encodeURIComponent(room)}`;
+  const address = url ?? `${serverURL.replace(/\/$/, "")}${ROOMS_PATH}${encodeURIComponent(room)}`;
   return `${address.replace(/^http/, "ws")}?jwt=${encodeURIComponent(jwt)}`;
 }
 
