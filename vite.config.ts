@@ -82,8 +82,10 @@ export default defineConfig(({ mode }) => ({
   build: {
     target: "es2023",
     chunkSizeWarningLimit: 1600,
-    ...(process.env.WITH_HARNESS && {
-      rolldownOptions: { input: ["index.html", "tests/e2e/harness/index.html"] },
-    }),
+    rolldownOptions: {
+      // Compressing takes its time, which is nothing to warn a newcomer of.
+      checks: { bundlerTimings: false },
+      ...(process.env.WITH_HARNESS && { input: ["index.html", "tests/e2e/harness/index.html"] }),
+    },
   },
 }));

@@ -1,3 +1,6 @@
+import type { WebSocket } from "ws";
+import type { DeviceAddress } from "../src/wire/records";
+import type { IceServer } from "../src/wire/rooms";
 import type { Expiring } from "./core/time";
 import type { BlobStore } from "./files/blobStore";
 import type { HubConnection } from "./hub/connection";
@@ -19,6 +22,14 @@ export interface PushSocket {
   close(): void;
 }
 
+/** A device in the room of a call. */
+export interface Occupant extends DeviceAddress {
+  /** What the other members know it by. Every socket has a new one. */
+  id: string;
+  roomId: string;
+  socket: WebSocket;
+}
+
 /** One running server. There is no state outside it, so a process may run several. */
 export interface Backend {
   /** All that outlives a restart. Changing it is saving it. */
@@ -31,8 +42,14 @@ export interface Backend {
   readonly hubTickets: Map<string, Expiring & { caller: Caller }>;
   /** By push token. */
   readonly pushSockets: Map<string, PushSocket>;
+  /** By room id, then by user id. A room exists while somebody is in it. */
+  readonly rooms: Map<string, Map<string, Occupant>>;
+  readonly iceServers: IceServer[];
   /** Copies of what went out, oldest first; kept only for the test endpoints. */
   readonly sent?: { codes: MailedCode[]; pushes: (Push & { token: string })[] };
+  /** The latest codes, oldest first, for the operator's page. They are never written to the disk. */
+  readonly recentCodes: MailedCode[];
+  readonly operatorKey: string;
   configVersion: number;
   now(): number;
   log(line: string): void;

@@ -3,11 +3,14 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Backend } from "./backend";
+import { startCallTimers } from "./calls/timers";
+import { randomToken } from "./core/secrets";
 import { MINUTE_MS } from "./core/time";
 import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
 import { holdOutput } from "./state/storage/holdOutput";
@@ -23,11 +26,19 @@ const REQUEST_LIMIT_MS = 60 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;
+  /** The path of the operator's page, with its key. */
+  operatorPath: string;
   /** Closes every socket and the database. */
   stop(): Promise<void>;
 }
 
-function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: BackendOptions) {
+function openBackend({
+  dataDir,
+  testEndpoints,
+  guards,
+  iceServers = [],
+  log = () => undefined,
+}: BackendOptions) {
   const state = emptyState();
   const store = openStore(state, dataDir, log);
   const backend: Backend = {
@@ -37,7 +48,11 @@ function openBackend({ dataDir, testEndpoints, guards, log = () => undefined }: 
     connections: new Map(),
     hubTickets: new Map(),
     pushSockets: new Map(),
+    rooms: new Map(),
+    iceServers,
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
+    recentCodes: [],
+    operatorKey: randomToken(),
     configVersion: Date.now(),
     now: () => Date.now() + backend.state.clockOffsetMs,
     log,
@@ -62,9 +77,11 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
     throw error;
   });
   const stopHousekeeping = startHousekeeping(backend);
+  const stopCallTimers = startCallTimers(backend);
 
   async function shutDown() {
     stopHousekeeping();
+    stopCallTimers();
     const closed = once(server.close(), "close");
     server.closeAllConnections();
     await Promise.all([closed, dropSockets()]);
@@ -75,6 +92,7 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
   const address = server.address() as AddressInfo;
   return {
     origin: `http://${host.includes(":") ? `[${host}]` : host}:${address.port}`,
+    operatorPath: `${OPERATOR_PATH}?key=${backend.operatorKey}`,
     stop() {
       stopping ??= shutDown();
       return stopping;

@@ -1,3 +1,4 @@
+import type { IceServer } from "../src/wire/rooms";
 import { MINUTE_MS, SECOND_MS } from "./core/time";
 
 /** What slows an attacker down, and would slow tests down too. A limit or a wait of 0 is switched off. */
@@ -41,6 +42,8 @@ export interface BackendOptions {
   allowedOrigins?: string[];
   /** Pages may load from the origins of these, beside their own and the servers that `buildValues` names. */
   outsideAddresses?: string[];
+  /** The STUN and TURN servers that the members of a call are told of. */
+  iceServers?: IceServer[];
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */

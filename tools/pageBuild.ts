@@ -8,8 +8,8 @@ import type { HtmlTagDescriptor, Plugin } from "vite";
 const COMPRESSIBLE = /\.(html|m?js|json|css|svg|wasm|ttf)$/;
 /** What fits one packet gains nothing. */
 const MIN_BYTES = 1024;
-/** The two qualities above it save a tenth more, and would add many seconds to every start. */
-const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } };
+/** The highest quality saves a tenth more, and would add many seconds to every start. */
+const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } };
 
 async function compress(path: string): Promise<void> {
   const bytes = await readFile(path);

@@ -1,5 +1,5 @@
 // Makes the ring of an incoming call: `node tools/ringSound.mjs`. The result is kept in the repository.
-import { writeFileSync } from "node:fs";
+import { writeWav } from "./lib/wav.mjs";
 
 const TARGET = new URL("../src/platform/internal/notifications/ring.wav", import.meta.url);
 const SAMPLES_PER_SECOND = 11_025;
@@ -18,18 +18,7 @@ function strike(seconds, hertz) {
   return loudness * (Math.sin(phase) + 0.2 * Math.sin(2 * phase));
 }
 
-const samples = Int16Array.from({ length: SAMPLES_PER_SECOND * LENGTH_SECONDS }, (_, index) => {
-  const level = NOTES.reduce(
-    (sum, [start, hertz]) => sum + strike(index / SAMPLES_PER_SECOND - start, hertz),
-    0,
-  );
-  return level * 0.35 * 0x7fff;
-});
+const chime = (seconds) =>
+  NOTES.reduce((sum, [start, hertz]) => sum + strike(seconds - start, hertz), 0) * 0.35;
 
-// The header says: uncompressed, one channel, 16 bits.
-const header = Buffer.from("RIFF....WAVEfmt \x10\0\0\0\x01\0\x01\0........\x02\0\x10\0data....", "latin1");
-header.writeUInt32LE(header.length - 8 + samples.byteLength, 4);
-header.writeUInt32LE(SAMPLES_PER_SECOND, 24);
-header.writeUInt32LE(SAMPLES_PER_SECOND * 2, 28);
-header.writeUInt32LE(samples.byteLength, 40);
-writeFileSync(TARGET, Buffer.concat([header, Buffer.from(samples.buffer)]));
+writeWav(TARGET, { samplesPerSecond: SAMPLES_PER_SECOND, seconds: LENGTH_SECONDS }, chime);

@@ -57,3 +57,11 @@ export function patchAppConfig(backend: Backend, patch: Config): void {
   backend.state.appConfig = merge(backend.state.appConfig, patch);
   raiseConfigVersion(backend);
 }
+
+const DEFAULT_RING_TIMEOUT_S = 60;
+
+/** How long a call rings. The client reads the same setting, and has the same default. */
+export function ringTimeoutMs({ state }: Backend): number {
+  const seconds = state.appConfig.callRingTimeoutSec;
+  return (typeof seconds === "number" && seconds > 0 ? seconds : DEFAULT_RING_TIMEOUT_S) * SECOND_MS;
+}

@@ -7,6 +7,7 @@ import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
 import type { Account } from "../state/account";
 import type { Conversation, Member } from "../state/conversation";
+import { groupsOf } from "./audience";
 import {
   addMember,
   createConversation,
@@ -112,11 +113,29 @@ export function removeParticipants(caller: Caller, conversationId: string, accou
   for (const account of accounts) {
     if (!group.members.has(account.id)) continue;
     announce(caller, group, account.id, "deleted");
-    group.members.delete(account.id);
-    account.conversationIds.delete(group.id);
-    dropOwnPins(group, account.id);
+    dropMember(group, account);
   }
   if (group.members.size === 0) deleteGroup(caller.backend, group);
+}
+
+/** A deleted account cannot name a successor, so the member who has been there longest takes over. */
+export function leaveAllGroups(caller: Caller): void {
+  const { backend, account } = caller;
+  for (const group of groupsOf(backend, account)) {
+    const remaining = [...group.members.values()].filter(({ userId }) => userId !== account.id);
+    const [eldest] = remaining;
+    if (eldest && !remaining.some(({ role }) => role === "admin"))
+      setRole(caller, group, eldest.userId, "admin");
+    announce(caller, group, account.id, "accountDeleted");
+    dropMember(group, account);
+    if (!eldest) deleteGroup(backend, group);
+  }
+}
+
+function dropMember(group: Conversation, account: Account): void {
+  group.members.delete(account.id);
+  account.conversationIds.delete(group.id);
+  dropOwnPins(group, account.id);
 }
 
 export function setRole(caller: Caller, group: Conversation, userId: string, role: ParticipantRole): void {

@@ -4,6 +4,9 @@ import type { ApiErrorBody, ApiErrorCode, ApiErrorParams } from "../../src/wire/
 export type RefusalCode =
   | ApiErrorCode
   | "AVATAR_TOO_LARGE"
+  | "CALL_NOT_ALLOWED"
+  | "CALL_NOT_FOUND"
+  | "CALL_PEER_INVALID"
   | "CONTACT_SELF_FORBIDDEN"
   | "CONTACTS_BLOCKED"
   | "EMAIL_INVALID"

@@ -1,10 +1,13 @@
 import type { Server } from "node:http";
 import { type WebSocket, WebSocketServer } from "ws";
 import { APP_HUB_PATH, MAX_HUB_MESSAGE_BYTES, PUSH_PATH } from "../../src/wire/constants";
+import { ROOMS_PATH } from "../../src/wire/rooms";
 import type { Backend } from "../backend";
+import { findRoomRules } from "../calls/roomRules";
 import { serveHubSocket } from "../hub/hubSocket";
 import { redeemTicket } from "../hub/negotiate";
 import { servePushSocket } from "../push/pushSocket";
+import { serveRoomSocket } from "../rooms/roomSocket";
 import type { BackendOptions } from "../settings";
 import { urlOf } from "./exchange";
 import { isWelcome } from "./origins";
@@ -17,6 +20,8 @@ function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket
     const caller = redeemTicket(backend, url.searchParams.get("id") ?? "");
     return caller && ((socket) => serveHubSocket(caller, socket));
   }
+  if (url?.pathname.startsWith(ROOMS_PATH))
+    return (socket) => serveRoomSocket(backend, socket, url, findRoomRules);
   const token = url?.pathname === PUSH_PATH && url.searchParams.get("token");
   return token ? (socket) => servePushSocket(backend, socket, token) : undefined;
 }

@@ -12,6 +12,7 @@ export class HubConnection {
   subscribed = false;
   watchedConversationId?: string;
   watchedUserId?: string;
+  watchedCallId?: string;
   private unsent = "";
 
   constructor(private readonly socket: WebSocket) {}
@@ -46,6 +47,7 @@ export class HubConnection {
   dismiss(): void {
     this.watchedConversationId = undefined;
     this.watchedUserId = undefined;
+    this.watchedCallId = undefined;
     // A subscriber has just been told, by the entry about its end.
     if (!this.subscribed) this.emit("updatesAvailable");
     setTimeout(() => this.close(), DISMISS_DELAY_MS).unref();

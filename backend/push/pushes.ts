@@ -44,3 +44,13 @@ export function pushToDevice(backend: Backend, device: Device, fields: PushData,
 export function pushToAccount(backend: Backend, account: Account, fields: PushData): void {
   for (const device of account.devices.values()) pushToDevice(backend, device, fields);
 }
+
+/** Takes back the pushes of one type about a call that still wait, so that a phone that wakes late does not ring. */
+export function withdrawPushes({ state }: Backend, account: Account, type: string, callId: string): void {
+  for (const { session } of account.devices.values()) {
+    const queue = state.pushQueues.get(session?.registration?.push?.token ?? "");
+    for (const { id, data } of queue?.values() ?? []) {
+      if (data.type === type && data.callId === callId) queue?.delete(id);
+    }
+  }
+}

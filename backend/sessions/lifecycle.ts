@@ -8,6 +8,7 @@ import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { claimPushToken, releasePushToken } from "../push/pushes";
+import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";
 import { appendUpdate } from "../updates/log";
 import { ensureDevice, isAdmitted, liveSession, signedInDevices } from "./devices";
@@ -45,6 +46,7 @@ export function signIn(backend: Backend, account: Account, deviceId: string): Au
   // A connection that lingers from an ended session has not been sent the queue.
   else backend.connections.get(device)?.cut();
   device.session = session;
+  putOutDevice(backend, device.userId, device.id);
 
   announceDevice(backend, device, replaced ? "changed" : "added");
   if (!replaced && device.published && isAdmitted(device)) announceKeys(backend, account);
@@ -58,6 +60,7 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   if (!session) return;
   releasePushToken(backend, device);
   session.revoked = { reason };
+  putOutDevice(backend, device.userId, device.id);
   announceDevice(backend, device, "revoked");
   backend.connections.get(device)?.dismiss();
 

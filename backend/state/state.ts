@@ -4,6 +4,7 @@ import { randomToken } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Account } from "./account";
 import type { Conversation } from "./conversation";
+import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
@@ -19,7 +20,8 @@ export interface ExternalIdentity {
   email: string | null;
 }
 
-export type CodePurpose = "signUp" | "recovery" | "externalLink" | "pinReset";
+export type CodePurpose =
+  "signUp" | "recovery" | "externalLink" | "pinReset" | "passwordChange" | "accountDeletion";
 
 /** What a right code proves. */
 export interface CodeSubject {
@@ -87,6 +89,11 @@ export interface State {
   /** Conversation ids by invite token. */
   invites: Map<string, string>;
 
+  /** By id. */
+  directCalls: Map<string, DirectCall>;
+  /** Those that ring or run, by the user id of each of their two sides. */
+  runningDirectCalls: Map<string, DirectCall>;
+
   /** The device that registered a push token last. */
   pushOwners: Map<string, DeviceAddress>;
   /** Unacknowledged pushes by token, then by id. */
@@ -127,6 +134,8 @@ export function emptyState(secrets = newSecrets()): State {
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
+    directCalls: new Map(),
+    runningDirectCalls: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
     blobs: new Map(),

@@ -37,8 +37,6 @@ export interface ChatsPorts {
     shouldSync(): boolean;
     syncPhoneBook(options: { interactive: boolean }): Promise<unknown>;
   };
-  /** Drops a message from the queue of outgoing media, if it is there. */
-  cancelMediaItem(msgId: string): Promise<void>;
   startOutgoingCall?(userId: string, name: string, video: boolean): void;
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
   SharedMediaSection?: ComponentType<{ conversationId: string; title: string }>;
@@ -83,7 +81,6 @@ export const chatsPorts: ChatsPorts = {
     shouldSync: () => false,
     syncPhoneBook: nothingLater,
   },
-  cancelMediaItem: nothingLater,
   useServiceChat: nothing,
   useIncomingHistory: nothing,
   useStreakLook: nothing,

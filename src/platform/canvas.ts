@@ -20,6 +20,7 @@ interface NodeCanvas {
     height: number,
   ): HTMLCanvasElement & { encode(format: "jpeg", quality: number): Promise<Uint8Array> };
   loadImage(bytes: Uint8Array): Promise<Picture>;
+  GlobalFonts: { register(bytes: Buffer, family: string): object | null };
 }
 
 // Loaded this way, the bundler never sees it.
@@ -39,6 +40,23 @@ export function createSurface(width: number, height: number): Surface {
     // Shrinking frees the pixels at once; the collector would take its time.
     release: () => void Object.assign(canvas, { width: 1, height: 1 }),
   };
+}
+
+/** Makes the face known to every canvas, for good. Rejects with "BAD_FONT" when the bytes are no font. */
+export async function registerFont(family: string, bytes: Uint8Array): Promise<void> {
+  try {
+    // The face stands for every weight, so that the browser never thickens it.
+    if (!isNode) document.fonts.add(await new FontFace(family, bytes.slice(), { weight: "1 1000" }).load());
+    else if (!nodeCanvas().GlobalFonts.register(Buffer.from(bytes), family))
+      throw new Error("This is no font.");
+  } catch (error) {
+    throw toPlatformError(error, "BAD_FONT");
+  }
+}
+
+/** Frees a decoded picture's pixels at once. */
+export function releasePicture(picture: Picture): void {
+  if ("close" in picture) picture.close();
 }
 
 async function encodeInBrowser(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array> {

@@ -1,5 +1,7 @@
 import { accessControls, resetAccess } from "./testing/access";
+import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
+import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
@@ -14,9 +16,11 @@ export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripte
 /** The handles by which a test plays the device, for the app of this module graph. The app never imports it. */
 export const testPlatform = {
   ...deviceControls,
+  ...deviceLockControls,
   ...storageControls,
   ...networkControls,
   ...pushControls,
+  ...callControls,
   ...notificationControls,
   ...dialogControls,
   ...screenControls,
@@ -28,10 +32,12 @@ export const testPlatform = {
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
     resetDevice();
+    resetDeviceLock();
     resetStorage();
     resetNetwork();
     resetMedia();
     resetPush();
+    resetCalls();
     resetNotifications();
     resetDialogs();
     resetScreen();

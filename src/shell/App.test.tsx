@@ -13,6 +13,7 @@ import {
 } from "../../tests/support/shellState";
 import { useContactsStore } from "../chats/contacts/contactsStore";
 import { t } from "../foundation/i18n/translate";
+import { Notifications } from "../platform/notifications";
 import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
@@ -33,19 +34,20 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
+vi.mock("../media/queue/mediaQueue", () => ({
+  startMediaQueue: note("startMediaQueue"),
+  stopMediaQueue: note("stopMediaQueue"),
+}));
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
+vi.mock("../calls/notifications/presses", () => ({
+  applyInitialNotification: note("applyInitialNotification"),
+}));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = [
-  "refreshServiceChat",
-  "startMediaQueue",
-  "stopMediaQueue",
-  "reconcileLiveSharing",
-  "maybeAutoBackup",
-  "applyInitialNotification",
-];
+const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
 
 beforeEach(async () => {
   resetShell();
@@ -72,13 +74,14 @@ function comeBack() {
 }
 
 it("starts a user's services in their order, and stops them all at sign-out", async () => {
-  expect((await callsOf(signIn)).slice(0, 7)).toEqual([
+  expect((await callsOf(signIn)).slice(0, 8)).toEqual([
     "hydrateContacts",
     "refreshServiceChat",
     "startUpdates",
     "startChat",
     "startMediaQueue",
     "reconcileLiveSharing",
+    "maybeAutoBackup",
     "applyInitialNotification",
   ]);
   expect(await callsOf(comeBack)).toEqual(["reconcileLiveSharing", "maybeAutoBackup"]);
@@ -126,7 +129,7 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 });
 
 it("registers for pushes even when the permission cannot be asked for", async () => {
-  bindShellPorts({ requestNotificationPermission: () => Promise.reject(new Error("no prompt")) });
+  vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
   expect(await callsOf(signIn)).toContain("upsertPushRegistration");
 });
 

@@ -20,6 +20,7 @@ import { ThreadHeader } from "./header/ThreadHeader";
 import { useJumps } from "./reading/useJumps";
 import { useReadTracking } from "./reading/useReadTracking";
 import { useThreadSearch } from "./search/useThreadSearch";
+import { useEscapeKey } from "./sending/useEscapeKey";
 import { useOpeningDraft } from "./sending/useOpeningDraft";
 import { ThreadBars } from "./ThreadBars";
 import { ThreadBottom } from "./ThreadBottom";
@@ -43,6 +44,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   const keyboard = useKeyboardHeight();
   useLiveWhileFocused(thread);
   useOpeningDraft(meta.id, thread.draft);
+  useEscapeKey(thread.draft, !selection.keys && !search.isOpen);
   usePreventRemove(Boolean(selection.keys) || search.isOpen, selection.keys ? selection.end : search.close);
 
   return (

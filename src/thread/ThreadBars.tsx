@@ -1,3 +1,4 @@
+import { GroupCallBar } from "../calls/group/GroupCallBar";
 import { useMainNavigation } from "../routes/routes";
 import type { PinActions } from "./actions/usePinActions";
 import { useGroupCall } from "./conversation/useGroupCall";
@@ -40,9 +41,15 @@ function Pinned({ pins, onJump }: Omit<ThreadBarsProps, "thread">) {
 
 function GroupCall({ thread }: { thread: Thread }) {
   const running = useGroupCall(thread);
-  const Bar = threadPorts.groupCalls?.GroupCallBar;
-  if (!Bar || !running) return null;
-  return <Bar call={running.call} joined={running.joined} nameOf={thread.authorName} onJoin={running.join} />;
+  if (!running) return null;
+  return (
+    <GroupCallBar
+      call={running.call}
+      inThisCall={running.joined}
+      nameOf={thread.authorName}
+      onJoin={running.join}
+    />
+  );
 }
 
 function LiveLocation({ thread: { meta, authorName } }: { thread: Thread }) {

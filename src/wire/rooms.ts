@@ -1,6 +1,8 @@
 // The signalling of a call room, over a WebSocket at "/rooms/<room>?jwt=<token>".
 // The members connect to each other directly; the server only passes their signals on.
 
+export const ROOMS_PATH = "/rooms/";
+
 /** The server drops a larger frame. */
 export const MAX_ROOM_FRAME_BYTES = 64 * 1024;
 

@@ -33,7 +33,7 @@ test("a restart goes straight to the tabs, and does not greet again", async ({ p
 
   await page.reload();
   await button(page, "Calls").click();
-  await expect(button(page, "Calls")).toHaveAttribute("aria-selected", "true");
+  await expect(button(page, "Calls")).toHaveAttribute("aria-pressed", "true");
   await expect(page.getByText("Welcome to Zuna")).toHaveCount(0);
 });
 

@@ -27,11 +27,14 @@ scenes("settings", async ({ page, app, signUp, press, shoot }) => {
 // The rows that other features bring, with samples in the place of those features.
 scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
   await signUp();
+  await app.evaluate(({ testPlatform }) => {
+    testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => true });
+    testPlatform.device.set({ manufacturer: "Xiaomi" });
+  });
   await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }, status) => {
     const nothing = async () => undefined;
     setMissingRoutes([]);
     bindShellPorts({
-      isVendorSetupRelevant: async () => true,
       mediaSettingsStore: unchanging({ saveToGallery: true, setSaveToGallery: nothing }),
       phoneBook: {
         store: unchanging({
@@ -60,7 +63,9 @@ scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
   }, text("premium.status.activeForever"));
   await press("tabs.settings");
   await shoot("tab", "settings.backgroundCalls.title");
-  await press("premium.title");
+  await press("settings.backgroundCalls.title");
+  await shoot("backgroundCalls", "pushTest.hint");
+  await press("common.back", "premium.title");
   await shoot("premium", "premium.cabinetHint");
   await press("common.back", "settings.chats.title");
   await shoot("chats", "backup.none");

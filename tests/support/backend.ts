@@ -40,6 +40,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}, st
     origin,
     dataDir,
     control,
+    operatorUrl: () => origin + running.operatorPath,
 
     /** The code that was mailed to this address last. */
     async latestCode(email: string): Promise<string> {

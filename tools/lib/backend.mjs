@@ -31,6 +31,16 @@ function buildValuesFromEnvironment() {
 
 const listsIn = (...names) => names.flatMap((name) => process.env[name]?.split(",") ?? []);
 
+function iceServersFromEnvironment() {
+  const advice = 'ICE_SERVERS must be a JSON list such as [{"urls":"stun:stun.example.org"}].';
+  try {
+    const servers = JSON.parse(process.env.ICE_SERVERS || "[]");
+    return servers.every(({ urls }) => urls) ? servers : fail(advice);
+  } catch {
+    return fail(advice);
+  }
+}
+
 /** Asked before anything is built: the port's holder may be another Zuna, which serves from the same folder. */
 export async function requireFreePort() {
   const probe = createServer();
@@ -59,6 +69,7 @@ export async function launchBackend({ port, pages }) {
     buildValues: buildValuesFromEnvironment(),
     allowedOrigins: listsIn("ALLOWED_ORIGINS"),
     outsideAddresses: listsIn("MAP_STYLE_URL", "MAP_STYLE_DARK_URL", "OUTSIDE_ADDRESSES"),
+    iceServers: iceServersFromEnvironment(),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
     logRequests: process.env.LOG_REQUESTS === "1",
     log: printLogLine,

@@ -1,6 +1,6 @@
 // This folder holds the notifications that the app shows, and what a press on one of them means.
 
-import type { LocalNotification, PressAction } from "../../platform/notifications";
+import { type LocalNotification, Notifications, type PressAction } from "../../platform/notifications";
 import {
   GENERAL_CHANNEL_ID,
   INCOMING_CALLS_CHANNEL_ID,
@@ -72,6 +72,15 @@ export function generalNotification(content: NotificationContent): LocalNotifica
     },
     ios,
   };
+}
+
+/** Never rejects: a failure is logged under the warning. */
+export async function showGeneralNotification(warning: string, content: NotificationContent): Promise<void> {
+  try {
+    await Notifications.display(generalNotification(content));
+  } catch (error) {
+    console.warn(warning, error);
+  }
 }
 
 /** It rings, and stays after a press, until it is cancelled or `ringMs` have passed. */

@@ -17,6 +17,7 @@ import {
   withRingingAgain,
   withTalkEnded,
 } from "./historyEntries";
+import { dismissMissedCallNotifications } from "./missedCallNotifications";
 
 /** The device's own record of calls between two. The server keeps none. */
 interface CallHistoryState {
@@ -127,6 +128,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
       const seenAt = now();
       set({ seenAt });
       startCallWork(setAccountItem("callHistorySeenAt", String(seenAt)), "[call] история не записалась:");
+      dismissMissedCallNotifications();
     },
 
     hydrate() {

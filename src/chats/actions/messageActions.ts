@@ -3,8 +3,8 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage } from "../../chatdata/model/message";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { sendDeleteMessage } from "../../engine/chatEngine";
+import { cancelMediaItem } from "../../media/queue/mediaQueue";
 import { myUserId } from "../../session/account/myUserId";
-import { chatsPorts } from "../ports";
 
 export interface MessageActionsPorts {
   memory(): Pick<ChatWrites, "removeMessageLocal">;
@@ -40,6 +40,6 @@ export const messageActions = createMessageActions({
   memory: useChatStore.getState,
   conversation: (conversationId) => useChatStore.getState().conversations[conversationId],
   myUserId,
-  cancelQueued: (msgId) => chatsPorts.cancelMediaItem(msgId),
+  cancelQueued: cancelMediaItem,
   sendDelete: (conversationId, peerUserId, message) => sendDeleteMessage(conversationId, peerUserId, message),
 });

@@ -14,6 +14,7 @@ import { chatsPorts } from "../ports";
 import { ChatSettings } from "./ChatSettings";
 import { ProfileHeader } from "./ProfileHeader";
 import { BlockRow, ContactState, ReportRow } from "./relationBlocks";
+import { returningToChat } from "./returningToChat";
 import { type Profile, useProfile } from "./useProfile";
 import { resolveUserCardActions } from "./userCardActions";
 
@@ -47,8 +48,9 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const actions = resolveUserCardActions(isSelf, relation.state);
   const inert = relation.state.busy !== null;
   const run = (action: RelationAction) => alertingFailure(relation.run(action), t("common.error"));
-  const write = () => openDirectChat(navigation, userId, name);
-  const search = () => openDirectChat(navigation, userId, name, { startSearch: true });
+  const toChat = returningToChat(navigation);
+  const write = () => openDirectChat(toChat, userId, name);
+  const search = () => openDirectChat(toChat, userId, name, { startSearch: true });
   const call = startOutgoingCall && ((video: boolean) => startOutgoingCall(userId, name, video));
 
   return (

@@ -4,7 +4,7 @@ import { answerHistoryMove, raiseGuardOnTouch } from "./page/backGuard";
 import { isNode } from "./runtime";
 
 /** A press of "back" is offered to these ranks in this order; within one rank the newest listener comes first. */
-const RANKS = ["dialog", "modal", "listener", "navigator"] as const;
+const RANKS = ["dialog", "modal", "listener", "escape", "navigator"] as const;
 
 export type BackRank = (typeof RANKS)[number];
 /** Answers true when it has used the press up. */
@@ -23,8 +23,9 @@ export function claimBack(rank: BackRank, listener: BackListener): Subscription 
   };
 }
 
-export function pressBack(): boolean {
-  return RANKS.some((rank) => claims.some((claim) => claim.rank === rank && claim.listener()));
+export function pressBack(by: "button" | "escape" = "button"): boolean {
+  const ranks = RANKS.filter((rank) => rank !== "escape" || by === "escape");
+  return ranks.some((rank) => claims.some((claim) => claim.rank === rank && claim.listener()));
 }
 
 // Adding the same listener again does nothing.
@@ -44,7 +45,7 @@ function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.isComposing) return;
   // Otherwise the toolkit's Modal and the browser's <dialog> would each close by themselves as well.
   event.preventDefault();
-  if (!event.repeat) pressBack();
+  if (!event.repeat) pressBack("escape");
 }
 
 function onHistoryMove(): void {

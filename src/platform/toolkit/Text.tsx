@@ -1,6 +1,8 @@
-import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
+import { type ComponentRef, createContext, forwardRef, useCallback, useContext, useMemo } from "react";
 import type { TextInputProps, TextProps, TextStyle } from "react-native";
 import { StyleSheet, Text as WebText, TextInput as WebTextInput } from "react-native-web";
+import { focusOnceShown, takesFocus } from "../internal/focusOnceShown";
+import { isNode } from "../internal/runtime";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
 import { SYSTEM_FONT } from "../systemFonts";
 import { withAria } from "./aria";
@@ -28,6 +30,11 @@ function linkKeys({ accessibilityRole, onPress }: TextProps): TextProps | undefi
       if (key === "Enter" && event.currentTarget instanceof HTMLElement) event.currentTarget.click();
     },
   };
+}
+
+/** React's own `autoFocus` comes too early for a field on a screen that is about to show. */
+function focusIfStillHidden(field: unknown): void {
+  if (field instanceof HTMLElement && !isNode && !takesFocus(field)) focusOnceShown(field);
 }
 
 // Both are made by `forwardRef` for the sake of its `render`, which the theme wraps.
@@ -64,10 +71,19 @@ export const TextInput = Object.assign(
       outlineStyle: "solid",
       caretColor: props.cursorColor ?? props.selectionColor,
     } as const;
+    const { autoFocus } = props;
+    const hold = useCallback(
+      (field: ComponentRef<typeof WebTextInput> | null) => {
+        if (typeof ref === "function") ref(field);
+        else if (ref) ref.current = field;
+        if (autoFocus) focusIfStillHidden(field);
+      },
+      [ref, autoFocus],
+    );
     return (
       <WebTextInput
         {...withAria(props)}
-        ref={ref}
+        ref={hold}
         style={[base.font, caret, scaleFont(props.style, factor)]}
       />
     );

@@ -1,6 +1,10 @@
 import type { ComponentType } from "react";
+import { MediaCollageBubble } from "../media/album/MediaCollageBubble";
+import { FileBubble } from "../media/FileBubble";
+import { PhotoBubble } from "../media/PhotoBubble";
 import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
+import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
 import { ReportVeilBubble, Tombstone } from "./notes";
 import { PreviewBubble, PreviewCard } from "./PreviewBubble";
@@ -22,10 +26,10 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   emoji: { Bubble: JumboEmoji, header: "above", width: "capped" },
   tombstone: { Bubble: Tombstone, header: "none", width: "capped" },
   veil: { Bubble: ReportVeilBubble, header: "nameAbove", width: "capped" },
-  album: { Bubble: PreviewBubble, header: "nameAbove", width: "capped" },
-  photo: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  album: { Bubble: MediaCollageBubble, header: "nameAbove", width: "capped" },
+  photo: { Bubble: PhotoBubble, header: "above", width: "capped" },
   video: { Bubble: PreviewBubble, header: "above", width: "capped" },
-  file: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  file: { Bubble: FileBubble, header: "above", width: "capped" },
   audio: { Bubble: PreviewBubble, header: "above", width: "capped" },
   voice: { Bubble: PreviewBubble, header: "above", width: "capped" },
   contact: { Bubble: PreviewBubble, header: "above", width: "capped" },
@@ -33,5 +37,5 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
   location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
   live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
-  group_call: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  group_call: { Bubble: GroupCallBubble, header: "above", width: "own", neutral: true },
 };

@@ -7,8 +7,6 @@ const no = () => false;
 const noLater = async () => false;
 
 export const session = {
-  clearGroupCalls: nothing,
-
   resetLiveLocation: nothingLater,
 
   clearCallHistory: nothingLater,
@@ -19,9 +17,6 @@ export const session = {
   clearPrimarySwitch: nothing,
 
   clearPhonePayment: nothing,
-
-  clearBackup: nothing,
-  resetDeviceLock: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -35,8 +30,6 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  groupCalls: { refresh: nothing, applyParticipants: nothing },
 
   callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
 
@@ -61,13 +54,5 @@ export const updates = {
     upsertRinging: nothing,
     markAnswered: nothing,
     endCallLocally: nothing,
-  },
-
-  groupCalls: {
-    refresh: nothing,
-    clearLiveCalls: nothing,
-    ringingInvite: nothing,
-    applyInvite: nothing,
-    dismissInvite: nothing,
   },
 };

@@ -1,8 +1,10 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
@@ -34,12 +36,13 @@ function restoreStoredState(): void {
   const reads = [
     useAuthStore.getState().initialize(),
     runLocalMigrations(),
+    sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
     ports.loadPhoneBook(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     ports.hydrateLiveLocation(),
-    ports.hydrateGroupCalls(),
+    useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
     useMediaSettingsStore.getState().hydrate(),

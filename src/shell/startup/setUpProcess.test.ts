@@ -21,12 +21,14 @@ const { calls, handlers, noted } = vi.hoisted(() => {
   return { calls, handlers, noted };
 });
 
+vi.mock("../../calls/push/handlers", () => noted("setUpPushHandlers", "handleHmsHeadlessMessage"));
 vi.mock("../../engine/e2ee/olm/olmBuild", () => noted("configureOlm"));
 vi.mock("../../foundation/alertBackButton", () => noted("installAlertBackButton"));
 vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));
 vi.mock("../../foundation/diagnostics/diagLog", () => noted("initDiagLog"));
 vi.mock("../../foundation/i18n/registerAllBundles", () => noted("registerAllBundles"));
 vi.mock("../../foundation/theme/installThemePatches", () => noted("installThemePatches"));
+vi.mock("../../security/account/deviceLock", () => noted("startDeviceLock"));
 vi.mock("../../session/account/authHooks", () => noted("installAuthHooks"));
 vi.mock("../../session/push/hms", () => noted("registerHmsBackgroundHandler"));
 vi.mock("../../session/transport/apiClient", () => noted("installApiInterceptors"));
@@ -39,8 +41,8 @@ vi.mock("../../session/language/langpack", () => ({
 vi.mock("./wiring", () => ({
   wireSubsystems: () =>
     bindShellPorts({
-      ...noted("setUpDeviceLock", "setUpConferenceKit", "setUpPushHandlers"),
-      ...noted("registerLiveLocationHandler", "handleLiveEvent", "handleHmsHeadlessMessage"),
+      ...noted("setUpConferenceKit"),
+      ...noted("registerLiveLocationHandler", "handleLiveEvent"),
     }),
 }));
 
@@ -56,7 +58,7 @@ it("has texts, theme, network and session ready before any handler that a push c
     "installAlertBackButton",
     "installThemePatches",
     "installApiInterceptors",
-    "setUpDeviceLock",
+    "startDeviceLock",
     "installAuthHooks",
     "setUpConferenceKit",
     "setUpPushHandlers",

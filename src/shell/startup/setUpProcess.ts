@@ -1,3 +1,4 @@
+import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../calls/push/handlers";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
@@ -6,6 +7,7 @@ import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
+import { startDeviceLock } from "../../security/account/deviceLock";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
@@ -27,10 +29,10 @@ export function setUpProcess(): void {
 
   installThemePatches();
   installApiInterceptors();
-  ports.setUpDeviceLock();
+  startDeviceLock();
   installAuthHooks();
   ports.setUpConferenceKit();
-  ports.setUpPushHandlers();
+  setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();
 
@@ -39,7 +41,7 @@ export function setUpProcess(): void {
 }
 
 function registerBackgroundEntries(): void {
-  registerHmsBackgroundHandler(ports.handleHmsHeadlessMessage);
+  registerHmsBackgroundHandler(handleHmsHeadlessMessage);
   ports.registerLiveLocationHandler(async (event) => {
     // No screen has read the language in a background start, and the handler may show a notification.
     await hydrateLocale();

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { applyInitialNotification } from "../../calls/notifications/presses";
 import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser, trackScreen } from "../../foundation/diagnostics/analytics";
@@ -65,7 +66,7 @@ export function useAppServices(): void {
     if (!isPending) stops.push(startUpkeep(user.id));
     if (!hasAppliedLaunchNotification.current) {
       hasAppliedLaunchNotification.current = true;
-      bestEffort(ports.applyInitialNotification(), "applyInitialNotification failed:");
+      bestEffort(applyInitialNotification(), "applyInitialNotification failed:");
     }
     return stopAll(stops);
   }, [user, isPending]);

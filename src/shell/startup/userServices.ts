@@ -1,9 +1,14 @@
+import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
+import { setupForegroundHandler } from "../../calls/push/handlers";
+import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { Messaging } from "../../platform/push";
+import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
@@ -30,9 +35,9 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
   startChat();
-  ports.startMediaQueue();
+  startMediaQueue();
   return () => {
-    ports.stopMediaQueue();
+    stopMediaQueue();
     stopChat();
   };
 }
@@ -52,14 +57,14 @@ export function startPushServices(): Stop {
   bestEffort(checkFullScreenCalls());
   return stopAll([
     Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
-    ports.setupForegroundHandler(),
+    setupForegroundHandler(),
   ]);
 }
 
 /** Never rejects: a device without the permission still registers its token. */
 async function askPermission(): Promise<void> {
   try {
-    if (await ports.requestNotificationPermission()) return;
+    if (await requestNotificationPermission()) return;
     console.warn("Разрешение на уведомления не выдано — входящие звонки в фоне не появятся");
   } catch (error) {
     console.warn("requestNotificationPermission failed:", error);
@@ -67,7 +72,7 @@ async function askPermission(): Promise<void> {
 }
 
 async function checkFullScreenCalls(): Promise<void> {
-  if (await ports.canShowFullScreenCall()) return;
+  if (await canShowFullScreenCall()) return;
   console.warn(
     "USE_FULL_SCREEN_INTENT не разрешён — на локскрине вместо экрана звонка будет плашка. Включается в настройках: openFullScreenCallSettings()",
   );
@@ -76,11 +81,19 @@ async function checkFullScreenCalls(): Promise<void> {
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
   syncPhoneBookIfDue();
-  bestEffort(ports.hydrateBackup(userId).then(() => ports.maybeAutoBackup(userId)));
-  return onForeground(() => {
-    syncPhoneBookIfDue();
-    bestEffort(ports.maybeAutoBackup(userId));
+  const backUpIfDue = () => bestEffort(maybeAutoBackup(userId));
+  backUpIfDue();
+  // At a cold start the device learns only a moment later that it is the one that makes backups.
+  // After a sign-in it has no history worth saving yet.
+  const stopWaitingForKeys = useChatStore.subscribe(({ e2eeState }, before) => {
+    if (before.e2eeState === "unknown" && e2eeState === "this-device" && !isBootstrapHandling(userId))
+      backUpIfDue();
   });
+  const stopForeground = onForeground(() => {
+    syncPhoneBookIfDue();
+    backUpIfDue();
+  });
+  return stopAll([stopWaitingForKeys, stopForeground]);
 }
 
 function syncPhoneBookIfDue(): void {

@@ -1,3 +1,6 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
+import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -9,7 +12,10 @@ import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
+import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { deviceLockSession } from "../../security/account/deviceLock";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -42,6 +48,9 @@ function wireSession(): void {
 
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearBackup: () => useBackupStore.getState().clear(),
+    resetDeviceLock: deviceLockSession.reset,
+    clearGroupCalls: () => useGroupCallStore.getState().clear(),
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
@@ -59,6 +68,7 @@ function wireChatData(): void {
 }
 
 function wireEngine(): void {
+  const groupCalls = useGroupCallStore.getState();
   bindEnginePorts({
     ...notBuilt.engine,
     media: {
@@ -66,17 +76,26 @@ function wireEngine(): void {
       downloadMedia,
       downloadThumb,
       deleteMedia: chatMediaApi.deleteMedia,
-      retryMediaItem: async () => false,
+      retryMediaItem,
     },
+    groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
   } satisfies EnginePorts);
 }
 
 function wireUpdates(): void {
   const contacts = useContactsStore.getState();
   const pins = usePinnedMessagesStore.getState();
+  const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    groupCalls: {
+      refresh: groupCalls.refresh,
+      clearLiveCalls: () => groupCalls.clear(true),
+      ringingInvite: () => useCallStore.getState().incomingGroupCall ?? undefined,
+      applyInvite: applyGroupCallInvite,
+      dismissInvite: dismissGroupCallInvite,
+    },
   } satisfies UpdatesPorts);
 }

@@ -22,7 +22,7 @@ export function useRowActions(
     openUser,
     retrySend,
     cancelSend,
-    openMedia: threadPorts.media && (({ senderId, msgId }) => open("gallery", { senderId, msgId })),
+    openMedia: threadPorts.MediaGallery && (({ senderId, msgId }) => open("gallery", { senderId, msgId })),
     toggleForwardSelection: selection.toggle,
   };
 }

@@ -9,6 +9,7 @@ import type { MentionCandidate } from "../../rendering/mentions/mentionCandidate
 export interface ComposerHandle {
   insertText(text: string): void;
   deleteBackward(): void;
+  focus(): void;
 }
 
 export interface ChatInputPanelProps {

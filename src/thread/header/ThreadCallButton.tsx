@@ -1,3 +1,5 @@
+import { GroupCallStartSheet } from "../../calls/group/GroupCallStartSheet";
+import { startGroupCall } from "../../calls/group/groupCallActions";
 import { isClosedGroup, otherMemberIds } from "../../chatdata/conversations/groupRules";
 import { chatsPorts } from "../../chats/ports";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -6,13 +8,11 @@ import { directCallAllowed } from "../conversation/directComposerState";
 import { useGroupCall } from "../conversation/useGroupCall";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
-import { type GroupCallRing, type ThreadGroupCalls, threadPorts } from "../ports";
 import { CallMenuButton } from "./CallMenuButton";
 import { chatCallOptions } from "./callOptions";
 
 export function ThreadCallButton({ thread }: { thread: Thread }) {
-  const { groupCalls } = threadPorts;
-  if (thread.isGroup) return groupCalls && <GroupCallButton thread={thread} calls={groupCalls} />;
+  if (thread.isGroup) return <GroupCallButton thread={thread} />;
 
   const { startOutgoingCall } = chatsPorts;
   const { peerUserId } = thread.meta;
@@ -25,7 +25,7 @@ export function ThreadCallButton({ thread }: { thread: Thread }) {
   );
 }
 
-function GroupCallButton({ thread, calls }: { thread: Thread; calls: ThreadGroupCalls }) {
+function GroupCallButton({ thread }: { thread: Thread }) {
   const { meta, title, overlays, authorName } = thread;
   const running = useGroupCall(thread);
   const startSheet = useOverlay(overlays, "groupCallStart");
@@ -43,12 +43,12 @@ function GroupCallButton({ thread, calls }: { thread: Thread; calls: ThreadGroup
           option === "groupJoin" ? running?.join() : overlays.getState().open("groupCallStart")
         }
       />
-      <calls.GroupCallStartSheet
+      <GroupCallStartSheet
         visible={startSheet.visible}
-        memberIds={otherMemberIds(meta, myUserId)}
+        others={otherMemberIds(meta, myUserId)}
         ringMax={ringMax}
         nameOf={authorName}
-        onStart={startSheet.closing((ring: GroupCallRing) => calls.startGroupCall(meta.id, title, ring))}
+        onStart={(ring) => void startGroupCall(meta.id, title, ring)}
         onClose={startSheet.close}
       />
     </>

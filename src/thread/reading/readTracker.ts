@@ -1,3 +1,4 @@
+import { noteChatSeen, noteChatUnseen } from "../../calls/notifications/seenChat";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
 import { AppState } from "../../foundation/trackedToolkit";
@@ -15,7 +16,7 @@ export function createReadTracker(conversationId: string) {
 
   function markVisibleRead(): void {
     if (!readGateOpen({ ...gate, appActive: AppState.currentState === "active" })) return;
-    threadPorts.noteChatSeen(conversationId);
+    noteChatSeen(conversationId);
     const boundary = readBoundaryOf(visibleItems, readBoundary);
     if (boundary === readBoundary) return;
     readBoundary = boundary;
@@ -23,7 +24,7 @@ export function createReadTracker(conversationId: string) {
   }
 
   function chooseAutoplay(): void {
-    threadPorts.media?.videoNotes.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
+    threadPorts.videoNotes?.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
   }
 
   function lookAgain(): void {
@@ -43,7 +44,7 @@ export function createReadTracker(conversationId: string) {
 
     setCovered(covered: boolean): void {
       gate.covered = covered;
-      if (covered) threadPorts.media?.videoNotes.stopSound();
+      if (covered) threadPorts.videoNotes?.stopSound();
       lookAgain();
     },
 
@@ -55,9 +56,9 @@ export function createReadTracker(conversationId: string) {
 
     blur(): void {
       gate.focused = false;
-      threadPorts.noteChatUnseen();
+      noteChatUnseen();
       chooseAutoplay();
-      threadPorts.media?.videoNotes.stopSound();
+      threadPorts.videoNotes?.stopSound();
     },
 
     /** The rows that the jump leaves behind must not count when it ends. */

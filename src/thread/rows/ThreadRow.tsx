@@ -5,6 +5,7 @@ import { allReactors, summarizeReactions } from "../../chatdata/reactions/reacti
 import type { StatusGlyph } from "../../chatdata/thread/statusGlyph";
 import { itemMessage, itemMessages, type MessageItem } from "../../chatdata/thread/threadLookup";
 import { View } from "../../foundation/trackedToolkit";
+import { roomierEdgeOf } from "../../platform/deskInput";
 import { shallow, useShallow } from "../../platform/store";
 import { MessageBubble } from "../../rendering/bubbles/MessageBubble";
 import { forwardPreviewOf, replyPreviewOf } from "./rowPreviews";
@@ -80,6 +81,9 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
       testID="message-row"
       onPointerDown={({ nativeEvent }) => {
         touchY.current = nativeEvent.pageY;
+      }}
+      onKeyDownCapture={(event) => {
+        touchY.current = roomierEdgeOf(event);
       }}
     >
       {bubble}

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../chatdata/model/message";
-import { chatsPorts } from "../../chats/ports";
 import { cancelUnsent, retrySendMessage } from "../../engine/chatEngine";
+import { cancelMediaItem } from "../../media/queue/mediaQueue";
 import { alertCodedError } from "./outbox";
 
 export function retrySend({ conversationId, msgId }: ChatMessage): void {
@@ -8,7 +8,7 @@ export function retrySend({ conversationId, msgId }: ChatMessage): void {
 }
 
 export function cancelSend(message: ChatMessage): void {
-  cancelUnsent(message.conversationId, message, chatsPorts.cancelMediaItem).catch((error) =>
+  cancelUnsent(message.conversationId, message, cancelMediaItem).catch((error) =>
     console.warn("[chat] отмена не удалась:", error),
   );
 }

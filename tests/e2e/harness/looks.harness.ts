@@ -13,6 +13,7 @@ export { reloadAppConfig } from "../../../src/session/config/appConfigStore";
 export { unchanging } from "../../../src/shell/startup/ports/defaults";
 export { bindShellPorts } from "../../../src/shell/startup/ports/shellPorts";
 export { inspect } from "../../looks/inspection/inspect";
+export { findScreenReaderFaults } from "../../looks/inspection/screenReader";
 export { testPlatform };
 
 const launched = preparePlatform().then(launchApp);

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { dismissGroupCallInvite, isGroupCallStillRinging } from "../../../calls/group/invites";
 import { isRecord } from "../../../foundation/json";
 import { StackActions } from "../../../platform/navigation";
 import {
@@ -34,8 +35,8 @@ function showCall(call: IncomingCallParams): void {
 }
 
 function showInvite(invite: IncomingGroupCallParams): void {
-  if (!ports.isGroupCallStillRinging(invite)) {
-    ports.dismissGroupCallInvite(invite.callId, "протух при открытии");
+  if (!isGroupCallStillRinging(invite)) {
+    dismissGroupCallInvite(invite.callId, "протух при открытии");
     return;
   }
   if (!needsOpening("IncomingGroupCall", invite.callId)) return;

@@ -4,7 +4,6 @@ import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { type PendingNavTarget, usePendingNavStore } from "../../../routes/pendingNavigation";
-import { isRouteAvailable } from "../../../routes/routes";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openOverChatsRoot, openRoute, openTab } from "../navigationRef";
 
@@ -32,9 +31,7 @@ function goTo(target: PendingNavTarget): void {
       openRoute("SharePicker");
       break;
     case "missedWake":
-      // The one target that the user has not asked for.
-      if (isRouteAvailable("VendorPermissions"))
-        openRoute("VendorPermissions", { missedFrom: target.callerId });
+      openRoute("VendorPermissions", { missedFrom: target.callerId });
       break;
     case "userByName":
       bestEffort(openProfile(target.userName));

@@ -45,7 +45,9 @@ async function open() {
 it("leads to every page, and asks for the ways to pay only while it is in front", async () => {
   const premium = quietSettings.usePremium();
   const usePremium = vi.fn(() => ({ ...premium, view: { ...premium.view, visible: true } }));
-  bindShellPorts({ usePremium, isVendorSetupRelevant: async () => true });
+  bindShellPorts({ usePremium });
+  testPlatform.native.set("VendorPermissions", {});
+  testPlatform.device.set({ manufacturer: "Xiaomi" });
   testPlatform.build.set("DIAGNOSTICS_MENU", "1");
   const { route, navigation } = await open();
 
@@ -60,11 +62,12 @@ it("leads to every page, and asks for the ways to pay only while it is in front"
 });
 
 it("offers nothing that is missing, and the way out of the account in place of the profile page", async () => {
-  setMissingRoutes(["Profile", "SettingsSecurity", "Backup", "VendorPermissions"]);
-  bindShellPorts({ isVendorSetupRelevant: async () => true });
+  setMissingRoutes(["Profile"]);
   await open();
   expect(screen.getAllByRole("button").map((button) => button.textContent)).toEqual([
     "Внешний вид",
+    "Чаты и медиа",
+    "Безопасность",
     "Конфиденциальность",
     "Поделиться приложением",
     "Выйти из аккаунта",

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { isVendorSetupRelevant } from "../../../calls/vendor/vendorSetup";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
 import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
@@ -16,7 +17,6 @@ import {
   ScreenHeader,
 } from "../../../uikit/UiKit";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
-import { hasChatSettings } from "../SettingsChatsScreen";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";
 import { SignOutRow } from "./SignOutRow";
@@ -68,14 +68,13 @@ function InterfaceGroup() {
           chevron
           onPress={() => navigate("SettingsAppearance")}
         />
-        {hasChatSettings() && (
-          <SettingsRow
-            Icon={IconCamera}
-            title={t("settings.chats.title")}
-            chevron
-            onPress={() => navigate("SettingsChats")}
-          />
-        )}
+
+        <SettingsRow
+          Icon={IconCamera}
+          title={t("settings.chats.title")}
+          chevron
+          onPress={() => navigate("SettingsChats")}
+        />
       </Divided>
     </Panel>
   );
@@ -86,14 +85,12 @@ function ProtectionGroup() {
   return (
     <Panel>
       <Divided>
-        {isRouteAvailable("SettingsSecurity") && (
-          <SettingsRow
-            Icon={IconShield}
-            title={t("settings.security.title")}
-            chevron
-            onPress={() => navigate("SettingsSecurity")}
-          />
-        )}
+        <SettingsRow
+          Icon={IconShield}
+          title={t("settings.security.title")}
+          chevron
+          onPress={() => navigate("SettingsSecurity")}
+        />
         <SettingsRow
           Icon={IconEye}
           title={t("settings.privacy.title")}
@@ -108,11 +105,11 @@ function ProtectionGroup() {
 function SystemGroup() {
   const { navigate } = useMainNavigation();
   const [needsVendorSetup, setNeedsVendorSetup] = useState(false);
-  useEffect(() => void ports.isVendorSetupRelevant().then(setNeedsVendorSetup), []);
+  useEffect(() => void isVendorSetupRelevant().then(setNeedsVendorSetup), []);
   return (
     <Panel label={t("settings.group.system")}>
       <Divided>
-        {needsVendorSetup && isRouteAvailable("VendorPermissions") && (
+        {needsVendorSetup && (
           <SettingsRow
             Icon={IconShield}
             tone="cta"

@@ -48,14 +48,10 @@ export interface SettingsPorts {
   /** Resolves when no upload of the phone book runs. Never rejects. */
   whenPhoneBookUploadEnded(): Promise<void>;
   mediaSettingsStore?: ReadableStore<MediaSettingsState>;
-  /** The time and the size of the newest backup that the app knows of. */
-  useBackupStatusLine(): string | undefined;
   /** Asks for the ways to pay only while `enabled`. */
   usePremium(enabled?: boolean): Premium;
   premiumStatusLine(view: PremiumView): string | undefined;
   MoodSwitchSheet?: ComponentType<{ visible: boolean; onClose(): void; onAdd(): void }>;
-  /** Whether this phone's firmware stops apps in the background. Never rejects. */
-  isVendorSetupRelevant(): Promise<boolean>;
 }
 
 const NO_PREMIUM: Premium = {
@@ -68,9 +64,7 @@ export const quietSettings: SettingsPorts = {
   phoneBook: undefined,
   whenPhoneBookUploadEnded: nothingLater,
   mediaSettingsStore: undefined,
-  useBackupStatusLine: nothing,
   usePremium: () => NO_PREMIUM,
   premiumStatusLine: nothing,
   MoodSwitchSheet: undefined,
-  isVendorSetupRelevant: async () => false,
 };
