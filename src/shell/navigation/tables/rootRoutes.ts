@@ -1,3 +1,4 @@
+import { IncomingCallScreen } from "../../../calls/screens/IncomingCallScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
@@ -164,7 +165,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.backgroundCalls",
   },
-  IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
-  IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  // This one is small, and a ring must not wait for its script.
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", title: "tabs.calls" },
+  IncomingGroupCall: {
+    screen: lazyScreen(
+      async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
+    ),
+    frame: "modal",
+    title: "tabs.calls",
+  },
   AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
 };
