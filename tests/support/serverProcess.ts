@@ -10,11 +10,11 @@ import type { BackendOptions } from "../../backend/settings";
 /** The process ends with its parent, and stops in good order on SIGTERM. */
 const MAIN = `
   const { startBackend } = await import(process.argv[1]);
-  const { origin, stop } = await startBackend(JSON.parse(process.argv[2]));
+  const { stop, ...addresses } = await startBackend(JSON.parse(process.argv[2]));
   process.on("SIGTERM", () => stop().then(() => process.exit()));
   process.on("disconnect", () => process.exit());
   process.on("message", () => process.send(process.cpuUsage()));
-  process.send(origin);`;
+  process.send(addresses);`;
 
 export interface ServerProcess extends RunningBackend {
   /** Gives the server no chance to finish anything. */
@@ -42,15 +42,15 @@ export async function bundleBackend() {
       },
     );
     const exited = once(child, "exit");
-    const [origin] = await Promise.race([once(child, "message"), exited]);
-    if (typeof origin !== "string") throw new Error("the server did not start");
+    const [addresses] = await Promise.race([once(child, "message"), exited]);
+    if (!addresses?.origin) throw new Error("the server did not start");
 
     async function end(signal: NodeJS.Signals) {
       child.kill(signal);
       await exited;
     }
     return {
-      origin,
+      ...addresses,
       stop: () => end("SIGTERM"),
       kill: () => end("SIGKILL"),
       async cpuMs() {
