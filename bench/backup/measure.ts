@@ -87,7 +87,8 @@ async function emptyDatabase(): Promise<void> {
 /** Moves the messages into a new file, and gives the time of the inserts alone. */
 export async function insertBare(): Promise<number> {
   const batches: SqlRow[][] = [];
-  for await (const page of messagePages()) batches.push(page.flatMap((row) => sanitizeMessageRow(row) ?? []));
+  for await (const page of messagePages())
+    batches.push(page.map(sanitizeMessageRow).filter((row) => row !== null));
   await emptyDatabase();
   const { ms } = await timed(async () => {
     for (const batch of batches) await chatDbLazy.importRows("messages", batch);

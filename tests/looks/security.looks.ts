@@ -36,7 +36,7 @@ scenes("security", async ({ page, backend, signUp, press, control, shoot }) => {
   await shoot("pinResetCode", "pin.codeHint");
 });
 
-scenes("backup", async ({ page, bringOn, inEnglish, press, control, shoot }) => {
+scenes("backup", async ({ page, bringOn, inEnglish, press, shoot }) => {
   const { phone, ...boris } = await bringOn("boris");
   await setPin(phone);
   await openBackup(phone);
