@@ -37,7 +37,6 @@ export interface ChatsPorts {
     shouldSync(): boolean;
     syncPhoneBook(options: { interactive: boolean }): Promise<unknown>;
   };
-  startOutgoingCall?(userId: string, name: string, video: boolean): void;
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
   SharedMediaSection?: ComponentType<{ conversationId: string; title: string }>;
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;

@@ -1,6 +1,7 @@
 import { accessControls, resetAccess } from "./testing/access";
 import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
+import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
@@ -15,6 +16,7 @@ export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripte
 /** The handles by which a test plays the device, for the app of this module graph. The app never imports it. */
 export const testPlatform = {
   ...deviceControls,
+  ...deviceLockControls,
   ...storageControls,
   ...networkControls,
   ...pushControls,
@@ -30,6 +32,7 @@ export const testPlatform = {
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
     resetDevice();
+    resetDeviceLock();
     resetStorage();
     resetNetwork();
     resetMedia();

@@ -1,3 +1,4 @@
+import { startOutgoingCall } from "../../calls/oneToOne/startOutgoingCall";
 import { useChatStore } from "../../chatdata/chatData";
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import { alertingFailure } from "../../foundation/errors/alertFailure";
@@ -43,7 +44,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const styles = useStyles();
   const navigation = useMainNavigation();
   const conversation = useDirectConversation(userId);
-  const { startOutgoingCall, SharedMediaSection } = chatsPorts;
+  const { SharedMediaSection } = chatsPorts;
 
   const actions = resolveUserCardActions(isSelf, relation.state);
   const inert = relation.state.busy !== null;
@@ -51,7 +52,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const toChat = returningToChat(navigation);
   const write = () => openDirectChat(toChat, userId, name);
   const search = () => openDirectChat(toChat, userId, name, { startSearch: true });
-  const call = startOutgoingCall && ((video: boolean) => startOutgoingCall(userId, name, video));
+  const call = (video: boolean) => void startOutgoingCall(userId, name, video);
 
   return (
     <ScrollView contentContainerStyle={styles.content}>

@@ -1,3 +1,4 @@
+import { IncomingCallScreen } from "../../../calls/screens/IncomingCallScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
@@ -10,15 +11,39 @@ export type StackEntry = RouteEntry & { frame: Frame };
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
   PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
-  PinSetupRequired: { screen: MISSING, frame: "root", title: "security.pinTitle" },
+  PinSetupRequired: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRequiredRoute,
+    ),
+    frame: "root",
+    title: "security.pinTitle",
+  },
 };
 
 /** The stack starts at the first. */
 export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   Main: { screen: MainNavigator, frame: "root" },
-  PinSetup: { screen: MISSING, frame: "lockedModal", title: "security.pinTitle" },
-  PasswordSetup: { screen: MISSING, frame: "modal", title: "security.passwordTitle" },
-  DeleteAccount: { screen: MISSING, frame: "modal", title: "deleteAccount.title" },
+  PinSetup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRoute,
+    ),
+    frame: "lockedModal",
+    title: "security.pinTitle",
+  },
+  PasswordSetup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/proof/PasswordSetupScreen")).PasswordSetupScreen,
+    ),
+    frame: "modal",
+    title: "security.passwordTitle",
+  },
+  DeleteAccount: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/proof/DeleteAccountScreen")).DeleteAccountScreen,
+    ),
+    frame: "modal",
+    title: "deleteAccount.title",
+  },
   PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
@@ -75,7 +100,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "settings.appearance.title",
   },
-  SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },
+  SettingsSecurity: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/account/settings/SettingsSecurityScreen")).SettingsSecurityScreen,
+    ),
+    frame: "header",
+    title: "settings.security.title",
+  },
   SettingsPrivacy: {
     screen: lazyScreen(
       async () => (await import("../../settings/privacy/SettingsPrivacyScreen")).SettingsPrivacyScreen,
@@ -103,13 +135,25 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "settings.diag.title",
   },
-  RestoreBackup: { screen: MISSING, frame: "lockedModal", title: "backup.screenTitle" },
+  RestoreBackup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/backup/screens/RestoreBackupScreen")).RestoreBackupScreen,
+    ),
+    frame: "lockedModal",
+    title: "backup.screenTitle",
+  },
   PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
   PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
   AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
-  Backup: { screen: MISSING, frame: "header", title: "backup.screenTitle" },
+  Backup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/backup/screens/BackupScreen")).BackupScreen,
+    ),
+    frame: "header",
+    title: "backup.screenTitle",
+  },
   Welcome: {
     screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
     frame: "modal",
@@ -121,7 +165,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.backgroundCalls",
   },
-  IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
-  IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  // This one is small, and a ring must not wait for its script.
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", title: "tabs.calls" },
+  IncomingGroupCall: {
+    screen: lazyScreen(
+      async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
+    ),
+    frame: "modal",
+    title: "tabs.calls",
+  },
   AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
 };
