@@ -38,9 +38,24 @@ test("media", async ({ playwright, launchOptions, backend }) => {
   }
 });
 
-function reportBeside(what: string, { ms, longestHoldMs }: { ms: number; longestHoldMs: number }, floorMs: number, times: number) {
-  report({ what: `${what} (floor: ${floorMs.toFixed(0)} ms)`, value: ms, unit: "ms", limit: Math.round(times * floorMs) });
-  report({ what: `${what}: longest hold of the page`, value: longestHoldMs, unit: "ms", limit: HOLD_LIMIT_MS });
+function reportBeside(
+  what: string,
+  { ms, longestHoldMs }: { ms: number; longestHoldMs: number },
+  floorMs: number,
+  times: number,
+) {
+  report({
+    what: `${what} (floor: ${floorMs.toFixed(0)} ms)`,
+    value: ms,
+    unit: "ms",
+    limit: Math.round(times * floorMs),
+  });
+  report({
+    what: `${what}: longest hold of the page`,
+    value: longestHoldMs,
+    unit: "ms",
+    limit: HOLD_LIMIT_MS,
+  });
 }
 
 async function measureFile(context: BrowserContext, app: App, chat: string): Promise<void> {
@@ -59,7 +74,12 @@ async function measureFile(context: BrowserContext, app: App, chat: string): Pro
   reportBeside("receiving 100 MB", large.received, cipher + get, 2);
   for (const side of ["page", "backend"] as const) {
     const value = large.peaks[side] - small.peaks[side];
-    report({ what: `${side}: more memory for 100 MB than for 10 MB`, value, unit: "MB", limit: MEMORY_LIMIT_MB });
+    report({
+      what: `${side}: more memory for 100 MB than for 10 MB`,
+      value,
+      unit: "MB",
+      limit: MEMORY_LIMIT_MB,
+    });
   }
 }
 
@@ -87,7 +107,10 @@ async function measureVideo(page: Page, app: App, chat: string): Promise<void> {
   const { buffer } = await aVideo(page, { width: 1920, height: 1080, seconds: 10, bitrate: 12_000_000 });
   await app.evaluate((app, base64) => app.setSource(base64), buffer.toString("base64"));
   const floor = await app.evaluate((app) => app.floorMs("video"));
-  const prepared = await app.evaluate((app, chat) => app.prepareSource(chat, "video", { mime: "video/mp4", videoTranscode: "compress" }), chat);
+  const prepared = await app.evaluate(
+    (app, chat) => app.prepareSource(chat, "video", { mime: "video/mp4", videoTranscode: "compress" }),
+    chat,
+  );
   reportBeside("preparing 10 s of 1080p video", prepared, floor, 1.3);
 }
 
@@ -97,16 +120,30 @@ async function measurePhoto(app: App, chat: string): Promise<void> {
   const runs = [];
   while (runs.length < PHOTO_RUNS) {
     const floor = await app.evaluate((app) => app.floorMs("photo"));
-    runs.push({ floor, ...(await app.evaluate((app, chat) => app.prepareSource(chat, "photo", { mime: "image/jpeg" }), chat)) });
+    runs.push({
+      floor,
+      ...(await app.evaluate((app, chat) => app.prepareSource(chat, "photo", { mime: "image/jpeg" }), chat)),
+    });
   }
-  const prepared = { ms: median(runs.map(({ ms }) => ms)), longestHoldMs: Math.max(...runs.map((run) => run.longestHoldMs)) };
+  const prepared = {
+    ms: median(runs.map(({ ms }) => ms)),
+    longestHoldMs: Math.max(...runs.map((run) => run.longestHoldMs)),
+  };
   reportBeside("preparing a photo of 12 megapixels", prepared, median(runs.map(({ floor }) => floor)), 2);
 }
 
 async function measureThread(page: Page, app: App, chat: string): Promise<void> {
-  await app.evaluate((app, [chat, count]) => app.fillWithPhotos(chat, count), [chat, PHOTOS_IN_THREAD] as const);
+  await app.evaluate((app, [chat, count]) => app.fillWithPhotos(chat, count), [
+    chat,
+    PHOTOS_IN_THREAD,
+  ] as const);
   await page.goto("/");
   await chatRow(page, "Group").click();
   await shownPictures(page).first().waitFor({ state: "attached" });
-  await reportFling(`thread of ${PHOTOS_IN_THREAD} photos`, page.getByTestId("message-list"), "message-row", FLING_POINTS);
+  await reportFling(
+    `thread of ${PHOTOS_IN_THREAD} photos`,
+    page.getByTestId("message-list"),
+    "message-row",
+    FLING_POINTS,
+  );
 }

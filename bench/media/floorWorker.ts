@@ -1,5 +1,14 @@
 import { sha256 } from "@noble/hashes/sha2.js";
-import { ALL_FORMATS, BlobSource, BufferTarget, Conversion, Input, Mp4OutputFormat, Output, Quality } from "mediabunny";
+import {
+  ALL_FORMATS,
+  BlobSource,
+  BufferTarget,
+  Conversion,
+  Input,
+  Mp4OutputFormat,
+  Output,
+  Quality,
+} from "mediabunny";
 
 // This is the bare work, with nothing of the app around it. Each job answers the time that it took.
 
@@ -34,7 +43,9 @@ const floors = {
       const digest = sha256.create();
       for (let at = 0; at < file.size; at += PIECE_BYTES) {
         const plain = piece.subarray(0, source.read(piece, { at }));
-        const sealed = new Uint8Array(await crypto.subtle.encrypt({ name: "AES-GCM", iv: new Uint8Array(12) }, key, plain));
+        const sealed = new Uint8Array(
+          await crypto.subtle.encrypt({ name: "AES-GCM", iv: new Uint8Array(12) }, key, plain),
+        );
         digest.update(sealed);
         target.write(sealed);
       }
@@ -45,7 +56,9 @@ const floors = {
   photo: (file: Blob) =>
     timed(async () => {
       const canvas = new OffscreenCanvas(2048, 1536);
-      const ctx = Object.assign(canvas.getContext("2d", { willReadFrequently: true })!, { imageSmoothingQuality: "high" });
+      const ctx = canvas.getContext("2d", { willReadFrequently: true });
+      if (!ctx) throw new Error("There is no canvas.");
+      ctx.imageSmoothingQuality = "high";
       ctx.drawImage(await createImageBitmap(file), 0, 0, canvas.width, canvas.height);
       await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 });
     }),

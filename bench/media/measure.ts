@@ -28,6 +28,10 @@ export function setRandomSource(megabytes: number): Promise<void> {
   return saveBlob(new Blob(Array(megabytes).fill(new Blob([randomBytes(1_000_000)]))), SOURCE);
 }
 
+function missing(what: string): never {
+  throw new Error(`There is no ${what}.`);
+}
+
 async function timed(work: () => Promise<unknown>) {
   const holds = watchEventLoop();
   const startedAt = performance.now();
@@ -38,25 +42,34 @@ async function timed(work: () => Promise<unknown>) {
 export async function floorMs(floor: Floor): Promise<number> {
   const worker = new Worker(new URL("./floorWorker.ts", import.meta.url), { type: "module" });
   worker.postMessage({ floor, file: await blobAt(SOURCE) });
-  const { data } = await new Promise<MessageEvent<number>>((resolve) => worker.addEventListener("message", resolve));
+  const { data } = await new Promise<MessageEvent<number>>((resolve) =>
+    worker.addEventListener("message", resolve),
+  );
   worker.terminate();
   return data;
 }
 
 export async function bareTransferMs(conversationId: string) {
   const body = await blobAt(SOURCE);
-  const { data: slot } = await chatMediaApi.uploadMedia({ conversationId, randomId: uuid(), size: body.size });
+  const { data: slot } = await chatMediaApi.uploadMedia({
+    conversationId,
+    randomId: uuid(),
+    size: body.size,
+  });
   const put = await timed(() => fetch(slot.uploadUrl, { method: "PUT", body }));
   const { data } = await chatMediaApi.getMediaUrl(slot.blobId);
   const get = await timed(async () => (await fetch(data.downloadUrl)).body?.pipeTo(new WritableStream()));
   return { put: put.ms, get: get.ms };
 }
 
-const newest = (chat: string) => useChatStore.getState().messages[chat]?.findLast(({ kind }) => kind === "media");
+const newest = (chat: string) =>
+  useChatStore.getState().messages[chat]?.findLast(({ kind }) => kind === "media");
 
 export function sendSource(chat: string) {
   return timed(async () => {
-    await enqueueMediaBatch(chat, [{ mediaKind: "file", srcPath: SOURCE, pick: { mime: "application/zip" } }]);
+    await enqueueMediaBatch(chat, [
+      { mediaKind: "file", srcPath: SOURCE, pick: { mime: "application/zip" } },
+    ]);
     while (newest(chat)?.status === "sending") await wait(5);
     if (newest(chat)?.status !== "sent") throw new Error("The file was not sent.");
   });
@@ -65,16 +78,17 @@ export function sendSource(chat: string) {
 /** Fetches the file that was sent last, the same way as a receiver does. */
 export function receiveNewest(chat: string) {
   return timed(async () => {
-    await downloadMedia(newest(chat)!);
+    await downloadMedia(newest(chat) ?? missing("message"));
     if (newest(chat)?.mediaState !== "downloaded") throw new Error("The file did not arrive.");
   });
 }
 
 export async function prepareSource(chat: string, mediaKind: "photo" | "video", pick: MediaPick) {
-  const { rows, messages } = buildBatchRows(chat, [{ mediaKind, srcPath: SOURCE, pick }], {}, Date.now());
-  await useChatStore.getState().appendOutgoing(messages[0]!);
+  const batch = buildBatchRows(chat, [{ mediaKind, srcPath: SOURCE, pick }], {}, Date.now());
+  const [row = missing("row"), message = missing("message")] = [batch.rows[0], batch.messages[0]];
+  await useChatStore.getState().appendOutgoing(message);
   return timed(async () => {
-    const { blurhash, size } = await prepareOutgoing(rows[0]!, () => {});
+    const { blurhash, size } = await prepareOutgoing(row, () => {});
     if (!blurhash || size >= (await blobAt(SOURCE)).size) throw new Error("It was not compressed.");
   });
 }
@@ -82,7 +96,11 @@ export async function prepareSource(chat: string, mediaKind: "photo" | "video", 
 /** Every photo has a preview file of its own. The app shows them after its next start. */
 export async function fillWithPhotos(conversationId: string, count: number): Promise<void> {
   const preview = await resizeImage(SOURCE, 512, 512, "JPEG", 80);
-  const media = aDescriptor("photo", { width: 2048, height: 1536, blurhash: await encodeBlurhash(preview.uri, 4, 3) });
+  const media = aDescriptor("photo", {
+    width: 2048,
+    height: 1536,
+    blurhash: await encodeBlurhash(preview.uri, 4, 3),
+  });
   const messages: ChatMessage[] = [];
   for (let number = 0; number < count; number++) {
     const msgId = uuid();
@@ -90,7 +108,17 @@ export async function fillWithPhotos(conversationId: string, count: number): Pro
     await copy(preview.path, path);
     const files = { mediaState: "local", mediaPath: path, mediaThumbPath: path } as const;
     const sentAt = Date.now() - (count - number) * 60_000;
-    messages.push({ conversationId, senderId: myUserId(), msgId, kind: "media", body: "", status: "sent", sentAt, media, ...files });
+    messages.push({
+      conversationId,
+      senderId: myUserId(),
+      msgId,
+      kind: "media",
+      body: "",
+      status: "sent",
+      sentAt,
+      media,
+      ...files,
+    });
   }
   await chatDbLazy.insertMessagesWithIds(messages);
 }

@@ -5,7 +5,10 @@ import { scenes } from "./stage/scenes";
 
 const WORDS = {
   ru: { caption: "Вид с перевала, ещё до дождя", file: "Маршрут и расписание поездов на майские.pdf" },
-  en: { caption: "The view from the pass, before the rain", file: "The route and the timetable of the trains.pdf" },
+  en: {
+    caption: "The view from the pass, before the rain",
+    file: "The route and the timetable of the trains.pdf",
+  },
 };
 
 const photos = (...hues: number[]) => hues.map((hue) => aPhoto(`${hue}.jpg`, { hue }));
@@ -24,7 +27,11 @@ scenes("media", async ({ page, language, signUp, bringOn, inEnglish, control, pr
   });
   await openChatWith(boris.phone, anna);
   await sendFromGallery(boris.phone, photos(210), words.caption);
-  await sendFile(boris.phone, { name: words.file, mimeType: "application/pdf", buffer: Buffer.alloc(240_000) });
+  await sendFile(boris.phone, {
+    name: words.file,
+    mimeType: "application/pdf",
+    buffer: Buffer.alloc(240_000),
+  });
   await chatRow(page, boris.name).click();
   await shownPictures(page).waitFor({ state: "attached" });
   await shoot("received", page.getByText(words.file));
