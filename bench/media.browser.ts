@@ -85,7 +85,8 @@ async function measureFile(context: BrowserContext, app: App, chat: string): Pro
 
 /** Notes the most megabytes that the pages' processes, with their workers, and the backend's have held. */
 async function watchMemory(context: BrowserContext) {
-  const devtools = await context.browser()!.newBrowserCDPSession();
+  const devtools = await context.browser()?.newBrowserCDPSession();
+  if (!devtools) throw new Error("The browser is out of reach.");
   const { processInfo } = await devtools.send("SystemInfo.getProcessInfo");
   const pids = processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id);
   const peaks = { page: 0, backend: 0 };

@@ -28,6 +28,8 @@ import {
 import { chooseInMessageMenu, message, sendMessage } from "./steps/thread";
 
 test.describe.configure({ timeout: 300_000 });
+// A trace would keep a copy of every upload.
+test.use({ trace: "off" });
 
 const PLACE = "52.5200N 13.4050E";
 /** Compressing and ciphering take long on a busy machine. */
