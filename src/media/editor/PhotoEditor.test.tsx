@@ -5,6 +5,7 @@ import { renderThemed } from "../../../tests/support/renderThemed";
 import { sampleStroke, sampleText } from "../../../tests/support/sampleEdits";
 import { setLanguage } from "../../foundation/i18n/translate";
 import { createSurface } from "../../platform/canvas";
+import * as files from "../../platform/files";
 import { cacheDir, documentDir, exists, list, mkdir, writeBytes, writeText } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
 import { flipCrop } from "./crop/crop";
@@ -24,8 +25,8 @@ beforeEach(async () => {
 });
 
 async function cachedFiles(folder = cacheDir): Promise<string[]> {
-  const files = (await list(folder)).map(({ isDir, path }) => (isDir ? cachedFiles(path) : [path]));
-  return (await Promise.all(files)).flat().sort();
+  const found = (await list(folder)).map(({ isDir, path }) => (isDir ? cachedFiles(path) : [path]));
+  return (await Promise.all(found)).flat().sort();
 }
 
 const expectCache = (...paths: string[]) =>
@@ -38,18 +39,21 @@ const press = (...names: string[]) => {
 const alertShown = () =>
   waitFor(() => testPlatform.alerts.shown[0] ?? Promise.reject(new Error("No alert.")));
 
+type Answer = PhotoEditResult | "cancelled";
+
 /** The editor leaves the screen with its first answer, as it does in a thread. */
-function show(first: PhotoEditTarget) {
-  const answers: (PhotoEditResult | "cancelled")[] = [];
-  function Owner() {
-    const [target, setTarget] = useState<PhotoEditTarget | null>(first);
-    function leave(answer: PhotoEditResult | "cancelled") {
-      answers.push(answer);
-      setTarget(null);
-    }
-    return <PhotoEditor target={target} onDone={leave} onCancel={() => leave("cancelled")} />;
+function Owner({ first, answers }: { first: PhotoEditTarget; answers: Answer[] }) {
+  const [target, setTarget] = useState<PhotoEditTarget | null>(first);
+  function leave(answer: Answer) {
+    answers.push(answer);
+    setTarget(null);
   }
-  return { answers, ...renderThemed(<Owner />) };
+  return <PhotoEditor target={target} onDone={leave} onCancel={() => leave("cancelled")} />;
+}
+
+function show(first: PhotoEditTarget) {
+  const answers: Answer[] = [];
+  return { answers, ...renderThemed(<Owner first={first} answers={answers} />) };
 }
 
 async function open(target: PhotoEditTarget = { srcPath: PICKED }) {
@@ -63,7 +67,7 @@ async function earlierEdit(edited: EditDoc) {
   return { srcPath: "/gone", edit: { originalPath: PICKED, sourcePath: path, doc: edited } };
 }
 
-async function editedIn(answers: (PhotoEditResult | "cancelled")[]) {
+async function editedIn(answers: Answer[]) {
   await waitFor(() => expect(answers).toMatchObject([{ kind: "edited" }]));
   return answers[0] as Extract<PhotoEditResult, { kind: "edited" }>;
 }
@@ -156,7 +160,6 @@ it("stays open with its work when the export fails", async () => {
 });
 
 it.each(["opens", "exports"])("deletes what is finished after it went away while it %s", async (when) => {
-  const files = await import("../../platform/files");
   const { answers, unmount } = when === "opens" ? show({ srcPath: PICKED }) : await open();
   const remove = vi.spyOn(files, "unlink");
   if (when === "exports") {

@@ -2,17 +2,6 @@ import type { ComponentType } from "react";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import type { ContactCard } from "../../content/envelope/payloads";
-import type { PendingAttachment } from "../composer/pendingAttachment";
-
-export type PhotoEditResult =
-  | { kind: "reverted"; originalPath: string }
-  | {
-      kind: "edited";
-      path: string;
-      width: number;
-      height: number;
-      edit: NonNullable<PendingAttachment["edit"]>;
-    };
 
 export interface VideoNoteRecording {
   path: string;
@@ -41,11 +30,6 @@ export interface VideoNotes extends VideoNotePlayback {
 
 export interface MediaLayerPorts {
   videoNotes?: VideoNotes;
-  PhotoEditor?: ComponentType<{
-    target: Pick<PendingAttachment, "srcPath" | "edit">;
-    onDone(result: PhotoEditResult): void;
-    onCancel(): void;
-  }>;
   ContactPickSheet?: ComponentType<Layer & { onPick(contact: ContactCard): void }>;
   MediaGallery?: ComponentType<{
     conversationId: string;

@@ -4,26 +4,29 @@ import { expect, it } from "vitest";
 import { SLIDER_INSET } from "../../../platform/slider";
 import { StableSlider } from "./StableSlider";
 
+type Accept = (value: number) => number;
+
 /** A slider from 0 to 100, whose owner takes what `accept` makes of a value. */
-function slider(start: number, accept: (value: number) => number) {
+function Owner({ start, accept, heard }: { start: number; accept: Accept; heard: string[] }) {
+  const [value, setValue] = useState(start);
+  return (
+    <StableSlider
+      value={value}
+      maximumValue={100}
+      step={1}
+      onSlidingStart={(at) => heard.push(`start ${at}`)}
+      onValueChange={(at) => {
+        heard.push(`${at}`);
+        setValue(accept(at));
+      }}
+      onSlidingComplete={(at) => heard.push(`end ${at}`)}
+    />
+  );
+}
+
+function slider(start: number, accept: Accept) {
   const heard: string[] = [];
-  function Owner() {
-    const [value, setValue] = useState(start);
-    return (
-      <StableSlider
-        value={value}
-        maximumValue={100}
-        step={1}
-        onSlidingStart={(at) => heard.push(`start ${at}`)}
-        onValueChange={(at) => {
-          heard.push(`${at}`);
-          setValue(accept(at));
-        }}
-        onSlidingComplete={(at) => heard.push(`end ${at}`)}
-      />
-    );
-  }
-  render(<Owner />);
+  render(<Owner start={start} accept={accept} heard={heard} />);
   const element = screen.getByRole("slider");
   const at = (value: number) => ({
     clientX: SLIDER_INSET + (value / 100) * (element.offsetWidth - 2 * SLIDER_INSET),

@@ -19,9 +19,8 @@ const rounded = (edited: EditDoc) =>
   shownCorners(edited).map(({ x, y }) => [Math.round(x) + 0, Math.round(y) + 0]);
 
 it("keeps the crop inside the photo and true to its lock, whatever is done to it", () => {
-  const random = seededRandom(7);
-  const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!;
-  const travel = () => (random() - 0.5) * 700;
+  const { pick, next } = seededRandom(7);
+  const travel = () => (next() - 0.5) * 700;
   const changes: DocChange[] = [
     rotateQuarter,
     flipCrop,
