@@ -47,6 +47,9 @@ export interface Backend {
   readonly iceServers: IceServer[];
   /** Copies of what went out, oldest first; kept only for the test endpoints. */
   readonly sent?: { codes: MailedCode[]; pushes: (Push & { token: string })[] };
+  /** The latest codes, oldest first, for the operator's page. They are never written to the disk. */
+  readonly recentCodes: MailedCode[];
+  readonly operatorKey: string;
   configVersion: number;
   now(): number;
   log(line: string): void;

@@ -1,3 +1,4 @@
+import { currentPin } from "./accounts/pin";
 import type { Backend } from "./backend";
 import { describeCrash } from "./core/refusal";
 import { dropExpired, MINUTE_MS } from "./core/time";
@@ -28,6 +29,7 @@ export async function sweep(backend: Backend): Promise<void> {
   for (const table of tables) dropExpired(table, now);
   for (const account of state.accounts.values()) {
     trimLog(account);
+    currentPin(backend, account);
     dropExpired(account.createdGroups, now);
     for (const device of account.devices.values()) dropExpiredEnvelopes(device, now);
   }

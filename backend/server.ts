@@ -4,11 +4,13 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Backend } from "./backend";
 import { startCallTimers } from "./calls/timers";
+import { randomToken } from "./core/secrets";
 import { MINUTE_MS } from "./core/time";
 import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
 import { holdOutput } from "./state/storage/holdOutput";
@@ -24,6 +26,8 @@ const REQUEST_LIMIT_MS = 60 * MINUTE_MS;
 
 export interface RunningBackend {
   origin: string;
+  /** The path of the operator's page, with its key. */
+  operatorPath: string;
   /** Closes every socket and the database. */
   stop(): Promise<void>;
 }
@@ -47,6 +51,8 @@ function openBackend({
     rooms: new Map(),
     iceServers,
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
+    recentCodes: [],
+    operatorKey: randomToken(),
     configVersion: Date.now(),
     now: () => Date.now() + backend.state.clockOffsetMs,
     log,
@@ -86,6 +92,7 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
   const address = server.address() as AddressInfo;
   return {
     origin: `http://${host.includes(":") ? `[${host}]` : host}:${address.port}`,
+    operatorPath: `${OPERATOR_PATH}?key=${backend.operatorKey}`,
     stop() {
       stopping ??= shutDown();
       return stopping;

@@ -2,10 +2,10 @@ import { randomUUID } from "node:crypto";
 import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
 import { root } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
-import { announce } from "./lib/terminal.mjs";
+import { addressAt, announce } from "./lib/terminal.mjs";
 
 const BACKEND_FOLDERS = "api|hub|rooms|blob|avatars|stickers|static|maps|u|test";
-const BACKEND_PAGES = "push|web-auth|cabinet|console|operator|build-values\\.js";
+const BACKEND_PAGES = "push|web-auth|operator|cabinet|console|operator|build-values\\.js";
 const BACKEND_PATHS = `^/((${BACKEND_FOLDERS})/|(${BACKEND_PAGES})\\b)`;
 
 await setUp();
@@ -29,4 +29,4 @@ const pages = await createServer({
 await pages.listen();
 
 stopOnSignal(() => Promise.all([pages.close(), backend.stop()]));
-announce(appPort);
+announce(appPort, { Operator: addressAt(appPort) + backend.operatorPath });

@@ -4,9 +4,9 @@ import type { Account } from "../state/account";
 import { activeCalmDowns } from "./accounts";
 
 export function cardOf(account: Account, viewer: Account): UserCard {
-  const { id, displayName, userName, avatarId } = account;
+  const { id, displayName, userName, avatarId, isDeleted = false } = account;
   const isContact = viewer.contacts.has(id);
-  return { type: "user", id, displayName, userName, avatarId, isContact, isDeleted: false, mood: null };
+  return { type: "user", id, displayName, userName, avatarId, isContact, isDeleted, mood: null };
 }
 
 /** One card for each of the users who exist. */

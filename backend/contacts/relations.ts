@@ -1,5 +1,6 @@
 import type { RelationType } from "../../src/wire/contacts";
 import type { ContactAction } from "../../src/wire/updates";
+import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
 import { announceReadOnly } from "../chats/direct";
 import { refuse } from "../core/refusal";
@@ -50,6 +51,7 @@ function requireRoom(account: Account): void {
 
 export function requestContact(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
+  if (other.isDeleted) refuse("USER_NOT_FOUND");
   if (self.contacts.has(other.id)) refuse("CONTACT_ALREADY_EXISTS");
   if (self.outgoingRequests.has(other.id)) refuse("CONTACT_REQUEST_PENDING");
   if (self.incomingRequests.has(other.id)) {
@@ -107,6 +109,14 @@ export function removeContact(backend: Backend, self: Account, other: Account): 
   self.removed.add(other.id);
   tellBoth(backend, self, other, "deleted");
   endContact(backend, self, other);
+}
+
+export function endAllRelations(backend: Backend, self: Account): void {
+  const asking = [...self.incomingRequests.keys(), ...self.outgoingRequests.keys()];
+  for (const userId of asking) rejectContact(backend, self, accountOf(backend, userId));
+  for (const userId of [...self.contacts.keys()]) removeContact(backend, self, accountOf(backend, userId));
+  self.blocked.clear();
+  self.removed.clear();
 }
 
 export function block(backend: Backend, self: Account, other: Account): void {

@@ -4,7 +4,8 @@ import type { Exchange } from "./exchange";
 // Every page that is open in a browser on this machine can reach the loopback address, and the outside
 // sign-in believes anybody. So the server talks only to its own pages and to those that the settings name.
 
-export const LOCAL_HOST = /^(localhost|\[::1\]|127(\.\d+){3})$/;
+const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/;
+const LOCAL_HOST = /^(localhost|\[::1\]|127(\.\d+){3})$/;
 
 const CROSS_ORIGIN_HEADERS = {
   // The hub's client negotiates with credentials, so "*" would not do as the origin.
@@ -29,6 +30,13 @@ export function isWelcome({ allowedOrigins = [] }: BackendOptions, url: URL, ori
   const allowed = parseAll(allowedOrigins);
   const isOwnHost = LOCAL_HOST.test(url.hostname) || allowed.some(({ host }) => host === url.host);
   return isOwnHost && (origin === url.origin || allowed.some((other) => other.origin === origin));
+}
+
+/** The test endpoints and the operator's page are closed even to the origins that the settings let in. */
+export function isFromThisMachine({ request, url }: Exchange): boolean {
+  const { origin = url.origin } = request.headers;
+  const isOwnPage = origin === url.origin && LOCAL_HOST.test(url.hostname);
+  return isOwnPage && LOOPBACK.test(request.socket.remoteAddress ?? "");
 }
 
 /** For a request that is welcome: lets a page of another origin read the answer. */

@@ -26,9 +26,7 @@ import type { Account } from "../state/account";
 import { emptyState } from "../state/state";
 import { appendUpdate } from "../updates/log";
 import { type Exchange, readInput, sendJson } from "./exchange";
-import { LOCAL_HOST } from "./origins";
-
-const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/;
+import { isFromThisMachine } from "./origins";
 
 type Endpoint = (backend: Backend, input: unknown) => unknown;
 
@@ -145,16 +143,9 @@ const endpoints = new Map<string, Endpoint>(
   }),
 );
 
-/** Stricter than the rest of the server: the origins that the settings let in stay out of here. */
-function isLocal({ request, url }: Exchange): boolean {
-  const { origin = url.origin } = request.headers;
-  const isOwnPage = origin === url.origin && LOCAL_HOST.test(url.hostname);
-  return isOwnPage && LOOPBACK.test(request.socket.remoteAddress ?? "");
-}
-
 export async function serveTestEndpoint(backend: Backend, exchange: Exchange): Promise<void> {
   const { request, response, url } = exchange;
   const run = endpoints.get(`${request.method} ${url.pathname}`);
-  if (!run || !isLocal(exchange)) refuse("NOT_FOUND");
+  if (!run || !isFromThisMachine(exchange)) refuse("NOT_FOUND");
   sendJson(response, 200, (await run(backend, await readInput(exchange))) ?? {});
 }

@@ -12,7 +12,6 @@ type EmptyName =
   | "account.getPrimarySwitch"
   | "account.getResourceToken"
   | "auth.refreshWebAuthorization"
-  | "backup.getBackup"
   | "contacts.resetSaved"
   | "langpack.getDifference"
   | "langpack.getLanguages"
@@ -41,7 +40,6 @@ export const emptyMethods: Service<EmptyName> = {
     input: nothing,
     run: () => refuse("UNAUTHORIZED"),
   },
-  "backup.getBackup": { verb: "GET", input: nothing, run: () => ({ type: "backup.backupEmpty" }) },
   "contacts.resetSaved": { verb: "POST", input: nothing, run: () => ({}) },
   "langpack.getDifference": {
     verb: "GET",

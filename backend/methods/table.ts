@@ -1,12 +1,14 @@
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
-import type { GroupCallMethods } from "../../src/wire/phone";
 import { accountMethods } from "./account";
+import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
+import { backupMethods } from "./backup";
 import { chatMethods } from "./chat";
 import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
+import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
@@ -15,18 +17,18 @@ import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
 /** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<
-  MethodName,
-  keyof StreakMethods | keyof GroupAvatarMethods | keyof GroupCallMethods
->;
+type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
+  ...accountProofMethods,
   ...authMethods,
+  ...backupMethods,
   ...chatMethods,
   ...contactsMethods,
   ...e2eeMethods,
   ...emptyMethods,
+  ...groupCallMethods,
   ...helpMethods,
   ...mediaMethods,
   ...phoneMethods,

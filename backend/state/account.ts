@@ -5,6 +5,7 @@ import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/rec
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
+import type { Backups } from "./backups";
 
 export interface Session {
   id: string;
@@ -74,11 +75,16 @@ export interface Account {
   password?: SlowHash;
   pin?: Pin;
   pinRequired: boolean;
+  isDeleted?: true;
   ban?: { reason?: string; blockedUntil?: IsoTime };
   calmDowns: CalmDown[];
   limits: Partial<AccountLimits>;
   privacy: Privacy;
   lastOnlineAt?: number;
+
+  backups?: Backups;
+  /** An address was given out for this archive, which is not saved as a version yet. */
+  unsavedBackupId?: string;
 
   devices: Map<string, Device>;
   log: UpdateLog;

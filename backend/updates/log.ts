@@ -17,6 +17,19 @@ export const withPts = ({ account }: Caller) => ({ pts: ptsOf(account) });
 
 export function appendUpdate(backend: Backend, account: Account, update: Update, hiddenFrom?: string): void {
   account.log.entries.push({ update, hiddenFrom });
+  nudgeDevices(backend, account);
+}
+
+/**
+ * Empties the log, so that every device of the account reads everything anew. No entry can tell of a new role or
+ * of the demand for a PIN.
+ */
+export function restartLog(backend: Backend, account: Account): void {
+  account.log = { start: Number(ptsOf(account)) + 1, entries: [] };
+  nudgeDevices(backend, account);
+}
+
+function nudgeDevices(backend: Backend, account: Account): void {
   for (const device of account.devices.values()) {
     const connection = backend.connections.get(device);
     if (connection?.subscribed) connection.emit("updatesAvailable");

@@ -1,12 +1,14 @@
 import { accessControls, resetAccess } from "./testing/access";
 import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
+import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
+import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
 
@@ -15,12 +17,14 @@ export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripte
 /** The handles by which a test plays the device, for the app of this module graph. The app never imports it. */
 export const testPlatform = {
   ...deviceControls,
+  ...deviceLockControls,
   ...storageControls,
   ...networkControls,
   ...pushControls,
   ...callControls,
   ...notificationControls,
   ...dialogControls,
+  ...recordingControls,
   ...screenControls,
   ...elementControls,
   ...mediaControls,
@@ -30,6 +34,7 @@ export const testPlatform = {
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
     resetDevice();
+    resetDeviceLock();
     resetStorage();
     resetNetwork();
     resetMedia();
@@ -37,6 +42,7 @@ export const testPlatform = {
     resetCalls();
     resetNotifications();
     resetDialogs();
+    resetRecording();
     resetScreen();
     resetAccess();
   },

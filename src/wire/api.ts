@@ -2,6 +2,7 @@
 // for each service. It imports nothing, and both sides are typed by it.
 
 import type { AccountMethods } from "./account";
+import type { AccountProofMethods } from "./accountProof";
 import type { AuthMethods } from "./auth";
 import type { BackupMethods } from "./backup";
 import type { ChatMethods, GroupAvatarMethods, StreakMethods } from "./chat";
@@ -20,6 +21,7 @@ import type { UsersMethods } from "./users";
 /** Every JSON call by its name, which follows "/api/" in its address. Client and backend are both typed by it. */
 export interface ApiMethods
   extends AccountMethods,
+    AccountProofMethods,
     AuthMethods,
     BackupMethods,
     ChatMethods,

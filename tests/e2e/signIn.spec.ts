@@ -6,6 +6,7 @@ import {
   button,
   closeWelcome,
   expectSignedIn,
+  expectWelcome,
   field,
   giveConsents,
   newPerson,
@@ -66,7 +67,7 @@ test("signs up by keyboard alone, past a forgotten consent and a wrong code", as
   await page.keyboard.type(code === "000000" ? "111111" : "000000");
   await closeAlert(page, "Wrong code");
   await page.keyboard.type(code);
-  await expect(page.getByText("Welcome to Zuna")).toBeVisible();
+  await expectWelcome(page);
 });
 
 test("refuses a wrong password, and keeps the form for the right one", async ({ page, backend }) => {
@@ -124,6 +125,7 @@ test("opens an account through a provider, under a name that is free", async ({ 
   await field(page, "Username").fill(newPerson("Vera").userName);
   await expect(page.getByText("available", { exact: true })).toBeVisible();
   await button(page, "Continue").click();
+  await expectWelcome(page);
   await closeWelcome(page);
 });
 
@@ -151,6 +153,7 @@ test("finishes a sign-in in the browser on a phone without Google's services", a
   await expect(page.getByText("Choose a username")).toBeVisible();
   await giveConsents(page);
   await button(page, "Continue").click();
+  await expectWelcome(page);
   await closeWelcome(page);
 });
 

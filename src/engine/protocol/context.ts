@@ -8,6 +8,7 @@ import type { TransportEnvelope } from "../../wire/hub";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
 import { type AckQueue, createAckQueue } from "./receive/ackQueue";
+import { createHeldBack, type HeldBack } from "./receive/heldBack";
 import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
 
 /** One envelope on its way through the incoming chain. */
@@ -67,8 +68,10 @@ export interface ProtocolContext extends ChatProtocolDeps {
 
   /** The server's list has just been merged, so the next connect need not fetch it. */
   skipNextMerge: boolean;
-  /** By conversation: when the server last said that the user is no participant. */
+  /** By conversation: when the server was asked and last said that the user is no participant. */
   readonly foreignConversations: Map<string, number>;
+  /** By conversation: how many updates have come. An answer that one has overtaken is out of date. */
+  readonly updateCounts: Map<string, number>;
 
   readonly incomingChain: SerialQueue;
   /** Socket envelopes on the chain whose turn has not come. */
@@ -83,8 +86,7 @@ export interface ProtocolContext extends ChatProtocolDeps {
   deferredAppends: DeferredAppend[];
   deferredSince: number;
   readonly deferredIds: Set<string>;
-  /** Addresses of the messages whose write has failed, until their next delivery is stored. */
-  readonly unwritten: Set<string>;
+  readonly heldBack: HeldBack;
   readonly pending: PendingIncoming;
   readonly acks: AckQueue;
   /** By device address. */
@@ -111,6 +113,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     heal: createSelfHeal({ db: deps.db, now }),
     skipNextMerge: false,
     foreignConversations: new Map(),
+    updateCounts: new Map(),
     incomingChain: createSerialQueue(),
     incomingDepth: 0,
     upcoming: [],
@@ -119,7 +122,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     deferredAppends: [],
     deferredSince: 0,
     deferredIds: new Set(),
-    unwritten: new Set(),
+    heldBack: createHeldBack(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
     acks: createAckQueue({
       hub: () => context.channel,

@@ -46,7 +46,7 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
-  context.unwritten.clear();
+  context.heldBack.reset();
   context.latestSends.clear();
   dropReactionDrafts(context);
   context.pending.reset();

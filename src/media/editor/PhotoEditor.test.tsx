@@ -18,6 +18,7 @@ const PICKED = `${documentDir}/picked.jpg`;
 const doc = createDoc(80, 60);
 
 beforeEach(async () => {
+  vi.restoreAllMocks();
   testPlatform.reset();
   setLanguage("en");
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
@@ -159,20 +160,25 @@ it("stays open with its work when the export fails", async () => {
   expect((await editedIn(answers)).edit.doc.crop.flipH).toBe(true);
 });
 
-it.each(["opens", "exports"])("deletes what is finished after it went away while it %s", async (when) => {
-  const { answers, unmount } = when === "opens" ? show({ srcPath: PICKED }) : await open();
-  const remove = vi.spyOn(files, "unlink");
-  if (when === "exports") {
-    press("Flip");
-    await act(async () => press("Done"));
-  }
-  unmount();
+it.each(["opens", "exports"])(
+  "deletes the file that is finished after it went away while it %s",
+  async (when) => {
+    const { answers, unmount } = when === "opens" ? show({ srcPath: PICKED }) : await open();
+    const { writeBytes: write } = files;
+    const written = new Promise<void>((resolve) => {
+      vi.spyOn(files, "writeBytes").mockImplementationOnce(async (path, bytes) => {
+        await write(path, bytes);
+        unmount();
+        resolve();
+      });
+    });
+    if (when === "exports") press("Flip", "Done");
 
-  await waitFor(() => expect(remove).toHaveBeenCalledTimes(when === "opens" ? 1 : 2));
-  await expectCache();
-  expect(answers).toEqual([]);
-  remove.mockRestore();
-});
+    await written;
+    await expectCache();
+    expect(answers).toEqual([]);
+  },
+);
 
 it("marks a font that failed, and asks before it saves without it", async () => {
   testPlatform.transfers.answer(() => ({ status: 404 }));

@@ -4,6 +4,7 @@ import { renderThemed } from "../../../tests/support/renderThemed";
 import { later } from "../../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
+  ACTIVE_GROUP_CALL,
   CALL,
   INVITE,
   resetShell,
@@ -13,6 +14,7 @@ import {
   user,
 } from "../../../tests/support/shellState";
 import * as invites from "../../calls/group/invites";
+import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
@@ -22,9 +24,11 @@ import { create } from "../../platform/store";
 import { testPlatform } from "../../platform/testing";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
 import { setMissingRoutes } from "../../routes/routes";
+import { postponePinOffer } from "../../security/account/pin/pinOffer";
+import { checkRestoreOffer } from "../../security/backup/backupService";
+import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
-import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitch } from "../../wire/account";
 import { bindShellPorts } from "../startup/ports/shellPorts";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
@@ -43,7 +47,12 @@ vi.mock("./tables/routeEntry", async (original) => {
   return { ...real, screenProps };
 });
 
-beforeEach(resetShell);
+vi.mock("../../security/backup/backupService");
+
+beforeEach(() => {
+  resetShell();
+  vi.mocked(checkRestoreOffer).mockResolvedValue(false);
+});
 
 const where = () => currentRoute()?.name;
 const stack = () => navigationRef.getRootState()?.routes.map(({ name }) => name);
@@ -113,12 +122,8 @@ describe("the stage", () => {
 
 describe("a missing screen", () => {
   it("never opens by itself", async () => {
-    setMissingRoutes(["PinSetupRequired", "PinSetup", "RestoreBackup", "VendorPermissions", "IncomingCall"]);
-    bindShellPorts({ checkRestoreOffer: async () => true });
-    useChatStore.setState({ e2eeState: "this-device" });
-    useAccountPinStore.setState({ state: { type: "accountPinNone" } });
-    await start({ user: user({ pinRequired: true }) });
-    await setSession({ user: user() });
+    setMissingRoutes(["IncomingCall"]);
+    await start();
     await setCalls({ incomingCall: CALL });
     expect(stack()).toEqual(["Main"]);
   });
@@ -194,6 +199,7 @@ describe("a pending target", () => {
 describe("a ringing call", () => {
   it("wins over a group's invite, gives way to it, and closes when the ringing ends", async () => {
     await start();
+    await setCalls({ incomingGroupCall: INVITE });
     await setCalls({ incomingCall: CALL, incomingGroupCall: INVITE });
     expect(stack()).toEqual(["Main", "IncomingCall"]);
     await setCalls({ incomingGroupCall: INVITE });
@@ -203,18 +209,15 @@ describe("a ringing call", () => {
   });
 
   it("is not shown during another call, and is dropped once it has expired", async () => {
-    const clearIncomingCall = vi.fn();
     const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
-    bindShellPorts({ clearIncomingCall });
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
 
-    bindShellPorts({ isCallStillRinging: () => false });
-    await setCalls({ incomingCall: CALL });
+    await setCalls({ incomingCall: { ...CALL, expiresAt: 1 } });
+    expect(useCallStore.getState().incomingCall).toBeNull();
     await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
     expect(stack()).toEqual(["Main"]);
-    expect(clearIncomingCall).toHaveBeenCalledOnce();
     expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");
   });
 });
@@ -230,13 +233,16 @@ it("greets a new account after the bootstrap, and forgets to before it does", as
 });
 
 describe("the history of another device", () => {
-  beforeEach(() => useChatStore.setState({ e2eeState: "this-device" }));
+  beforeEach(() => {
+    useChatStore.setState({ e2eeState: "this-device" });
+    vi.mocked(checkRestoreOffer).mockResolvedValue(true);
+  });
 
   it.each([
     [true, "takeLinkTransfer", "Чаты с телефона на месте"],
     [false, "takeTransferIfAny", "Теперь этот телефон основной"],
   ])("is announced (linked: %s)", async (linked, port, title) => {
-    bindShellPorts({ [port]: async () => ({ messages: 42 }), checkRestoreOffer: async () => true });
+    bindShellPorts({ [port]: async () => ({ messages: 42 }) });
     await start({ linked });
     expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
     expect(where()).toBe("Chats");
@@ -245,7 +251,6 @@ describe("the history of another device", () => {
   it("gives way to the offer of a backup when it fails to arrive", async () => {
     bindShellPorts({
       takeTransferIfAny: () => Promise.reject(new Error("gone")),
-      checkRestoreOffer: async () => true,
     });
     await start();
     expect(where()).toBe("RestoreBackup");
@@ -266,8 +271,9 @@ it.each([
   [true, "Chats"],
 ])("offers a PIN once to an account without one (put off lately: %s)", async (postponed, route) => {
   testPlatform.http.answer(() => ({ status: 200, data: { type: "accountPinNone" } }));
-  bindShellPorts({ pinOfferPostponed: async () => postponed });
-  await start();
+  await setActiveAccount("anna");
+  if (postponed) await postponePinOffer();
+  await start({ pinSetupPostponed: false });
   await settle();
   expect(where()).toBe(route);
 
@@ -302,7 +308,7 @@ it("gives the system's bar the colour of what lies above it", async () => {
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.tabBar, false);
   await settle(() => openRoute("Devices"));
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.background, false);
-  await setCalls({ activeCall: { id: "meeting", type: "groupCall" } });
+  await setCalls({ activeCall: ACTIVE_GROUP_CALL });
   expect(setNavigationBarColor).toHaveBeenLastCalledWith("#1A2430", true);
 });
 

@@ -9,17 +9,12 @@ const noLater = async () => false;
 export const session = {
   resetLiveLocation: nothingLater,
 
-  clearCallHistory: nothingLater,
-
   clearServiceChat: nothingLater,
 
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
 
   clearPhonePayment: nothing,
-
-  clearBackup: nothing,
-  resetDeviceLock: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -34,8 +29,6 @@ export const engine = {
     applyPoint: nothing,
   },
 
-  callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
-
   moodPhotos: { reset: nothing },
 };
 
@@ -49,13 +42,4 @@ export const updates = {
   payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
 
   liveLocation: { refresh: nothing, clear: nothing },
-
-  calls: {
-    isBusy: no,
-    noteRequestedViaUpdate: no,
-    setIncomingCall: nothing,
-    upsertRinging: nothing,
-    markAnswered: nothing,
-    endCallLocally: nothing,
-  },
 };

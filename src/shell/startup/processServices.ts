@@ -4,6 +4,7 @@ import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
@@ -35,6 +36,7 @@ function restoreStoredState(): void {
   const reads = [
     useAuthStore.getState().initialize(),
     runLocalMigrations(),
+    sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
     ports.loadPhoneBook(),
     useUserDirectoryStore.getState().hydrate(),

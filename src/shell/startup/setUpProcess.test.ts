@@ -28,6 +28,7 @@ vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));
 vi.mock("../../foundation/diagnostics/diagLog", () => noted("initDiagLog"));
 vi.mock("../../foundation/i18n/registerAllBundles", () => noted("registerAllBundles"));
 vi.mock("../../foundation/theme/installThemePatches", () => noted("installThemePatches"));
+vi.mock("../../security/account/deviceLock", () => noted("startDeviceLock"));
 vi.mock("../../session/account/authHooks", () => noted("installAuthHooks"));
 vi.mock("../../session/push/hms", () => noted("registerHmsBackgroundHandler"));
 vi.mock("../../session/transport/apiClient", () => noted("installApiInterceptors"));
@@ -40,7 +41,6 @@ vi.mock("../../session/language/langpack", () => ({
 vi.mock("./wiring", () => ({
   wireSubsystems: () =>
     bindShellPorts({
-      ...noted("setUpDeviceLock", "setUpConferenceKit"),
       ...noted("registerLiveLocationHandler", "handleLiveEvent"),
     }),
 }));
@@ -57,9 +57,8 @@ it("has texts, theme, network and session ready before any handler that a push c
     "installAlertBackButton",
     "installThemePatches",
     "installApiInterceptors",
-    "setUpDeviceLock",
+    "startDeviceLock",
     "installAuthHooks",
-    "setUpConferenceKit",
     "setUpPushHandlers",
     "initAnalytics",
     "initDevicePerformance",

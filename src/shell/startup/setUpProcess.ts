@@ -7,6 +7,7 @@ import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
+import { startDeviceLock } from "../../security/account/deviceLock";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
@@ -28,9 +29,8 @@ export function setUpProcess(): void {
 
   installThemePatches();
   installApiInterceptors();
-  ports.setUpDeviceLock();
+  startDeviceLock();
   installAuthHooks();
-  ports.setUpConferenceKit();
   setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();

@@ -1,5 +1,7 @@
 import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
 import { setupForegroundHandler } from "../../calls/push/handlers";
+import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
+import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
@@ -7,6 +9,7 @@ import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { Messaging } from "../../platform/push";
+import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
@@ -17,8 +20,9 @@ import { shellPorts as ports } from "./ports/shellPorts";
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(useUserDirectoryStore.getState().hydrate());
+  const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
-  bestEffort(ports.hydrateCallHistory().then(() => ports.takeBecameMissed()));
+  bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(ports.hydratePhoneBook());
   bestEffort(ports.hydrateServiceChat());
@@ -79,11 +83,19 @@ async function checkFullScreenCalls(): Promise<void> {
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
   syncPhoneBookIfDue();
-  bestEffort(ports.hydrateBackup(userId).then(() => ports.maybeAutoBackup(userId)));
-  return onForeground(() => {
-    syncPhoneBookIfDue();
-    bestEffort(ports.maybeAutoBackup(userId));
+  const backUpIfDue = () => bestEffort(maybeAutoBackup(userId));
+  backUpIfDue();
+  // At a cold start the device learns only a moment later that it is the one that makes backups.
+  // After a sign-in it has no history worth saving yet.
+  const stopWaitingForKeys = useChatStore.subscribe(({ e2eeState }, before) => {
+    if (before.e2eeState === "unknown" && e2eeState === "this-device" && !isBootstrapHandling(userId))
+      backUpIfDue();
   });
+  const stopForeground = onForeground(() => {
+    syncPhoneBookIfDue();
+    backUpIfDue();
+  });
+  return stopAll([stopWaitingForKeys, stopForeground]);
 }
 
 function syncPhoneBookIfDue(): void {

@@ -1,5 +1,9 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { callUpdates } from "../../calls/oneToOne/callUpdates";
+import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
+import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
+import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
@@ -14,6 +18,8 @@ import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports"
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { deviceLockSession } from "../../security/account/deviceLock";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -44,8 +50,14 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
+    clearCallHistory(options) {
+      useCallStore.getState().setIncomingCall(null);
+      return useCallHistoryStore.getState().clear(options);
+    },
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearBackup: () => useBackupStore.getState().clear(),
+    resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
@@ -74,6 +86,12 @@ function wireEngine(): void {
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
     },
+    callReactions: {
+      activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
+      acceptCallReaction,
+      launch: useCallReactionsStore.getState().launch,
+      reset: useCallReactionsStore.getState().reset,
+    },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
   } satisfies EnginePorts);
 }
@@ -86,6 +104,7 @@ function wireUpdates(): void {
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,
       clearLiveCalls: () => groupCalls.clear(true),

@@ -2,7 +2,9 @@ import { useCallStore } from "../../calls/state/callStore";
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
+import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
+import { MediaGallery } from "../../rendering/gallery/MediaGallery";
 import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
@@ -18,6 +20,11 @@ import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
 import { sendFile, sendVideoNote } from "./sendMedia";
+
+const VideoNoteRecorder = lazyComponent(
+  async () => (await import("../../media/videoNote/VideoNoteRecorder")).VideoNoteRecorder,
+  (props) => props.onClose(),
+);
 
 interface LayerProps {
   thread: Thread;
@@ -64,7 +71,7 @@ function Attach({ thread }: LayerProps) {
       onCameraVideo={() => void pickFromCamera("video").then(attach)}
       onFile={() => void pickAndSendFile()}
       onContact={threadPorts.ContactPickSheet && (() => open("contactPick"))}
-      onVideoNote={threadPorts.videoNotes?.isVideoNoteSupported() ? () => void openRecorder() : undefined}
+      onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
       onLocation={
         hasMaps && isRouteAvailable("LocationPicker")
           ? () => void openLocationPicker(thread, navigation)
@@ -89,13 +96,12 @@ function EditPhoto({ thread }: LayerProps) {
 function RecordVideoNote({ thread }: LayerProps) {
   const { visible, close } = useOverlay(thread.overlays, "videoNote");
   const signalRecording = useRecordingSignal(thread.meta.id, "recordVideoNote");
-  const { VideoNoteRecorder } = threadPorts.videoNotes ?? {};
-  if (!VideoNoteRecorder) return null;
+  if (!visible) return null;
   return (
     <VideoNoteRecorder
       visible={visible}
       onClose={close}
-      onSend={(recording) => void sendVideoNote(thread, recording)}
+      onSend={(clip) => sendVideoNote(thread, clip)}
       onRecordingChange={signalRecording}
     />
   );
@@ -120,8 +126,6 @@ function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {
     });
   }
 
-  const { MediaGallery } = threadPorts;
-  if (!MediaGallery) return null;
   return (
     <MediaGallery
       conversationId={thread.meta.id}
@@ -130,7 +134,7 @@ function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {
       readOnly={thread.readOnly}
       onClose={close}
       onReply={thread.draft.getState().startReply}
-      onForward={isRouteAvailable("ForwardPicker") ? forward : undefined}
+      onForward={forward}
       onShowInChat={(message) => void onJump(message)}
       onMentionPress={openUser}
     />

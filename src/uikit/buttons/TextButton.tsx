@@ -5,11 +5,12 @@ interface TextButtonProps {
   title: string;
   onPress(): unknown;
   disabled?: boolean;
+  destructive?: boolean;
   style?: ViewStyle;
 }
 
 /** This is a secondary action of a form, drawn as a link. */
-export function TextButton({ title, onPress, disabled = false, style }: TextButtonProps) {
+export function TextButton({ title, onPress, disabled = false, destructive, style }: TextButtonProps) {
   const styles = useStyles();
   return (
     <Pressable
@@ -18,7 +19,7 @@ export function TextButton({ title, onPress, disabled = false, style }: TextButt
       onPress={onPress}
       style={({ pressed }) => [styles.button, style, pressed && styles.pressed]}
     >
-      <Text style={[styles.title, disabled && styles.inert]}>{title}</Text>
+      <Text style={[styles.title, destructive && styles.destructive, disabled && styles.inert]}>{title}</Text>
     </Pressable>
   );
 }
@@ -35,5 +36,6 @@ const useStyles = makeStyles(({ colors }) => ({
     fontVariant: ["tabular-nums"],
     textAlign: "center",
   },
+  destructive: { color: colors.danger },
   inert: { color: colors.muted },
 }));

@@ -51,13 +51,28 @@ export async function createAccount(page: Page, backend: TestBackend, person: Pe
   await giveConsents(page);
   await button(page, "Continue").click();
   await typeMailedCode(page, backend, person.email);
+  await expectWelcome(page);
+}
+
+const pinOffer = (page: Page) => page.getByText("Create a Zuna PIN", { exact: true });
+
+async function putOffPinOffer(page: Page): Promise<void> {
+  await button(page, "Later").click();
+  await expect(pinOffer(page)).toHaveCount(0);
+}
+
+/** A new account is both greeted and offered a PIN, in either order. An offer that lies on top is put off. */
+export async function expectWelcome(page: Page): Promise<void> {
   // The first start makes the keys and the database, which takes long on a busy machine.
-  await expect(page.getByText("Welcome to Zuna")).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText("Welcome to Zuna")).toBeAttached({ timeout: 60_000 });
+  await expect(pinOffer(page)).toBeAttached();
+  if (await button(page, "Later").isVisible()) await putOffPinOffer(page);
 }
 
 export async function closeWelcome(page: Page): Promise<void> {
   await button(page, "Great, let’s go!").click();
-  await expectSignedIn(page);
+  if ((await pinOffer(page).count()) > 0) await putOffPinOffer(page);
+  await button(page, "Settings").click({ trial: true });
 }
 
 /** Opens an account, and ends on the main tabs. */
@@ -66,17 +81,31 @@ export async function signUp(page: Page, backend: TestBackend, person: Person): 
   await closeWelcome(page);
 }
 
-/** Ends on the main tabs. */
-export async function signIn(page: Page, { userName, password }: Person): Promise<void> {
+export async function submitSignIn(page: Page, { userName, password }: Person): Promise<void> {
   await openApp(page);
   await field(page, "Login").fill(userName);
   await field(page, "Password").fill(password);
   await button(page, "Sign in").click();
+}
+
+/** Ends on the main tabs. */
+export async function signIn(page: Page, person: Person): Promise<void> {
+  await submitSignIn(page, person);
   await expectSignedIn(page);
 }
 
 /** The tabs are there, and nothing lies over them any more. */
 export async function expectSignedIn(page: Page): Promise<void> {
+  // Whether a PIN is offered depends on the account and on the phone's past, so the offer is put off when it comes.
+  const later = button(page, "Later");
+  await page.removeLocatorHandler(later);
+  await page.addLocatorHandler(
+    later,
+    async () => {
+      if (await pinOffer(page).isVisible()) await putOffPinOffer(page);
+    },
+    { noWaitAfter: true },
+  );
   await button(page, "Settings").click({ trial: true });
 }
 

@@ -32,17 +32,19 @@ export function wholeTableQueries(sql: Sql) {
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-    await sql.atomically(async (tx) => {
-      for (const row of rows) {
-        const names = columns.filter((name) => row[name] !== undefined);
-        if (names.length === 0) continue;
-        await tx.run(
-          `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
-          names.map((name) => row[name]),
-        );
-        if (table === "conversations") await fillEmptyPreview(tx, row);
-      }
-    });
+
+    async function importRow(tx: Sql, row: SqlRow) {
+      const names = columns.filter((name) => row[name] !== undefined);
+      if (names.length === 0) return;
+      await tx.run(
+        `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
+        names.map((name) => row[name]),
+      );
+      if (table === "conversations") await fillEmptyPreview(tx, row);
+    }
+
+    // The statements travel together and run in order; a round trip for each would cost more than the inserts.
+    await sql.atomically((tx) => Promise.all(rows.map((row) => importRow(tx, row))));
   }
 
   return {

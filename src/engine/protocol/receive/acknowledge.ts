@@ -9,7 +9,8 @@ export function isDeduped({ envelopeKind }: TransportEnvelope): boolean {
   return envelopeKind === "olm_message" || envelopeKind === "megolm_message";
 }
 
-export function ackCommitted({ acks }: ProtocolContext, { id }: TransportEnvelope): void {
+export function ackCommitted({ acks, heldBack }: ProtocolContext, { id }: TransportEnvelope): void {
+  heldBack.settle(id);
   acks.queueAck(id, { clearJournal: true });
 }
 
@@ -25,6 +26,13 @@ export async function ackAfterIngested(
     return console.warn(`[chat] отметка принятого ${envelope.id} не записана — ждём редоставку:`, error);
   }
   if (epoch === context.epoch) ackCommitted(context, envelope);
+}
+
+/** An edit or a deletion that went ahead would find no target, which would then come as it was first written. */
+export function waitsForEarlier({ heldBack }: ProtocolContext, envelope: TransportEnvelope): boolean {
+  if (!heldBack.hasEarlier(envelope)) return false;
+  console.warn(`[chat] команда ${envelope.id}: более ранний конверт не записан — ждём редоставку`);
+  return true;
 }
 
 export async function wasReceived(context: ProtocolContext, { id }: TransportEnvelope): Promise<boolean> {

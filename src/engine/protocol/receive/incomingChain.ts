@@ -23,6 +23,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   enqueueStep(context, async () => {
     await yieldIfBusy();
     context.incomingDepth -= 1;
+    if (arrival.epoch === context.epoch) context.heldBack.enter(envelope);
     try {
       await lookAhead(context, arrival);
       reportIngested(context, envelope, await handleIncoming(context, arrival));
@@ -33,6 +34,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
         pending.publishSoon();
       }
       if (isBatchDue(context)) await commitDeferredAppends(context);
+      if (context.incomingDepth === 0) context.heldBack.retryLater((held) => enqueueIncoming(context, held));
     }
   });
 }

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable } from "../../../routes/routes";
+import { checkRestoreOffer } from "../../../security/backup/backupService";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
@@ -45,6 +45,5 @@ async function takeFromPreviousPhone(userId: string, isWanted: () => boolean): P
 }
 
 async function offerRestore(userId: string, isWanted: () => boolean): Promise<void> {
-  if (!isRouteAvailable("RestoreBackup")) return;
-  if ((await ports.checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
+  if ((await checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
 }

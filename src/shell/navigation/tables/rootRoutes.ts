@@ -1,3 +1,4 @@
+import { IncomingCallScreen } from "../../../calls/screens/IncomingCallScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
@@ -10,15 +11,39 @@ export type StackEntry = RouteEntry & { frame: Frame };
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
   PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
-  PinSetupRequired: { screen: MISSING, frame: "root", title: "security.pinTitle" },
+  PinSetupRequired: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRequiredRoute,
+    ),
+    frame: "root",
+    title: "security.pinTitle",
+  },
 };
 
 /** The stack starts at the first. */
 export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   Main: { screen: MainNavigator, frame: "root" },
-  PinSetup: { screen: MISSING, frame: "lockedModal", title: "security.pinTitle" },
-  PasswordSetup: { screen: MISSING, frame: "modal", title: "security.passwordTitle" },
-  DeleteAccount: { screen: MISSING, frame: "modal", title: "deleteAccount.title" },
+  PinSetup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRoute,
+    ),
+    frame: "lockedModal",
+    title: "security.pinTitle",
+  },
+  PasswordSetup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/proof/PasswordSetupScreen")).PasswordSetupScreen,
+    ),
+    frame: "modal",
+    title: "security.passwordTitle",
+  },
+  DeleteAccount: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/account/proof/DeleteAccountScreen")).DeleteAccountScreen,
+    ),
+    frame: "modal",
+    title: "deleteAccount.title",
+  },
   PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
@@ -33,7 +58,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
-  ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
+  ForwardPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,
+    ),
+    frame: "header",
+    title: "chats.forward.title",
+  },
   SharePicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/share/SharePickerScreen")).SharePickerScreen,
@@ -60,7 +91,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "chats.joinByLink",
   },
-  SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
+  SharedMedia: {
+    screen: lazyScreen(
+      async () => (await import("../../../rendering/sharedMedia/SharedMediaScreen")).SharedMediaScreen,
+    ),
+    frame: "header",
+    title: "sharedMedia.title",
+  },
   UserCard: {
     screen: lazyScreen(async () => (await import("../../../chats/userCard/UserCardScreen")).UserCardScreen),
     frame: "header",
@@ -75,7 +112,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "settings.appearance.title",
   },
-  SettingsSecurity: { screen: MISSING, frame: "header", title: "settings.security.title" },
+  SettingsSecurity: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/account/settings/SettingsSecurityScreen")).SettingsSecurityScreen,
+    ),
+    frame: "header",
+    title: "settings.security.title",
+  },
   SettingsPrivacy: {
     screen: lazyScreen(
       async () => (await import("../../settings/privacy/SettingsPrivacyScreen")).SettingsPrivacyScreen,
@@ -103,13 +147,25 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "settings.diag.title",
   },
-  RestoreBackup: { screen: MISSING, frame: "lockedModal", title: "backup.screenTitle" },
+  RestoreBackup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/backup/screens/RestoreBackupScreen")).RestoreBackupScreen,
+    ),
+    frame: "lockedModal",
+    title: "backup.screenTitle",
+  },
   PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
   PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
   LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
   AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
-  Backup: { screen: MISSING, frame: "header", title: "backup.screenTitle" },
+  Backup: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/backup/screens/BackupScreen")).BackupScreen,
+    ),
+    frame: "header",
+    title: "backup.screenTitle",
+  },
   Welcome: {
     screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
     frame: "modal",
@@ -121,7 +177,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.backgroundCalls",
   },
-  IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
-  IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  // This one is small, and a ring must not wait for its script.
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", title: "tabs.calls" },
+  IncomingGroupCall: {
+    screen: lazyScreen(
+      async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
+    ),
+    frame: "modal",
+    title: "tabs.calls",
+  },
   AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
 };

@@ -62,10 +62,12 @@ it("leads to every page, and asks for the ways to pay only while it is in front"
 });
 
 it("offers nothing that is missing, and the way out of the account in place of the profile page", async () => {
-  setMissingRoutes(["Profile", "SettingsSecurity", "Backup"]);
+  setMissingRoutes(["Profile"]);
   await open();
   expect(screen.getAllByRole("button").map((button) => button.textContent)).toEqual([
     "Внешний вид",
+    "Чаты и медиа",
+    "Безопасность",
     "Конфиденциальность",
     "Поделиться приложением",
     "Выйти из аккаунта",

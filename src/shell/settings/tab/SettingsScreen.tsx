@@ -17,7 +17,6 @@ import {
   ScreenHeader,
 } from "../../../uikit/UiKit";
 import { shellPorts as ports } from "../../startup/ports/shellPorts";
-import { hasChatSettings } from "../SettingsChatsScreen";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";
 import { SignOutRow } from "./SignOutRow";
@@ -69,14 +68,13 @@ function InterfaceGroup() {
           chevron
           onPress={() => navigate("SettingsAppearance")}
         />
-        {hasChatSettings() && (
-          <SettingsRow
-            Icon={IconCamera}
-            title={t("settings.chats.title")}
-            chevron
-            onPress={() => navigate("SettingsChats")}
-          />
-        )}
+
+        <SettingsRow
+          Icon={IconCamera}
+          title={t("settings.chats.title")}
+          chevron
+          onPress={() => navigate("SettingsChats")}
+        />
       </Divided>
     </Panel>
   );
@@ -87,14 +85,12 @@ function ProtectionGroup() {
   return (
     <Panel>
       <Divided>
-        {isRouteAvailable("SettingsSecurity") && (
-          <SettingsRow
-            Icon={IconShield}
-            title={t("settings.security.title")}
-            chevron
-            onPress={() => navigate("SettingsSecurity")}
-          />
-        )}
+        <SettingsRow
+          Icon={IconShield}
+          title={t("settings.security.title")}
+          chevron
+          onPress={() => navigate("SettingsSecurity")}
+        />
         <SettingsRow
           Icon={IconEye}
           title={t("settings.privacy.title")}

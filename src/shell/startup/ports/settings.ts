@@ -48,8 +48,6 @@ export interface SettingsPorts {
   /** Resolves when no upload of the phone book runs. Never rejects. */
   whenPhoneBookUploadEnded(): Promise<void>;
   mediaSettingsStore?: ReadableStore<MediaSettingsState>;
-  /** The time and the size of the newest backup that the app knows of. */
-  useBackupStatusLine(): string | undefined;
   /** Asks for the ways to pay only while `enabled`. */
   usePremium(enabled?: boolean): Premium;
   premiumStatusLine(view: PremiumView): string | undefined;
@@ -66,7 +64,6 @@ export const quietSettings: SettingsPorts = {
   phoneBook: undefined,
   whenPhoneBookUploadEnded: nothingLater,
   mediaSettingsStore: undefined,
-  useBackupStatusLine: nothing,
   usePremium: () => NO_PREMIUM,
   premiumStatusLine: nothing,
   MoodSwitchSheet: undefined,

@@ -1,0 +1,40 @@
+import { currentPin, endPinResetWait } from "../accounts/pin";
+import type { Backend } from "../backend";
+import type { Account } from "../state/account";
+import { restartLog } from "../updates/log";
+
+/** Something that the world outside can do to one account. It is a button under that account's name. */
+export interface OperatorAction {
+  label: string;
+  /** The label of a text field before the button, for an action that needs one. */
+  field?: string;
+  /** Without it the action is always offered. */
+  isOffered?(backend: Backend, account: Account): boolean;
+  /** A refusal is shown on the page. */
+  run(backend: Backend, account: Account, text: string): unknown;
+}
+
+/** A new action needs an entry here, and nothing else. */
+export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
+  {
+    label: "Make an administrator",
+    isOffered: (_, { role }) => role === "User",
+    run(backend, account) {
+      account.role = "Admin";
+      restartLog(backend, account);
+    },
+  },
+  {
+    label: "Require a PIN",
+    isOffered: (backend, account) => !account.pinRequired && !currentPin(backend, account),
+    run(backend, account) {
+      account.pinRequired = true;
+      restartLog(backend, account);
+    },
+  },
+  {
+    label: "End the wait of the PIN reset",
+    isOffered: (backend, account) => currentPin(backend, account)?.resetAt !== undefined,
+    run: endPinResetWait,
+  },
+];
