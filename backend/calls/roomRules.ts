@@ -1,10 +1,11 @@
 import type { Backend } from "../backend";
+import { groupCallRules } from "../groupCalls/roomRules";
 import type { RoomRules } from "../rooms/roomSocket";
 import { hangUp, settle } from "./directCalls";
 
 /** The rules of the room of whichever call runs under this id. */
 export function findRoomRules(backend: Backend, roomId: string): RoomRules | undefined {
-  return directCallRules(backend, roomId);
+  return directCallRules(backend, roomId) ?? groupCallRules(backend, roomId);
 }
 
 function directCallRules(backend: Backend, callId: string): RoomRules | undefined {

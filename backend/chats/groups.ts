@@ -5,6 +5,7 @@ import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
+import { settleGroupCall } from "../groupCalls/lifecycle";
 import type { Account } from "../state/account";
 import type { Conversation, Member } from "../state/conversation";
 import { groupsOf } from "./audience";
@@ -24,7 +25,7 @@ import {
 const MAX_MEMBERS = 200;
 const RANDOM_ID_LIFE_MS = DAY_MS;
 
-function groupMembership(caller: Caller, conversationId: string): Membership {
+export function groupMembership(caller: Caller, conversationId: string): Membership {
   const membership = membershipOf(caller, conversationId);
   return membership.conversation.type === "group" ? membership : refuse("CHAT_NOT_GROUP");
 }
@@ -61,13 +62,7 @@ function requireAnAdmin(remaining: Member[]): void {
 function announce(caller: Caller, group: Conversation, userId: string, type: ParticipantAction): void {
   const { backend, account } = caller;
   const change = { userId, byUserId: account.id, action: { type }, date: presentStamp(backend, group) };
-  const author = userId === account.id ? undefined : caller;
-  tellMembers(
-    backend,
-    group,
-    { type: "updateChatParticipants", conversationId: group.id, ...change },
-    author,
-  );
+  tellMembers(backend, group, { type: "updateChatParticipants", conversationId: group.id, ...change });
 }
 
 /** Gives the id of the group. */
@@ -121,6 +116,7 @@ export function removeParticipants(caller: Caller, conversationId: string, accou
     announce(caller, group, account.id, "deleted");
     dropMember(group, account);
   }
+  settleGroupCall(caller.backend, group.id);
   if (group.members.size === 0) deleteGroup(caller.backend, group);
 }
 
@@ -156,12 +152,7 @@ export function setTitle(caller: Caller, group: Conversation, title: string): vo
   if (group.title === title) return;
   group.title = title;
   const date = presentStamp(caller.backend, group);
-  tellMembers(
-    caller.backend,
-    group,
-    { type: "updateChatTitle", conversationId: group.id, title, date },
-    caller,
-  );
+  tellMembers(caller.backend, group, { type: "updateChatTitle", conversationId: group.id, title, date });
 }
 
 export function deleteGroup(backend: Backend, group: Conversation): void {
@@ -169,6 +160,7 @@ export function deleteGroup(backend: Backend, group: Conversation): void {
   for (const account of memberAccounts(backend, group)) account.conversationIds.delete(group.id);
   if (group.inviteToken) backend.state.invites.delete(group.inviteToken);
   backend.state.conversations.delete(group.id);
+  settleGroupCall(backend, group.id);
 }
 
 export function resetInvite({ state }: Backend, group: Conversation): string {

@@ -1,6 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
-import type { GroupCallMethods } from "../../src/wire/phone";
 import { accountMethods } from "./account";
 import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
@@ -9,6 +8,7 @@ import { chatMethods } from "./chat";
 import { contactsMethods } from "./contacts";
 import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
+import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
@@ -17,10 +17,7 @@ import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
 /** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<
-  MethodName,
-  keyof StreakMethods | keyof GroupAvatarMethods | keyof GroupCallMethods
->;
+type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
@@ -31,6 +28,7 @@ export const methods: Service<ServedName> = {
   ...contactsMethods,
   ...e2eeMethods,
   ...emptyMethods,
+  ...groupCallMethods,
   ...helpMethods,
   ...mediaMethods,
   ...phoneMethods,

@@ -6,6 +6,7 @@ import type { Account } from "./account";
 import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
+import type { GroupCall } from "./groupCall";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -93,6 +94,10 @@ export interface State {
   directCalls: Map<string, DirectCall>;
   /** Those that ring or run, by the user id of each of their two sides. */
   runningDirectCalls: Map<string, DirectCall>;
+  /** By id, and for good: a bubble may ask about its call at any time. */
+  groupCalls: Map<string, GroupCall>;
+  /** By conversation id. */
+  runningGroupCalls: Map<string, GroupCall>;
 
   /** The device that registered a push token last. */
   pushOwners: Map<string, DeviceAddress>;
@@ -136,6 +141,8 @@ export function emptyState(secrets = newSecrets()): State {
     invites: new Map(),
     directCalls: new Map(),
     runningDirectCalls: new Map(),
+    groupCalls: new Map(),
+    runningGroupCalls: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
     blobs: new Map(),

@@ -37,9 +37,7 @@ export interface ChatsPorts {
     shouldSync(): boolean;
     syncPhoneBook(options: { interactive: boolean }): Promise<unknown>;
   };
-  startOutgoingCall?(userId: string, name: string, video: boolean): void;
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
-  SharedMediaSection?: ComponentType<{ conversationId: string; title: string }>;
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;
   AvatarSourceSheet?: ComponentType<{
     visible: boolean;

@@ -1,8 +1,9 @@
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, expect, it, vi } from "vitest";
 import {
   ACTIVE_CALL,
+  ACTIVE_GROUP_CALL,
   CALL,
   INVITE,
   resetShell,
@@ -45,6 +46,8 @@ vi.mock("../session/push/pushRegistration", () => ({
 vi.mock("../calls/notifications/presses", () => ({
   applyInitialNotification: note("applyInitialNotification"),
 }));
+vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }));
+vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
 const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
@@ -54,9 +57,7 @@ beforeEach(async () => {
   bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
-  await settle(() =>
-    render(<App callScreens={{ ActiveCall: () => "in a call", GroupActiveCall: () => "in a meeting" }} />),
-  );
+  await settle(() => render(<App />));
 });
 
 async function callsOf(change: () => unknown): Promise<string[]> {
@@ -137,11 +138,11 @@ it.each([
   [{ incomingGroupCall: INVITE }, /Подготовка приложения/],
   [{ incomingCall: CALL }, /^Чаты$/],
   [{ activeCall: ACTIVE_CALL }, /^Чатыin a call$/],
-  [{ activeCall: { id: "meeting", type: "groupCall" } }, /^Чатыin a meeting$/],
+  [{ activeCall: ACTIVE_GROUP_CALL }, /^Чатыin a meeting$/],
 ])("during the bootstrap, with %j, shows %s", async (ringing, text) => {
   await settle(() => markBootstrapStarting("anna"));
   await setCalls(ringing);
-  expect(document.body.textContent).toMatch(text);
+  await waitFor(() => expect(document.body.textContent).toMatch(text));
 });
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {

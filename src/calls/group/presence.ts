@@ -11,6 +11,11 @@ const reactionTo = (request: Promise<unknown>) =>
     (error) => pingReaction(getErrorCode(error)),
   );
 
+/** A room closes without a reason. Only a ping tells whether the user's other device has taken this one's place. */
+export async function wasReplaced(callId: string): Promise<boolean> {
+  return (await reactionTo(groupCallApi.ping(callId))) === "replaced";
+}
+
 /** The server drops a participant who stays silent. This says that the user is still there, until it is stopped. */
 export function startGroupCallPresence(callId: string, onGone: (reason: GoneReason) => void): () => void {
   let isStopped = false;

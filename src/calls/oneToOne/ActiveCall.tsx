@@ -29,6 +29,7 @@ import { AudioRouteSheet } from "../controls/AudioRouteSheet";
 import { CallControls, type ReactionAnchor } from "../controls/CallControls";
 import { CallHeader } from "../controls/CallHeader";
 import { useControlsVisibility } from "../controls/useControlsVisibility";
+import { IncomingGroupCallBanner } from "../group/IncomingGroupCallBanner";
 import { type ActiveDirectCall, useCallStore } from "../state/callStore";
 import { AudioCallView } from "./AudioCallView";
 import { AUDIO_ONLY_ENTER_DELAY_MS, callView, cameraToggleSteps, wantAudioOnly } from "./cameraRules";
@@ -158,6 +159,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
         }}
         onClose={() => setChoosingSound(false)}
       />
+      <IncomingGroupCallBanner onLeaveCurrent={hangUp} />
       {ending && <View testID="call-cover" style={[StyleSheet.absoluteFill, styles.call]} />}
     </View>
   );

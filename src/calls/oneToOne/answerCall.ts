@@ -1,3 +1,4 @@
+import { quietly } from "../../foundation/async/quietly";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { getErrorCode } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
@@ -10,6 +11,11 @@ import { startCallWork } from "../state/callWork";
 import { ensureCallPermissions } from "./callPermissions";
 import { dismissCallNotification } from "./endCall";
 import { beginOngoingCall, releaseOngoingCallIfIdle } from "./ongoingCall";
+
+/** The news that a call was accepted may overtake the answer to this device's own request. */
+const accepting = new Set<string>();
+
+export const isBeingAccepted = (callId: string) => accepting.has(callId);
 
 const isRinging = (callId: string) => useCallStore.getState().incomingCall?.callId === callId;
 const stopRing = (callId: string, logReason: string) =>
@@ -25,12 +31,14 @@ export async function acceptIncomingCall({
     if (!(await ensureCallPermissions(video))) return false;
     const peerName = callerName || t("call.noName");
     beginOngoingCall(peerName, video);
+    accepting.add(callId);
     await enter(callId, peerName);
   } catch (error) {
     warnRequestFailed(`[call] не удалось принять звонок ${callId}:`, error);
     stopRing(callId, "accept не удался");
     if (isRinging(callId)) giveUpAccepting(error);
   } finally {
+    accepting.delete(callId);
     releaseOngoingCallIfIdle();
   }
   return true;
@@ -41,7 +49,7 @@ async function enter(callId: string, peerName: string): Promise<void> {
   if (call.type !== "phoneCall") throw new Error(`acceptCall вернул ${call.type} вместо phoneCall`);
   if (!isRinging(callId)) {
     console.info(`[call] звонок ${callId} завершился, пока принимали, — в комнату не вхожу`);
-    startCallWork(phoneApi.discardCall(callId));
+    void quietly(phoneApi.discardCall(callId));
     return;
   }
   stopRing(callId, "приняли с экрана звонка");

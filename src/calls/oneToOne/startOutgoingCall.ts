@@ -4,6 +4,7 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import type { PhoneCall, PhoneCallOf } from "../../wire/phone";
 import { phoneApi } from "../api/phoneApi";
+import { warnRequestFailed } from "../api/warnRequestFailed";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
 import { ensureCallPermissions } from "./callPermissions";
@@ -57,7 +58,7 @@ async function abandon({ id }: { id?: unknown }, message: string): Promise<void>
   try {
     if (id && typeof id === "string") await phoneApi.discardCall(id);
   } catch (error) {
-    console.warn("[call] не удалось отбить звонок, который эта сборка не умеет показать:", error);
+    warnRequestFailed("[call] не удалось отбить звонок, который эта сборка не умеет показать:", error);
   }
   alertError(message);
 }

@@ -3,6 +3,7 @@ import { withDeadline } from "../../foundation/async/withDeadline";
 import { useLatest } from "../../foundation/useLatest";
 import { now, wait } from "../../platform/clock";
 import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
+import { warnRequestFailed } from "../api/warnRequestFailed";
 import type { JitsiConferenceHandle } from "../conference/JitsiConference";
 import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
@@ -56,7 +57,7 @@ async function tellServer(callId: string, talkStartedAt: number | undefined): Pr
   try {
     await phoneApi.discardCall(callId, DISCARD_HANGUP, durationSec);
   } catch (error) {
-    console.warn(`[call] не удалось завершить звонок ${callId} на сервере:`, error);
+    warnRequestFailed(`[call] не удалось завершить звонок ${callId} на сервере:`, error);
   }
 }
 

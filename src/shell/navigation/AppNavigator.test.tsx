@@ -4,6 +4,7 @@ import { renderThemed } from "../../../tests/support/renderThemed";
 import { later } from "../../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
+  ACTIVE_GROUP_CALL,
   CALL,
   INVITE,
   resetShell,
@@ -13,6 +14,7 @@ import {
   user,
 } from "../../../tests/support/shellState";
 import * as invites from "../../calls/group/invites";
+import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
@@ -197,6 +199,7 @@ describe("a pending target", () => {
 describe("a ringing call", () => {
   it("wins over a group's invite, gives way to it, and closes when the ringing ends", async () => {
     await start();
+    await setCalls({ incomingGroupCall: INVITE });
     await setCalls({ incomingCall: CALL, incomingGroupCall: INVITE });
     expect(stack()).toEqual(["Main", "IncomingCall"]);
     await setCalls({ incomingGroupCall: INVITE });
@@ -206,18 +209,15 @@ describe("a ringing call", () => {
   });
 
   it("is not shown during another call, and is dropped once it has expired", async () => {
-    const clearIncomingCall = vi.fn();
     const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
-    bindShellPorts({ clearIncomingCall });
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
 
-    bindShellPorts({ isCallStillRinging: () => false });
-    await setCalls({ incomingCall: CALL });
+    await setCalls({ incomingCall: { ...CALL, expiresAt: 1 } });
+    expect(useCallStore.getState().incomingCall).toBeNull();
     await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
     expect(stack()).toEqual(["Main"]);
-    expect(clearIncomingCall).toHaveBeenCalledOnce();
     expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");
   });
 });
@@ -308,7 +308,7 @@ it("gives the system's bar the colour of what lies above it", async () => {
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.tabBar, false);
   await settle(() => openRoute("Devices"));
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.background, false);
-  await setCalls({ activeCall: { id: "meeting", type: "groupCall" } });
+  await setCalls({ activeCall: ACTIVE_GROUP_CALL });
   expect(setNavigationBarColor).toHaveBeenLastCalledWith("#1A2430", true);
 });
 

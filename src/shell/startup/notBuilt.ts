@@ -9,8 +9,6 @@ const noLater = async () => false;
 export const session = {
   resetLiveLocation: nothingLater,
 
-  clearCallHistory: nothingLater,
-
   clearServiceChat: nothingLater,
 
   clearDevices: nothing,
@@ -31,8 +29,6 @@ export const engine = {
     applyPoint: nothing,
   },
 
-  callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
-
   moodPhotos: { reset: nothing },
 };
 
@@ -46,13 +42,4 @@ export const updates = {
   payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
 
   liveLocation: { refresh: nothing, clear: nothing },
-
-  calls: {
-    isBusy: no,
-    noteRequestedViaUpdate: no,
-    setIncomingCall: nothing,
-    upsertRinging: nothing,
-    markAnswered: nothing,
-    endCallLocally: nothing,
-  },
 };

@@ -41,7 +41,6 @@ vi.mock("../../session/language/langpack", () => ({
 vi.mock("./wiring", () => ({
   wireSubsystems: () =>
     bindShellPorts({
-      ...noted("setUpConferenceKit"),
       ...noted("registerLiveLocationHandler", "handleLiveEvent"),
     }),
 }));
@@ -60,7 +59,6 @@ it("has texts, theme, network and session ready before any handler that a push c
     "installApiInterceptors",
     "startDeviceLock",
     "installAuthHooks",
-    "setUpConferenceKit",
     "setUpPushHandlers",
     "initAnalytics",
     "initDevicePerformance",

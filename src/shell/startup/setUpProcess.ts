@@ -31,7 +31,6 @@ export function setUpProcess(): void {
   installApiInterceptors();
   startDeviceLock();
   installAuthHooks();
-  ports.setUpConferenceKit();
   setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();

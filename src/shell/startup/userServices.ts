@@ -1,5 +1,6 @@
 import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
 import { setupForegroundHandler } from "../../calls/push/handlers";
+import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
@@ -19,8 +20,9 @@ import { shellPorts as ports } from "./ports/shellPorts";
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(useUserDirectoryStore.getState().hydrate());
+  const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
-  bestEffort(ports.hydrateCallHistory().then(() => ports.takeBecameMissed()));
+  bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(ports.hydratePhoneBook());
   bestEffort(ports.hydrateServiceChat());

@@ -1,5 +1,9 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { callUpdates } from "../../calls/oneToOne/callUpdates";
+import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
+import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
+import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
@@ -46,6 +50,10 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
+    clearCallHistory(options) {
+      useCallStore.getState().setIncomingCall(null);
+      return useCallHistoryStore.getState().clear(options);
+    },
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
@@ -78,6 +86,12 @@ function wireEngine(): void {
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
     },
+    callReactions: {
+      activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
+      acceptCallReaction,
+      launch: useCallReactionsStore.getState().launch,
+      reset: useCallReactionsStore.getState().reset,
+    },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
   } satisfies EnginePorts);
 }
@@ -90,6 +104,7 @@ function wireUpdates(): void {
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,
       clearLiveCalls: () => groupCalls.clear(true),

@@ -1,7 +1,7 @@
 import { GroupCallStartSheet } from "../../calls/group/GroupCallStartSheet";
 import { startGroupCall } from "../../calls/group/groupCallActions";
+import { startOutgoingCall } from "../../calls/oneToOne/startOutgoingCall";
 import { isClosedGroup, otherMemberIds } from "../../chatdata/conversations/groupRules";
-import { chatsPorts } from "../../chats/ports";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useMyUserId } from "../../session/account/myUserId";
 import { directCallAllowed } from "../conversation/directComposerState";
@@ -14,13 +14,12 @@ import { chatCallOptions } from "./callOptions";
 export function ThreadCallButton({ thread }: { thread: Thread }) {
   if (thread.isGroup) return <GroupCallButton thread={thread} />;
 
-  const { startOutgoingCall } = chatsPorts;
   const { peerUserId } = thread.meta;
-  if (!startOutgoingCall || !peerUserId) return null;
+  if (!peerUserId) return null;
   return (
     <CallMenuButton
       options={chatCallOptions({ kind: "direct", allowed: directCallAllowed(thread.composerState) })}
-      onSelect={(option) => startOutgoingCall(peerUserId, thread.title, option === "video")}
+      onSelect={(option) => void startOutgoingCall(peerUserId, thread.title, option === "video")}
     />
   );
 }

@@ -44,6 +44,13 @@ export function shownNotifications(page: Page): Promise<ShownNotification[]> {
   });
 }
 
+export async function dismissNotifications(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const [registration] = await navigator.serviceWorker.getRegistrations();
+    for (const shown of (await registration?.getNotifications()) ?? []) shown.close();
+  });
+}
+
 export async function expectNotifications(
   page: Page,
   expected: Partial<Record<keyof ShownNotification, unknown>>[],

@@ -110,6 +110,12 @@ describe("the end", () => {
   it.each<[string, () => unknown, number, string[]]>([
     ["hanging up", () => press("Завершить звонок"), 1, []],
     ["the room's closing", () => conference.readyToClose(), 1, []],
+    [
+      "the room's closing for another device",
+      () => [pingAnswers("GROUP_CALL_DEVICE_REPLACED"), conference.readyToClose()],
+      1,
+      ["Звонок продолжен на другом устройстве"],
+    ],
     ["a request to end", () => calls().requestEndActiveCall(), 1, []],
     ["the server's push", () => calls().notifyGroupCallEnded("g"), 0, ENDED],
     ["a ping of an ended call", () => pingAnswers("GROUP_CALL_ENDED"), 0, ENDED],

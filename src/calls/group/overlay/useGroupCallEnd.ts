@@ -7,7 +7,7 @@ import { groupCallApi } from "../../api/groupCallApi";
 import { warnRequestFailed } from "../../api/warnRequestFailed";
 import { type ActiveGroupCall, useCallStore } from "../../state/callStore";
 import { useGroupCallStore } from "../groupCallStore";
-import { type GoneReason, startGroupCallPresence } from "../presence";
+import { type GoneReason, startGroupCallPresence, wasReplaced } from "../presence";
 import { liveDisappearVerdict } from "../rules";
 
 /** "local" sends no request: the server knows already. */
@@ -65,6 +65,11 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
     void finishGroupCall("local");
   }
 
+  function onRoomClosed(): void {
+    if (!closing.current) void wasReplaced(call.id).then((isReplaced) => isReplaced && endAsGone("replaced"));
+    void finishGroupCall("leave");
+  }
+
   const onGone = useEffectEvent(endAsGone);
   const onEndRequested = useEffectEvent(() => void hangUp("leave"));
 
@@ -77,7 +82,7 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
 
   useVanishedCallCheck(call, () => endAsGone("ended"));
 
-  return { ending, hangUp, onRoomClosed: () => void finishGroupCall("leave") };
+  return { ending, hangUp, onRoomClosed };
 }
 
 /** When the conversation stops naming the call, the server is asked whether it has really ended. */

@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { fullUser } from "../../../../tests/support/scriptedPhone";
+import { startOutgoingCall } from "../../../calls/oneToOne/startOutgoingCall";
 import { usePresenceStore } from "../../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useTabBarStore } from "../../../uikit/tabBarStore";
@@ -12,7 +13,9 @@ import { ContactsScreen } from "./ContactsScreen";
 const entries = (...ids: string[]) => ids.map((userId) => ({ userId, date: "" }));
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const handles = () => screen.queryAllByText(/@\w+$/).map((line) => line.textContent?.replace(/.*@/, ""));
-const quietPorts = { ...chatsPorts, startOutgoingCall: undefined };
+vi.mock("../../../calls/oneToOne/startOutgoingCall", () => ({ startOutgoingCall: vi.fn() }));
+
+const quietPorts = { ...chatsPorts };
 
 function show(state: Partial<ContactsState>) {
   useContactsStore.setState({
@@ -73,14 +76,14 @@ describe("the contacts screen", () => {
   it("names and calls a contact as the phone book does, and reads the lists after any upload", async () => {
     const book = { "79001112233": "Папа" };
     const syncPhoneBook = vi.fn(async () => "failed");
-    const [startOutgoingCall, refresh] = [vi.fn(), vi.fn()];
+    const refresh = vi.fn();
     const phoneBook = {
       ...chatsPorts.phoneBook,
       bookByPhone: () => book,
       shouldSync: () => true,
       syncPhoneBook,
     };
-    bindChatsPorts({ phoneBook, startOutgoingCall });
+    bindChatsPorts({ phoneBook });
     show({ contacts: [{ userId: "boris", date: "", phoneNumber: "+79001112233" }], refresh });
 
     press("Видеозвонок Папа");

@@ -1,3 +1,4 @@
+import { IncomingCallScreen } from "../../../calls/screens/IncomingCallScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
 import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
@@ -57,7 +58,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
-  ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
+  ForwardPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,
+    ),
+    frame: "header",
+    title: "chats.forward.title",
+  },
   SharePicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/share/SharePickerScreen")).SharePickerScreen,
@@ -84,7 +91,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "chats.joinByLink",
   },
-  SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
+  SharedMedia: {
+    screen: lazyScreen(
+      async () => (await import("../../../rendering/sharedMedia/SharedMediaScreen")).SharedMediaScreen,
+    ),
+    frame: "header",
+    title: "sharedMedia.title",
+  },
   UserCard: {
     screen: lazyScreen(async () => (await import("../../../chats/userCard/UserCardScreen")).UserCardScreen),
     frame: "header",
@@ -164,7 +177,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.backgroundCalls",
   },
-  IncomingCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
-  IncomingGroupCall: { screen: MISSING, frame: "modal", title: "tabs.calls" },
+  // This one is small, and a ring must not wait for its script.
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", title: "tabs.calls" },
+  IncomingGroupCall: {
+    screen: lazyScreen(
+      async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
+    ),
+    frame: "modal",
+    title: "tabs.calls",
+  },
   AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
 };

@@ -3,7 +3,7 @@ import type { TextKey } from "../../../foundation/i18n/bundles";
 import type { TabRoutes } from "../../../routes/routes";
 import { IconChat, IconPhone, type IconProps, IconSliders, IconUsers } from "../../../uikit/UiKit";
 import { lazyScreen } from "../lazyScreen";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import type { RouteEntry } from "./routeEntry";
 
 type TabEntry = RouteEntry & { title: TextKey; Icon: ComponentType<IconProps & { filled?: boolean }> };
 
@@ -21,7 +21,11 @@ export const TAB_ROUTES: Record<keyof TabRoutes, TabEntry> = {
     title: "tabs.contacts",
     Icon: IconUsers,
   },
-  Calls: { screen: MISSING, title: "tabs.calls", Icon: IconPhone },
+  Calls: {
+    screen: lazyScreen(async () => (await import("../../../calls/screens/CallsScreen")).CallsScreen),
+    title: "tabs.calls",
+    Icon: IconPhone,
+  },
   Settings: {
     screen: lazyScreen(async () => (await import("../../settings/tab/SettingsScreen")).SettingsScreen),
     title: "tabs.settings",

@@ -1,3 +1,4 @@
+import { useCallHistoryStore } from "../../../calls/state/callHistoryStore";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
@@ -54,7 +55,7 @@ function readSnapshots() {
     useUserDirectoryStore.getState().hydrate(),
     useContactsStore.getState().hydrate(),
     useChatStore.getState().hydrate(),
-    ports.hydrateCallHistory(),
+    useCallHistoryStore.getState().hydrate(),
     ports.hydratePhoneBook(),
     ports.loadPhoneBook(),
   ]);
