@@ -1,6 +1,7 @@
 import { useCallStore } from "../../calls/state/callStore";
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
 import { MediaGallery } from "../../rendering/gallery/MediaGallery";
@@ -17,7 +18,6 @@ import { openLocationPicker, sendContactCard } from "../sending/sendCards";
 import { useRecordingSignal } from "../sending/typingSignals";
 import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
-import type { PhotoEditResult } from "./mediaPort";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
 import { sendFile, sendVideoNote } from "./sendMedia";
 
@@ -81,10 +81,14 @@ function Attach({ thread }: LayerProps) {
   );
 }
 
+const PhotoEditor = lazyComponent(
+  async () => (await import("../../media/editor/PhotoEditor")).PhotoEditor,
+  (props) => props.onCancel(),
+);
+
 function EditPhoto({ thread }: LayerProps) {
   const { visible, subject: photo, close, closing } = useOverlay(thread.overlays, "photoEditor");
-  const { PhotoEditor } = threadPorts;
-  if (!visible || !photo || !PhotoEditor) return null;
+  if (!visible || !photo) return null;
   const apply = closing((result: PhotoEditResult) => applyPhotoEdit(thread, photo, result));
   return <PhotoEditor target={photo} onDone={apply} onCancel={close} />;
 }
