@@ -62,6 +62,9 @@ const olmWithoutNode = {
   load: { filter: { id: /^\0nothing$/ }, handler: () => "export {};" },
 };
 
+/** Compressing the pages takes its time, which is nothing to warn a newcomer of. */
+const checks = { bundlerTimings: false };
+
 export default defineConfig(({ mode }) => ({
   plugins: [react(), toolkit, olmWithoutNode, emojiData, preloadEntry, compressPages],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
@@ -72,7 +75,7 @@ export default defineConfig(({ mode }) => ({
       { find: "@react-native/assets-registry/registry", replacement: "react-native-web/asset-registry" },
     ],
   },
-  worker: { format: "es" as const },
+  worker: { format: "es" as const, rolldownOptions: { checks } },
   optimizeDeps: {
     // SQLite finds its WebAssembly beside its own file, so that file must stay where it is.
     exclude: ["@evolu/sqlite-wasm"],
@@ -83,8 +86,9 @@ export default defineConfig(({ mode }) => ({
     target: "es2023",
     chunkSizeWarningLimit: 1600,
     rolldownOptions: {
-      // Compressing takes its time, which is nothing to warn a newcomer of.
-      checks: { bundlerTimings: false },
+      checks,
+      // Nothing happens on import, so a part of the kit comes with the first screen that uses it, not with UiKit.ts.
+      treeshake: { moduleSideEffects: [{ test: /\/src\/uikit\/.*\.tsx?$/, sideEffects: false }] },
       ...(process.env.WITH_HARNESS && { input: ["index.html", "tests/e2e/harness/index.html"] }),
     },
   },

@@ -31,7 +31,7 @@ async function closeEditor(page: Page, app: EditorApp): Promise<void> {
   await expect(editor(page)).toBeHidden();
 }
 
-/** Runs in the page: the least that decoding a picture, scaling it and writing a JPEG can take. */
+/** Runs in the page: the least that decoding a picture, scaling it and writing a JPEG can take, at the app's qualities. */
 async function bareMs(
   app: Awaited<ReturnType<EditorApp["jsonValue"]>>,
   job: { path: string; side: number; withDecoding: boolean },
@@ -43,7 +43,7 @@ async function bareMs(
   const canvas = new OffscreenCanvas(job.side, job.side * 0.75);
   const ctx = canvas.getContext("2d");
   if (!ctx) throw new Error("There is no canvas.");
-  ctx.imageSmoothingQuality = "medium";
+  ctx.imageSmoothingQuality = job.withDecoding ? "high" : "medium";
   ctx.drawImage(picture, 0, 0, canvas.width, canvas.height);
   await canvas.convertToBlob({ type: "image/jpeg", quality: job.withDecoding ? 0.95 : 0.92 });
   picture.close();
@@ -109,6 +109,10 @@ async function lateFramesPercent(page: Page, ways: Point[][]): Promise<number> {
       type,
       touchPoints: ways.map((points, id) => ({ x: 0, y: 0, ...points[step], id })),
     });
+  // What the last press has started must not count.
+  await page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+  );
   const watch = await page.evaluateHandle(() => {
     const watch = { times: [] as number[], isOver: false };
     requestAnimationFrame(function onFrame(time) {
@@ -153,7 +157,6 @@ for (const [name, layers, texts] of [
       const value = await lateFramesPercent(page, ways);
       await press(page, "Undo");
       report({ what: `late frames, ${name}: ${what}`, value, unit: "%", limit: 5 });
-      await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
     }
 
     let at = placesIn(await photoRect(page));

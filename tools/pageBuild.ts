@@ -3,7 +3,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
-import type { HtmlTagDescriptor, Plugin } from "vite";
+import type { HtmlTagDescriptor, Plugin, Rolldown } from "vite";
 
 const COMPRESSIBLE = /\.(html|m?js|json|css|svg|wasm|ttf)$/;
 /** What fits one packet gains nothing. */
@@ -28,17 +28,36 @@ export const compressPages: Plugin = {
   },
 };
 
-/** The page runs the app's entry only once it holds the profile, but may fetch it from the first moment. */
+/** The fonts that the first screen is set in. */
+const FIRST_FONTS = /roboto-(latin|cyrillic)-wght-normal-.*\.woff2$/;
+
+/** The chunk's own file, and the scripts and styles that must be there before it runs. */
+function filesNeededBy(name: string, bundle: Rolldown.OutputBundle, found = new Set<string>()): Set<string> {
+  const file = bundle[name];
+  if (found.has(name) || file?.type !== "chunk") return found;
+  found.add(name);
+  for (const style of file.viteMetadata?.importedCss ?? []) found.add(style);
+  for (const imported of file.imports) filesNeededBy(imported, bundle, found);
+  return found;
+}
+
+function preloadTag(name: string): HtmlTagDescriptor {
+  const kind = name.endsWith(".js")
+    ? { rel: "modulepreload" }
+    : { rel: "preload", as: name.endsWith(".css") ? "style" : "font" };
+  return { tag: "link", attrs: { ...kind, crossorigin: true, href: `/${name}` }, injectTo: "head" };
+}
+
+/** The page runs the app's entry only once it holds the profile, but may fetch all that it needs at once. */
 export const preloadEntry: Plugin = {
   name: "preload-entry",
-  transformIndexHtml(_html, { bundle = {}, path }): HtmlTagDescriptor[] {
-    if (path !== "/index.html") return [];
-    return Object.values(bundle)
-      .flatMap((file) =>
-        file.type === "chunk" && file.moduleIds.some((id) => id.endsWith("/src/shell/entry.ts"))
-          ? [file.fileName, ...file.imports]
-          : [],
-      )
-      .map((name) => ({ tag: "link", attrs: { rel: "modulepreload", href: `/${name}` }, injectTo: "head" }));
+  transformIndexHtml(html, { bundle = {}, path }): HtmlTagDescriptor[] {
+    const entry = Object.values(bundle).find(
+      (file) => file.type === "chunk" && file.moduleIds.some((id) => id.endsWith("/src/shell/entry.ts")),
+    );
+    if (!entry || path !== "/index.html") return [];
+    const fonts = Object.keys(bundle).filter((name) => FIRST_FONTS.test(name));
+    const needed = [...filesNeededBy(entry.fileName, bundle), ...fonts];
+    return needed.filter((name) => !html.includes(name)).map(preloadTag);
   },
 };

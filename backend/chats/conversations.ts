@@ -88,16 +88,9 @@ export function addMember(
   return member;
 }
 
-/** With `author`, the device that has already written its own line about the change is left out. */
-export function tellMembers(
-  backend: Backend,
-  conversation: Conversation,
-  update: ConversationUpdate,
-  author?: Caller,
-): void {
-  for (const account of memberAccounts(backend, conversation)) {
-    appendUpdate(backend, account, update, account === author?.account ? author.device.id : undefined);
-  }
+/** The device that caused the change is told too: the answer to its call may have been lost. */
+export function tellMembers(backend: Backend, conversation: Conversation, update: ConversationUpdate): void {
+  for (const account of memberAccounts(backend, conversation)) appendUpdate(backend, account, update);
 }
 
 /** Puts the chat into a member's list, unless it is there. */
@@ -127,5 +120,6 @@ export function conceal(backend: Backend, conversation: Conversation, member: Me
   member.pinnedAt = null;
   dropOwnPins(conversation, member.userId);
   const account = accountOf(backend, member.userId);
-  appendUpdate(backend, account, { type: "updateChatDeleted", conversationId: conversation.id });
+  const date = nextStamp(backend, conversation);
+  appendUpdate(backend, account, { type: "updateChatDeleted", conversationId: conversation.id, date });
 }

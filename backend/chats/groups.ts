@@ -62,13 +62,7 @@ function requireAnAdmin(remaining: Member[]): void {
 function announce(caller: Caller, group: Conversation, userId: string, type: ParticipantAction): void {
   const { backend, account } = caller;
   const change = { userId, byUserId: account.id, action: { type }, date: presentStamp(backend, group) };
-  const author = userId === account.id ? undefined : caller;
-  tellMembers(
-    backend,
-    group,
-    { type: "updateChatParticipants", conversationId: group.id, ...change },
-    author,
-  );
+  tellMembers(backend, group, { type: "updateChatParticipants", conversationId: group.id, ...change });
 }
 
 /** Gives the id of the group. */
@@ -158,12 +152,7 @@ export function setTitle(caller: Caller, group: Conversation, title: string): vo
   if (group.title === title) return;
   group.title = title;
   const date = presentStamp(caller.backend, group);
-  tellMembers(
-    caller.backend,
-    group,
-    { type: "updateChatTitle", conversationId: group.id, title, date },
-    caller,
-  );
+  tellMembers(caller.backend, group, { type: "updateChatTitle", conversationId: group.id, title, date });
 }
 
 export function deleteGroup(backend: Backend, group: Conversation): void {

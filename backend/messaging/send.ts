@@ -21,7 +21,8 @@ import { requireOpen } from "../chats/groups";
 import { refuse } from "../core/refusal";
 import { hmac } from "../core/secrets";
 import { pushToDevice } from "../push/pushes";
-import { addressOf, findDevice } from "../sessions/devices";
+import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
+import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
 import { isListed, type KeyedDevice, listedDevices } from "./keys";
 import { enqueue } from "./queue";
@@ -61,6 +62,12 @@ function recipientsOf(
   if (conversation.type === "direct" && !reachesOthers) refuse("E2EE_PEER_NOT_ENABLED");
   return devices.filter((recipient) => recipient !== device);
 }
+
+/** These devices cannot be given the group's key now, and ask for it after their next sign-in. */
+const signedOutDevices = ({ backend }: Caller, conversation: Conversation): Device[] =>
+  memberAccounts(backend, conversation).flatMap(({ devices }) =>
+    [...devices.values()].filter((device) => device.published && !isAdmitted(device)),
+  );
 
 function requireNoneLeftOut(leftOut: KeyedDevice[]): void {
   if (leftOut.length === 0) return;
@@ -137,6 +144,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   for (const { encryptedPayload, devices } of copies) {
     const envelope = { ...head, envelopeKind: request.envelopeKind, encryptedPayload };
     enqueue(backend, envelope, devices);
+    if (conversation.type === "group") enqueue(backend, envelope, signedOutDevices(caller, conversation));
     for (const device of devices.filter(getsPush)) pushMessage(caller, conversation, envelope, device);
   }
   return { messageId: id, createdAt };

@@ -38,7 +38,6 @@ export interface ChatsPorts {
     syncPhoneBook(options: { interactive: boolean }): Promise<unknown>;
   };
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
-  SharedMediaSection?: ComponentType<{ conversationId: string; title: string }>;
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;
   AvatarSourceSheet?: ComponentType<{
     visible: boolean;

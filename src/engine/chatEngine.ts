@@ -61,6 +61,8 @@ export const {
   syncE2eeStatus,
   hydrateServerConversations,
   hydrateConversation,
+  hydrateOrForget,
+  noteConversationUpdate,
   requestPlaceholderAgain,
 } = protocol;
 

@@ -8,6 +8,7 @@ import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
+import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
 
@@ -23,6 +24,7 @@ export const testPlatform = {
   ...callControls,
   ...notificationControls,
   ...dialogControls,
+  ...recordingControls,
   ...screenControls,
   ...elementControls,
   ...mediaControls,
@@ -40,6 +42,7 @@ export const testPlatform = {
     resetCalls();
     resetNotifications();
     resetDialogs();
+    resetRecording();
     resetScreen();
     resetAccess();
   },

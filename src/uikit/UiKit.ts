@@ -36,6 +36,7 @@ export * from "./icons/messaging";
 export * from "./icons/providers";
 export { Badge } from "./indicators/Badge";
 export { DownloadBadge, MediaGoneBadge } from "./indicators/mediaBadges";
+export { PlayBadge } from "./indicators/PlayBadge";
 export { DualProgressRing, ProgressRing } from "./indicators/ProgressRing";
 export { QrCode } from "./indicators/QrCode";
 export { UnreadCount, unreadCountLabel } from "./indicators/UnreadCount";

@@ -73,10 +73,8 @@ test("from nothing to two phones side by side that write to each other", async (
 
   await test.step("the keyboard alone replies", async () => {
     const bubble = rows(right).last().locator("[tabindex='0']", { hasText: "lunch" });
-    await expect(async () => {
-      await keyboard.press("Shift+Tab");
-      await expect(bubble).toBeFocused({ timeout: 100 });
-    }).toPass({ intervals: [0] });
+    const isReached = () => bubble.evaluate((element) => element === document.activeElement);
+    for (let tabs = 0; tabs < 5 && !(await isReached()); tabs++) await keyboard.press("Shift+Tab");
     await keyboard.press("Enter");
     const menu = right.getByTestId("message-menu");
     await expect(menu).toHaveCSS("opacity", "1");

@@ -16,7 +16,7 @@ function openNotes(app: App, name = "notes.db") {
   return app.evaluateHandle(async ({ openDatabase }, name) => {
     const db = await openDatabase({ name, key: "a".repeat(64) });
     await db.execute("PRAGMA journal_mode = WAL");
-    await db.execute("PRAGMA synchronous = NORMAL");
+    await db.execute("PRAGMA synchronous = FULL");
     await db.execute("CREATE TABLE IF NOT EXISTS secret_notes (body TEXT)");
     return db;
   }, name);

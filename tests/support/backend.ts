@@ -18,10 +18,10 @@ export interface SentPush {
 export type TestBackend = Awaited<ReturnType<typeof startTestBackend>>;
 
 /** A backend on a free port, without waits or flood limits unless `options.guards` names some. */
-export async function startTestBackend(options: Partial<BackendOptions> = {}) {
+export async function startTestBackend(options: Partial<BackendOptions> = {}, start = startBackend) {
   const dataDir = mkdtempSync(join(tmpdir(), "zuna-backend-"));
   const settings = { dataDir, testEndpoints: true, ...options, guards: { ...NO_GUARDS, ...options.guards } };
-  let running = await startBackend({ port: 0, ...settings });
+  let running = await start({ port: 0, ...settings });
   const { origin } = running;
 
   async function ask<Answer>(path: string, body?: object): Promise<Answer> {
@@ -63,7 +63,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
       // Clients in this process must see their kept connections close, or they would use them again.
       for (let turn = 0; turn < 5; turn++) await setImmediate();
       await whileDown?.();
-      running = await startBackend({ ...settings, port: Number(new URL(origin).port) });
+      running = await start({ ...settings, port: Number(new URL(origin).port) });
     },
     async stop(): Promise<void> {
       await running.stop();

@@ -2,7 +2,7 @@
 export const SECRET_COLOR = [255, 0, 255] as const;
 
 /** The secret fills this share of the photo's width, at its left edge. */
-export const SECRET_SHARE = 0.1;
+const SECRET_SHARE = 0.1;
 
 /** A page of fine print on a sky, with a secret strip along its left edge. */
 export function drawSamplePhoto(canvas: CanvasRenderingContext2D, width: number, height: number): void {

@@ -1,3 +1,4 @@
+import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { HubConnectionBuilder, LogLevel } from "@microsoft/signalr";
 import { afterEach, beforeEach, onTestFinished } from "vitest";
 import { methods } from "../../backend/methods/table";
@@ -73,6 +74,24 @@ async function connectHub({ origin }: TestBackend, token: string) {
   };
 }
 
+const unpadded = (bytes: Buffer) => bytes.toString("base64").replaceAll("=", "");
+
+/** The result has the form of a public key, and is the same for the same name. */
+export const keyNamed = (name: string) => unpadded(createHash("sha256").update(name).digest());
+
+/** Makes a bundle that the server accepts, with the identity key of that name and the one-time key "once". */
+export function signedKeys(name: string) {
+  const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+  const signedPrekey = keyNamed("prekey");
+  return {
+    identityKey: keyNamed(name),
+    signingKey: unpadded(Buffer.from(publicKey.export({ format: "jwk" }).x!, "base64url")),
+    signedPrekey,
+    signedPrekeySignature: unpadded(sign(null, Buffer.from(signedPrekey), privateKey)),
+    oneTimeKeys: [{ keyId: "1", key: keyNamed("once") }],
+  };
+}
+
 export type Person = ReturnType<typeof personOf>;
 
 export function personOf(backend: TestBackend, authorization: Authorization, deviceId: string) {
@@ -96,16 +115,12 @@ export function personOf(backend: TestBackend, authorization: Authorization, dev
       pts = page.state.pts;
       return page.type === "updates.difference" ? page.updates : [];
     },
-    publishKeys(identityKey = `key of ${deviceId}`) {
-      const oneTimeKeys = [{ keyId: "1", key: "once" }];
-      const keys = { identityKey, signingKey: "s", signedPrekey: "p", signedPrekeySignature: "ps" };
-      return call("e2ee.publishKeys", { ...keys, oneTimeKeys });
-    },
+    publishKeys: (name = deviceId) => call("e2ee.publishKeys", signedKeys(name)),
     /** What another device would encrypt to this one. */
     payload: (encryptedPayload: string) => ({
       userId,
       deviceId,
-      identityKey: `key of ${deviceId}`,
+      identityKey: keyNamed(deviceId),
       encryptedPayload,
     }),
   };

@@ -76,7 +76,8 @@ async function openActiveAccount(): Promise<OpenDb> {
   const connection = await openDatabase({ name: dbNameFor(accountId), key: await getDbKey(accountId) });
   try {
     await connection.execute("PRAGMA journal_mode = WAL");
-    await connection.execute("PRAGMA synchronous = NORMAL");
+    // An ACK follows the commit and makes the server drop its copy, so the commit must outlast a power cut.
+    await connection.execute("PRAGMA synchronous = FULL");
     // One transaction for the whole migration saves a new file forty commits.
     await connection.transaction(migrateChatSchema);
   } catch (error) {

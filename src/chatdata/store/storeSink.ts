@@ -140,6 +140,18 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       hooks.conversationForgotten?.(id);
     },
 
+    historyTrimmed(id, { upTo, files, patches }) {
+      const { conversations, messages } = get();
+      const stays = ({ sentAt, status }: ChatMessage) => sentAt > upTo || status === "sending";
+      const trim = (windows: Windows) =>
+        windows[id] ? withEntry(windows, id, windows[id].filter(stays)) : windows;
+      const tails = trim(ledger.tails);
+      unlinkMediaFiles(hooks, files);
+      ledger.invalidateWindow(id);
+      ledger.tails = tails;
+      set({ conversations: applyPatches(conversations, patches), messages: trim(messages) });
+    },
+
     historyCleared(id, patch) {
       const { conversations, messages, hasMore, hasNewer } = get();
       hooks.conversationMediaGone?.(id);

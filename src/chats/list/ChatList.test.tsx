@@ -35,8 +35,8 @@ function showList(props: Partial<ChatListProps> = {}) {
   return renderScreen(() => <ChatList tabs={CHAT_LIST_TABS} onPressChat={vi.fn()} {...props} />);
 }
 
-function showScreen(e2eeState: E2eeState) {
-  useChatStore.setState({ e2eeState });
+function showScreen(e2eeState: E2eeState, hydrated = true) {
+  useChatStore.setState({ e2eeState, hydrated });
   return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null } });
 }
 
@@ -129,6 +129,11 @@ describe("the Chats screen", () => {
     const { route } = showScreen("pending-switch");
     press(/ждёт подтверждения/);
     expect(route().name).toBe("PrimarySwitch");
+  });
+
+  it("does not say that there are no chats while the list is still being read", () => {
+    const { container } = showScreen("this-device", false);
+    expect(container.innerHTML).not.toContain("Пока нет переписки");
   });
 
   it("searches all chats in the tab bar's place, until the back key brings the chosen tab back", () => {

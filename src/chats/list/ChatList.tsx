@@ -38,6 +38,7 @@ export function ChatList(props: ChatListProps) {
   const [selectedTab, selectTab] = useState(tabs[0] ?? "all");
   const [streakChatId, setStreakChatId] = useState<string>();
   const conversations = useChatStore((state) => state.conversations);
+  const isRead = useChatStore((state) => state.hydrated);
 
   const searchMode = headerSearch?.query !== undefined;
   const query = headerSearch ? (headerSearch.query ?? "") : ownQuery;
@@ -89,7 +90,7 @@ export function ChatList(props: ChatListProps) {
           actions,
         }}
         empty={
-          showsCallersEmpty ? (
+          !isRead ? null : showsCallersEmpty ? (
             ListEmptyComponent
           ) : (
             <NothingListed query={query} unavailable={search.unavailable} />

@@ -5,13 +5,13 @@ import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { SharedMediaSection } from "../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import { IconPencil, IconTile, InfoRow, Panel } from "../../uikit/UiKit";
 import { openDirectChat } from "../actions/directChats";
 import type { RelationAction } from "../actions/relation/peerRelationModel";
 import { type PeerRelation, usePeerRelation } from "../actions/relation/usePeerRelation";
-import { chatsPorts } from "../ports";
 import { ChatSettings } from "./ChatSettings";
 import { ProfileHeader } from "./ProfileHeader";
 import { BlockRow, ContactState, ReportRow } from "./relationBlocks";
@@ -44,7 +44,6 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const styles = useStyles();
   const navigation = useMainNavigation();
   const conversation = useDirectConversation(userId);
-  const { SharedMediaSection } = chatsPorts;
 
   const actions = resolveUserCardActions(isSelf, relation.state);
   const inert = relation.state.busy !== null;
@@ -65,7 +64,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
       <ContactState offer={actions.contact} inert={inert} onAction={run} />
       {!isSelf && conversation && (
         <>
-          {SharedMediaSection && <SharedMediaSection conversationId={conversation.id} title={name} />}
+          <SharedMediaSection conversationId={conversation.id} title={name} />
           <ChatSettings conversation={conversation} onSearch={search} />
         </>
       )}

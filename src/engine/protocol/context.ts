@@ -9,6 +9,7 @@ import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
 import { type AckQueue, createAckQueue } from "./receive/ackQueue";
 import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
+import { createRetries, type Retries } from "./retries";
 
 /** One envelope on its way through the incoming chain. */
 export interface Arrival {
@@ -64,11 +65,14 @@ export interface ProtocolContext extends ChatProtocolDeps {
   epoch: number;
   channel?: ProtocolChannel;
   readonly heal: SelfHeal;
+  readonly retries: Retries;
 
   /** The server's list has just been merged, so the next connect need not fetch it. */
   skipNextMerge: boolean;
-  /** By conversation: when the server last said that the user is no participant. */
+  /** By conversation: when the server was asked and last said that the user is no participant. */
   readonly foreignConversations: Map<string, number>;
+  /** By conversation: how many updates have come. An answer that one has overtaken is out of date. */
+  readonly updateCounts: Map<string, number>;
 
   readonly incomingChain: SerialQueue;
   /** Socket envelopes on the chain whose turn has not come. */
@@ -83,8 +87,8 @@ export interface ProtocolContext extends ChatProtocolDeps {
   deferredAppends: DeferredAppend[];
   deferredSince: number;
   readonly deferredIds: Set<string>;
-  /** Addresses of the messages whose write has failed, until their next delivery is stored. */
-  readonly unwritten: Set<string>;
+  /** By id: the envelopes whose turn has come, and that have not been acknowledged. */
+  readonly heldBack: Map<string, TransportEnvelope>;
   readonly pending: PendingIncoming;
   readonly acks: AckQueue;
   /** By device address. */
@@ -109,8 +113,10 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     now,
     epoch: 0,
     heal: createSelfHeal({ db: deps.db, now }),
+    retries: createRetries(),
     skipNextMerge: false,
     foreignConversations: new Map(),
+    updateCounts: new Map(),
     incomingChain: createSerialQueue(),
     incomingDepth: 0,
     upcoming: [],
@@ -119,7 +125,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     deferredAppends: [],
     deferredSince: 0,
     deferredIds: new Set(),
-    unwritten: new Set(),
+    heldBack: new Map(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
     acks: createAckQueue({
       hub: () => context.channel,

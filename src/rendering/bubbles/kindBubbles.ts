@@ -1,7 +1,10 @@
 import type { ComponentType } from "react";
+import { AudioBubble } from "../media/AudioBubble";
 import { MediaCollageBubble } from "../media/album/MediaCollageBubble";
 import { FileBubble } from "../media/FileBubble";
 import { PhotoBubble } from "../media/PhotoBubble";
+import { VideoBubble } from "../media/VideoBubble";
+import { VideoNoteBubble } from "../media/VideoNoteBubble";
 import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
 import { GroupCallBubble } from "./GroupCallBubble";
@@ -28,12 +31,12 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   veil: { Bubble: ReportVeilBubble, header: "nameAbove", width: "capped" },
   album: { Bubble: MediaCollageBubble, header: "nameAbove", width: "capped" },
   photo: { Bubble: PhotoBubble, header: "above", width: "capped" },
-  video: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  video: { Bubble: VideoBubble, header: "above", width: "capped" },
   file: { Bubble: FileBubble, header: "above", width: "capped" },
-  audio: { Bubble: PreviewBubble, header: "above", width: "capped" },
-  voice: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  audio: { Bubble: AudioBubble, header: "above", width: "capped" },
+  voice: { Bubble: AudioBubble, header: "above", width: "capped" },
   contact: { Bubble: PreviewBubble, header: "above", width: "capped" },
-  videoNote: { Bubble: PreviewBubble, header: "above", width: "own" },
+  videoNote: { Bubble: VideoNoteBubble, header: "above", width: "own" },
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
   location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
   live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },

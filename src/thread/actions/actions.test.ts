@@ -11,7 +11,6 @@ describe("a message's menu", () => {
     inGroup: false,
     readOnly: false,
     pin: "none",
-    forwarding: true,
     reporting: true,
   };
   const own = { senderId: "me", status: "sent" } as const;
@@ -22,8 +21,8 @@ describe("a message's menu", () => {
     [
       "a peer's text, without the optional features",
       {},
-      { forwarding: false, reporting: false },
-      "reply pin copy deleteForMe",
+      { reporting: false },
+      "reply pin copy forward deleteForMe",
     ],
     [
       "an own text in a group",

@@ -17,7 +17,6 @@ export interface MenuFacts {
   /** "fixed" means that the message is pinned for everyone and this user may not unpin it. */
   pin: "none" | "removable" | "fixed";
   /** Whether this build has the feature. */
-  forwarding: boolean;
   reporting: boolean;
 }
 
@@ -30,7 +29,7 @@ export function messageMenuEntries(message: ChatMessage, facts: MenuFacts): Mess
   return entries.filter((entry) => offers[entry] && isAllowedInThread(entry, facts.readOnly));
 }
 
-function offersFor(message: ChatMessage, { myUserId, inGroup, pin, forwarding, reporting }: MenuFacts) {
+function offersFor(message: ChatMessage, { myUserId, inGroup, pin, reporting }: MenuFacts) {
   const { kind, status, deleted } = message;
   const own = message.senderId === myUserId;
   const stuck = status === "queued" || status === "failed";
@@ -41,7 +40,7 @@ function offersFor(message: ChatMessage, { myUserId, inGroup, pin, forwarding, r
     unpin: canReact(message) && pin === "removable",
     copy: canCopyText(message),
     copyCoords: !deleted && kind === "location" && message.location !== undefined,
-    forward: forwarding && isForwardable(message),
+    forward: isForwardable(message),
     edit: own && !deleted && kind === "text" && (status === "sent" || stuck) && !message.forwardedFrom,
     deleteForAll: canDeleteForAll(message, myUserId),
     retry: own && !deleted && status === "failed",

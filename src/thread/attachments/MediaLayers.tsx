@@ -1,9 +1,13 @@
 import { useCallStore } from "../../calls/state/callStore";
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
+import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
+import { MediaGallery } from "../../rendering/gallery/MediaGallery";
 import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
@@ -14,9 +18,13 @@ import { openLocationPicker, sendContactCard } from "../sending/sendCards";
 import { useRecordingSignal } from "../sending/typingSignals";
 import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
-import type { PhotoEditResult } from "./mediaPort";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
 import { sendFile, sendVideoNote } from "./sendMedia";
+
+const VideoNoteRecorder = lazyComponent(
+  async () => (await import("../../media/videoNote/VideoNoteRecorder")).VideoNoteRecorder,
+  (props) => props.onClose(),
+);
 
 interface LayerProps {
   thread: Thread;
@@ -63,7 +71,7 @@ function Attach({ thread }: LayerProps) {
       onCameraVideo={() => void pickFromCamera("video").then(attach)}
       onFile={() => void pickAndSendFile()}
       onContact={threadPorts.ContactPickSheet && (() => open("contactPick"))}
-      onVideoNote={threadPorts.videoNotes?.isVideoNoteSupported() ? () => void openRecorder() : undefined}
+      onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
       onLocation={
         hasMaps && isRouteAvailable("LocationPicker")
           ? () => void openLocationPicker(thread, navigation)
@@ -73,10 +81,14 @@ function Attach({ thread }: LayerProps) {
   );
 }
 
+const PhotoEditor = lazyComponent(
+  async () => (await import("../../media/editor/PhotoEditor")).PhotoEditor,
+  (props) => props.onCancel(),
+);
+
 function EditPhoto({ thread }: LayerProps) {
   const { visible, subject: photo, close, closing } = useOverlay(thread.overlays, "photoEditor");
-  const { PhotoEditor } = threadPorts;
-  if (!visible || !photo || !PhotoEditor) return null;
+  if (!visible || !photo) return null;
   const apply = closing((result: PhotoEditResult) => applyPhotoEdit(thread, photo, result));
   return <PhotoEditor target={photo} onDone={apply} onCancel={close} />;
 }
@@ -84,13 +96,12 @@ function EditPhoto({ thread }: LayerProps) {
 function RecordVideoNote({ thread }: LayerProps) {
   const { visible, close } = useOverlay(thread.overlays, "videoNote");
   const signalRecording = useRecordingSignal(thread.meta.id, "recordVideoNote");
-  const { VideoNoteRecorder } = threadPorts.videoNotes ?? {};
-  if (!VideoNoteRecorder) return null;
+  if (!visible) return null;
   return (
     <VideoNoteRecorder
       visible={visible}
       onClose={close}
-      onSend={(recording) => void sendVideoNote(thread, recording)}
+      onSend={(clip) => sendVideoNote(thread, clip)}
       onRecordingChange={signalRecording}
     />
   );
@@ -115,8 +126,6 @@ function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {
     });
   }
 
-  const { MediaGallery } = threadPorts;
-  if (!MediaGallery) return null;
   return (
     <MediaGallery
       conversationId={thread.meta.id}
@@ -125,7 +134,7 @@ function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {
       readOnly={thread.readOnly}
       onClose={close}
       onReply={thread.draft.getState().startReply}
-      onForward={isRouteAvailable("ForwardPicker") ? forward : undefined}
+      onForward={forward}
       onShowInChat={(message) => void onJump(message)}
       onMentionPress={openUser}
     />

@@ -4,6 +4,8 @@ import { aMessage } from "../../../tests/support/messages";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendCaptionContinuation } from "../../engine/chatEngine";
+import { createDoc } from "../../media/editor/document/editDoc";
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
 import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import { testPlatform } from "../../platform/testing";
@@ -12,7 +14,6 @@ import type { AccountLimits } from "../../wire/account";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
 import { applyPhotoEdit, removeAttachment } from "./editAttachments";
-import type { PhotoEditResult } from "./mediaPort";
 import { pickFromGallery } from "./pickAttachments";
 import { sendPendingAttachments, sendVoice } from "./sendMedia";
 
@@ -22,7 +23,8 @@ vi.mock("../../media/queue/mediaQueue", { spy: true });
 
 const question = aMessage("question", { body: "Where?" });
 const picked: PendingAttachment = { mediaKind: "photo", srcPath: "/picked", mime: "image/png" };
-const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: { sourcePath: "/source" } };
+const editOn = (sourcePath: string) => ({ originalPath: picked.srcPath, sourcePath, doc: createDoc(1, 1) });
+const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: editOn("/source") };
 
 function outboxWith(prepared: Partial<Draft>, conversationId = "chat") {
   const draft = createDraftStore();
@@ -100,7 +102,7 @@ describe("the files of an edited photo", () => {
     path: "/new",
     width: 1,
     height: 1,
-    edit: { sourcePath },
+    edit: editOn(sourcePath),
   });
 
   it.each<[string, PendingAttachment, PhotoEditResult, string, string[]]>([

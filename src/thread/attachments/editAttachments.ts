@@ -1,7 +1,7 @@
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { Outbox } from "../sending/outbox";
-import type { PhotoEditResult } from "./mediaPort";
 
 // An edited photo owns two temporary files: its export, and the source that the editor prepared.
 // The file that the user picked is never ours to delete.

@@ -2,6 +2,7 @@ import { stripFileScheme } from "../../chatdata/files/fileScheme";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { requestCameraPermission } from "../../media/permissions";
+import { requestVideoNotePermissions } from "../../media/videoNote/videoNotePermissions";
 import {
   type PickedAsset,
   type PickResult,
@@ -10,7 +11,6 @@ import {
   takeVideo,
 } from "../../platform/mediaPicker";
 import type { PendingAttachment } from "../composer/pendingAttachment";
-import { threadPorts } from "../ports";
 import { pickFileForSend } from "./pickFileForSend";
 import { sentMime } from "./sendMedia";
 import { decideVideoTranscode, type VideoTranscodeChoice } from "./videoQuality";
@@ -46,7 +46,7 @@ export async function pickFile(): Promise<PendingAttachment | undefined> {
 }
 
 export async function mayRecordVideoNote(inCall: boolean): Promise<boolean> {
-  const allowed = !inCall && (await threadPorts.videoNotes?.requestVideoNotePermissions()) === true;
+  const allowed = !inCall && (await requestVideoNotePermissions());
   if (!allowed) alertError(t(inCall ? "videoNote.busyInCall" : "videoNote.permissionDenied"));
   return allowed;
 }

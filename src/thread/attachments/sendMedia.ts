@@ -3,9 +3,9 @@ import { sendCaptionContinuation } from "../../engine/chatEngine";
 import { removeTemp } from "../../media/mediaFiles";
 import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import type { MediaBatchItem } from "../../media/queue/sendBatch";
+import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { alertCodedError, ensureThreadConversation, type Outbox, replyRefFor } from "../sending/outbox";
-import type { VideoNoteRecording } from "./mediaPort";
 
 const warnNotQueued = (error: unknown) =>
   console.warn("[chat] постановка в очередь отправки не удалась:", error);
@@ -83,12 +83,17 @@ export function sentMime(source: Pick<PendingAttachment, "mediaKind" | "mime" | 
 
 export async function sendVoice(outbox: Outbox, srcPath: string, durationMs: number, waveform?: number[]) {
   const pick = { mime: "audio/mp4", durationMs, waveform, tempSource: true } as const;
-  await sendMediaItems(outbox, [{ mediaKind: "voice", srcPath, pick }], { takeDraft: false });
+  await sendRecording(outbox, { mediaKind: "voice", srcPath, pick });
 }
 
-export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteRecording) {
+export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteClip) {
   const pick = { mime: "video/mp4", width: side, height: side, durationMs, tempSource: true } as const;
-  await sendMediaItems(outbox, [{ mediaKind: "videoNote", srcPath: path, pick }], { takeDraft: false });
+  await sendRecording(outbox, { mediaKind: "videoNote", srcPath: path, pick });
+}
+
+/** A recording that the queue has not taken has no other owner who would delete it. */
+async function sendRecording(outbox: Outbox, item: MediaBatchItem): Promise<void> {
+  if (!(await sendMediaItems(outbox, [item], { takeDraft: false }))) await removeTemp(item.srcPath);
 }
 
 export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {

@@ -4,21 +4,23 @@ import { registerAllBundles } from "../../../src/foundation/i18n/registerAllBund
 import { setLanguage } from "../../../src/foundation/i18n/translate";
 import { ThemeProvider } from "../../../src/foundation/theme";
 import { installThemePatches } from "../../../src/foundation/theme/installThemePatches";
+import { IDENTITY } from "../../../src/media/editor/document/geometry";
 import { PhotoEditor } from "../../../src/media/editor/PhotoEditor";
 import type { PhotoEditResult, PhotoEditTarget } from "../../../src/media/editor/photoEdit";
+import { drawPlacedText, lineParagraph } from "../../../src/media/editor/text/drawText";
+import { ensureFonts } from "../../../src/media/editor/text/fontLoader";
+import { TEXT_FONTS } from "../../../src/media/editor/text/fonts";
 import { createSurface } from "../../../src/platform/canvas";
-import { cacheDir, documentDir, exists, list, mkdir, writeBytes } from "../../../src/platform/files";
+import { documentDir, mkdir, writeBytes } from "../../../src/platform/files";
+import { loadSansSerif } from "../../../src/platform/sansSerif";
 import { useDevicePerformanceStore } from "../../../src/uikit/device/devicePerformance";
+import { sampleText } from "../../support/sampleEdits";
 import { drawSamplePhoto } from "../../support/samplePhoto";
 
-export { createDoc } from "../../../src/media/editor/document/editDoc";
 export { loadCanvasImage, prepareEditSource } from "../../../src/media/editor/editSource";
 export { exportEditedPhoto } from "../../../src/media/editor/exportPhoto";
-export { ensureFonts } from "../../../src/media/editor/text/fontLoader";
-export { TEXT_FONTS } from "../../../src/media/editor/text/fonts";
 export { readBytes } from "../../../src/platform/files";
-export { loadSansSerif } from "../../../src/platform/sansSerif";
-export { crowdedDoc, sampleText } from "../../support/sampleEdits";
+export { crowdedDoc } from "../../support/sampleEdits";
 
 registerAllBundles();
 setLanguage("en");
@@ -55,7 +57,32 @@ export async function storePhoto(width: number, height: number): Promise<string>
   return storeFile(await surface.jpeg(90).finally(surface.release));
 }
 
-export async function cachedFiles(folder = cacheDir): Promise<string[]> {
-  const entries = (await exists(folder)) ? await list(folder) : [];
-  return (await Promise.all(entries.map(({ isDir, path }) => (isDir ? cachedFiles(path) : [path])))).flat();
+/** Every font in every style, in Russian and English, each on a line of its own. */
+export async function fontSheet(): Promise<string> {
+  await Promise.all([loadSansSerif(), ensureFonts(TEXT_FONTS.map(({ id }) => id))]);
+  const { ctx } = createSurface(1500, 90 * TEXT_FONTS.length);
+  ctx.fillStyle = "#789";
+  ctx.fillRect(0, 0, ctx.canvas.width, ctx.canvas.height);
+  TEXT_FONTS.forEach(({ id: font }, row) => {
+    (["plain", "outline", "plate"] as const).forEach((style, column) => {
+      const text = sampleText(
+        { font, style, text: "Ёж, привет! Hello", color: "#FFD60A" },
+        250 + 500 * column,
+        45 + 90 * row,
+      );
+      drawPlacedText(ctx, { width: 500, height: 500 }, text, IDENTITY);
+    });
+  });
+  return ctx.canvas.toDataURL();
+}
+
+/** The inked box of each letter, as the editor draws it. A letter that a font lacks has the box of the fallback's. */
+export function letterShapes(font: string, letters: string): string[] {
+  const { ctx } = createSurface(1, 1);
+  // Painting leaves the paragraph's font on the canvas.
+  lineParagraph("", font, { color: "#000000", fontSize: 1000 }).paint(ctx, 0, 0);
+  return [...letters].map((letter) => {
+    const { width, actualBoundingBoxRight, actualBoundingBoxAscent } = ctx.measureText(letter);
+    return [letter, width, actualBoundingBoxRight, actualBoundingBoxAscent].join();
+  });
 }

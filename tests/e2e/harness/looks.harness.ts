@@ -40,3 +40,4 @@ export async function wear({ palette, scheme, fontScale }: Form & { fontScale: n
   testPlatform.window.set({ fontScale });
   await settle();
 }
+export { fillPhotos } from "../../../bench/app/fillPhotos";

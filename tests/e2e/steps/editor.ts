@@ -1,7 +1,11 @@
+import { createCanvas, loadImage } from "@napi-rs/canvas";
 import type { JSHandle, Locator, Page } from "@playwright/test";
 import type { Point, Rect } from "../../../src/media/editor/document/geometry";
+import { drawSamplePhoto } from "../../support/samplePhoto";
 import { expect, openHarness } from "../fixture";
 import type * as EditorHarness from "../harness/editor.harness";
+import type { DeviceFile } from "./media";
+import { type Pixels, pixelsOf } from "./pixels";
 
 export type EditorApp = JSHandle<typeof EditorHarness>;
 
@@ -129,4 +133,21 @@ export async function writeCaption(
   await page.keyboard.insertText(text);
   await press(page, "Done");
   await expect(captionField(page)).toBeHidden();
+}
+
+export function photoOfFinePrint(width: number, height: number): DeviceFile {
+  const canvas = createCanvas(width, height);
+  drawSamplePhoto(canvas.getContext("2d") as unknown as CanvasRenderingContext2D, width, height);
+  return { name: "page.jpg", mimeType: "image/jpeg", buffer: canvas.toBuffer("image/jpeg") };
+}
+
+/** What the user sees of the photo. */
+export async function photoOnScreen(page: Page): Promise<Pixels> {
+  const { x, y, w, h } = await photoRect(page);
+  // A screenshot is cut at whole points, and the photo's edges are not.
+  const screen = await loadImage(await page.screenshot());
+  const ratio = screen.width / page.viewportSize()!.width;
+  const photo = createCanvas(Math.round(w * ratio), Math.round(h * ratio));
+  photo.getContext("2d").drawImage(screen, -Math.round(x * ratio), -Math.round(y * ratio));
+  return pixelsOf(photo.toBuffer("image/png"));
 }

@@ -5,9 +5,13 @@ import {
   type ProtocolPatch,
   type StorePatch,
 } from "../../model/conversation";
+import { optionalText } from "../rows/columns";
 import { conversationColumns, rowToMeta } from "../rows/conversationRow";
 import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
 import { heldChangeQueries } from "./heldChanges";
+
+/** A message that is still on its way will get a later time, whatever its row says now. */
+const LATER = "(sent_at > ? OR status = 'sending')";
 
 export function conversationQueries(sql: Sql) {
   async function update(id: string, columns: Record<string, SqlValue>) {
@@ -63,6 +67,25 @@ export function conversationQueries(sql: Sql) {
         await tx.run("UPDATE conversations SET last_message_preview = '', unread_count = 0 WHERE id = ?", [
           id,
         ]);
+      }),
+
+    async hasMessagesAfter(id: string, time: number) {
+      const statement = `SELECT 1 FROM messages WHERE conversation_id = ? AND kind != 'system' AND ${LATER} LIMIT 1`;
+      return (await sql.number(statement, [id, time])) !== null;
+    },
+
+    /** Deletes the earlier rows, and returns the files that they had. */
+    keepMessagesAfter: (id: string, time: number) =>
+      sql.atomically(async (tx) => {
+        await tx.run("DELETE FROM reactions WHERE conversation_id = ? AND reacted_at <= ?", [id, time]);
+        return tx.all(
+          (row) => ({
+            mediaPath: optionalText(row.media_path),
+            mediaThumbPath: optionalText(row.media_thumb_path),
+          }),
+          `DELETE FROM messages WHERE conversation_id = ? AND NOT ${LATER} RETURNING media_path, media_thumb_path`,
+          [id, time],
+        );
       }),
 
     /** The protocol's bookkeeping rows are not deleted, since they expire by themselves. */

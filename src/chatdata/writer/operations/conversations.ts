@@ -5,7 +5,9 @@ import { applyFieldPatch, patchOf } from "../../model/patch";
 import { createdPatch, storeColumnsPatch } from "../conversationPatch";
 import type { GroupConversationInfo, MergeOptions, ServerConversationItem } from "../inputs";
 import { mergeServerItem } from "../serverListMerge";
+import type { TrimmedHistory } from "../sink";
 import type { WriteContext } from "./context";
+import { lastAfterRemoval } from "./lastMessage";
 
 /**
  * A conversation that the server's list lacks is spared when it was active this shortly before the list was
@@ -100,6 +102,25 @@ export async function reconcileServerConversations(
     .map(({ id }) => id);
   for (const id of removedIds) await context.db.deleteConversationCascade(id);
   return { removedIds, patches: await mergeInto(context, items, { authoritative: true }) };
+}
+
+/**
+ * The messages of a conversation that has come back can be stored before the news of its removal is. So with
+ * `asOf` what was written later stays, and the conversation with it. Completes with nothing when all is gone.
+ */
+export async function removeConversation(
+  context: WriteContext,
+  id: string,
+  asOf?: number,
+): Promise<TrimmedHistory | undefined> {
+  const { db } = context;
+  if (asOf === undefined || !(await db.hasMessagesAfter(id, asOf))) {
+    await db.deleteConversationCascade(id);
+    return undefined;
+  }
+  const files = await db.keepMessagesAfter(id, asOf);
+  const patches = [await markReadUpTo(context, id, asOf), await lastAfterRemoval(context, id)];
+  return { upTo: asOf, files, patches };
 }
 
 export async function clearHistory({ db }: WriteContext, id: string): Promise<ConversationPatch | undefined> {

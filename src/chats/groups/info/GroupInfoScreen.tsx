@@ -7,6 +7,7 @@ import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { useStreaksEnabled } from "../../../session/config/appConfigStore";
@@ -44,7 +45,6 @@ export function GroupInfoScreen() {
 function GroupCard({ group }: { group: ConversationMeta }) {
   const { bottom } = useSafeAreaInsets();
   const me = useMyUserId();
-  const { SharedMediaSection } = chatsPorts;
   const name = resolveChatTitle(group);
   const isAdmin = isGroupAdmin(group, me);
   const canManage = isAdmin && !isClosedGroup(group);
@@ -56,7 +56,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
     >
       <GroupHeader group={group} name={name} canManage={canManage} />
       {canManage && <AdminPanel group={group} />}
-      {SharedMediaSection && <SharedMediaSection conversationId={group.id} title={name} />}
+      <SharedMediaSection conversationId={group.id} title={name} />
       <StreakPanel group={group} />
       <MemberList group={group} canManage={canManage} />
       <LeavePanel conversationId={group.id} />

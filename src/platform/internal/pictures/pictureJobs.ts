@@ -1,5 +1,5 @@
 import { encode } from "blurhash";
-import { createSurface, loadPicture, type Picture } from "../../canvas";
+import { createSurface, loadPicture, type Picture, releasePicture } from "../../canvas";
 import { PlatformError } from "../../nativeModule";
 import { isNode } from "../runtime";
 
@@ -62,7 +62,7 @@ async function withPicture<T>(file: Blob, work: (picture: Picture) => Promise<T>
   try {
     return await work(picture);
   } finally {
-    if (!isNode && picture instanceof ImageBitmap) picture.close();
+    releasePicture(picture);
   }
 }
 

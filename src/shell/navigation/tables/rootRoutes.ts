@@ -58,7 +58,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
   LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
-  ForwardPicker: { screen: MISSING, frame: "header", title: "chats.forward.title" },
+  ForwardPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,
+    ),
+    frame: "header",
+    title: "chats.forward.title",
+  },
   SharePicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/share/SharePickerScreen")).SharePickerScreen,
@@ -85,7 +91,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "chats.joinByLink",
   },
-  SharedMedia: { screen: MISSING, frame: "header", title: "sharedMedia.title" },
+  SharedMedia: {
+    screen: lazyScreen(
+      async () => (await import("../../../rendering/sharedMedia/SharedMediaScreen")).SharedMediaScreen,
+    ),
+    frame: "header",
+    title: "sharedMedia.title",
+  },
   UserCard: {
     screen: lazyScreen(async () => (await import("../../../chats/userCard/UserCardScreen")).UserCardScreen),
     frame: "header",
