@@ -7,7 +7,9 @@ import { isMethodName, methods } from "./table";
 const backend = backendPerTest();
 const NAMES = Object.keys(methods).filter(isMethodName);
 const OPEN = /^(auth\.(?!logOut|resetAuthorizations)|help\.|langpack\.|account\.checkUsername)/;
-const WITHOUT_CHAT = /^chat\.(getConversations|resolveDirect|ackMessages|createGroup|importInvite)$/;
+/** Those that name a blob in place of a chat are tried beside the media. */
+const WITHOUT_CHAT =
+  /^chat\.(getConversations|resolveDirect|ackMessages|createGroup|importInvite|getMediaUrl|(forward|delete)Media)$/;
 
 let alice: Person;
 let boris: Person;
@@ -25,6 +27,7 @@ beforeEach(async () => {
     id: conversationId,
     userId: alice.asInput,
     userIds: [alice.asInput],
+    size: 1,
     role: "member",
     revoke: true,
     pinned: true,

@@ -64,8 +64,11 @@ async function faultsOfGroup(world: World, facts: GroupFacts, person: Person): P
   const { phone } = person;
   const stored = phone.conversation(group);
   const place = facts.participants.find(({ userId }) => userId === phone.userId);
-  if (!place)
-    return stored || (await phone.messages(group)).length > 0 ? ["is out, but still has the group"] : [];
+  if (!place) {
+    // A message that was typed at the very moment of the removal stays behind as failed, in no chat.
+    const hasRows = (await phone.messages(group)).some(({ serverId }) => serverId);
+    return stored || hasRows ? ["is out, but still has the group"] : [];
+  }
 
   const faults = await faultsOfChat(world, facts, person, group, Date.parse(place.joinedAt));
   const idsOf = (members: { userId: string }[] = []) => String(members.map(({ userId }) => userId).sort());

@@ -160,7 +160,7 @@ test("finishes a sign-in in the browser on a phone without Google's services", a
 test("changes language and theme before signing in, and keeps both", async ({ page }) => {
   await page.goto("/");
   await button(page, "Theme: System").tap();
-  await button(page, "Language").tap();
+  await button(page, "Language: EN").tap();
   await button(page, "Русский").tap();
   await expect(field(page, "Логин")).toBeVisible();
 

@@ -112,11 +112,14 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     },
 
     async leave(conversationId: string): Promise<void> {
-      await api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut);
+      await change(
+        conversationId,
+        () => api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
+        () => memory().removeConversation(conversationId),
+      );
       await resetGroupSession(conversationId).catch((error) =>
         console.warn("[group] сессия группы не сброшена:", error),
       );
-      await memory().removeConversation(conversationId);
     },
   };
 }

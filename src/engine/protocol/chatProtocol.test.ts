@@ -58,6 +58,14 @@ describe("a connect", () => {
   });
 });
 
+it("a group that could not be stored is asked for again", async () => {
+  const { protocol, writer, store } = await setUp();
+  vi.spyOn(writer, "upsertGroupConversation").mockRejectedValueOnce(new Error("disk full"));
+  await expect(protocol.hydrateOrForget(GROUP)).rejects.toThrow("disk full");
+  await vi.advanceTimersByTimeAsync(1000);
+  await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
+});
+
 it("an answer that the news of a removal has overtaken does not bring the group back", async () => {
   const { protocol, api, store } = await setUp();
   const answer = holdNextCall(api.getConversation);

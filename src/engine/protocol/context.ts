@@ -8,8 +8,8 @@ import type { TransportEnvelope } from "../../wire/hub";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
 import { type AckQueue, createAckQueue } from "./receive/ackQueue";
-import { createHeldBack, type HeldBack } from "./receive/heldBack";
 import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
+import { createRetries, type Retries } from "./retries";
 
 /** One envelope on its way through the incoming chain. */
 export interface Arrival {
@@ -65,6 +65,7 @@ export interface ProtocolContext extends ChatProtocolDeps {
   epoch: number;
   channel?: ProtocolChannel;
   readonly heal: SelfHeal;
+  readonly retries: Retries;
 
   /** The server's list has just been merged, so the next connect need not fetch it. */
   skipNextMerge: boolean;
@@ -86,7 +87,8 @@ export interface ProtocolContext extends ChatProtocolDeps {
   deferredAppends: DeferredAppend[];
   deferredSince: number;
   readonly deferredIds: Set<string>;
-  readonly heldBack: HeldBack;
+  /** By id: the envelopes whose turn has come, and that have not been acknowledged. */
+  readonly heldBack: Map<string, TransportEnvelope>;
   readonly pending: PendingIncoming;
   readonly acks: AckQueue;
   /** By device address. */
@@ -111,6 +113,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     now,
     epoch: 0,
     heal: createSelfHeal({ db: deps.db, now }),
+    retries: createRetries(),
     skipNextMerge: false,
     foreignConversations: new Map(),
     updateCounts: new Map(),
@@ -122,7 +125,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     deferredAppends: [],
     deferredSince: 0,
     deferredIds: new Set(),
-    heldBack: createHeldBack(),
+    heldBack: new Map(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
     acks: createAckQueue({
       hub: () => context.channel,

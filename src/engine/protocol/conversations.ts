@@ -1,11 +1,14 @@
-import type { Member } from "../../chatdata/model/conversation";
+import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
 import { quietly } from "../../foundation/async/quietly";
+import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import type { ConversationDetails } from "../../wire/chat";
 import { isNotParticipantError } from "../notParticipant";
 import type { ProtocolContext } from "./context";
 
 /** The call that was answered with "you are no participant". */
 type NotMineSource = "chat.getConversation" | "chat.readHistory";
+
+const LIST_RETRY = "conversations";
 
 export async function hydrateServerConversations(context: ProtocolContext): Promise<void> {
   if (await mergeServerList(context)) context.skipNextMerge = true;
@@ -24,8 +27,12 @@ export async function mergeServerList(context: ProtocolContext): Promise<boolean
     await writer.mergeServerConversations(data.conversations);
   } catch (error) {
     console.warn("[chat] не удалось получить список чатов с сервера:", error);
+    // A failure of the network is followed by a connect, which merges again.
+    if (isStorageFailure(error) && isSameUser())
+      context.retries.later(LIST_RETRY, () => void quietly(mergeServerList(context)));
     return false;
   }
+  context.retries.forget(LIST_RETRY);
   if (isSameUser()) await backfillGroupMembers(context, listed);
   return isSameUser();
 }
@@ -37,10 +44,19 @@ export async function mergeServerList(context: ProtocolContext): Promise<boolean
 async function backfillGroupMembers(context: ProtocolContext, listed: ReadonlySet<string>): Promise<void> {
   const isSameUser = watchUser(context);
   const conversations = await (await context.db()).getConversations();
-  for (const { id, type, members } of conversations) {
+  for (const conversation of conversations) {
     if (!isSameUser()) return;
-    if (type === "group" && !(members?.length && listed.has(id))) await refreshGroup(context, id);
+    const { id, type } = conversation;
+    if (isUnconfirmedGroup(context, conversation) || (type === "group" && !listed.has(id)))
+      await refreshGroup(context, id);
   }
+}
+
+/** Only the server's answer puts the user among a group's members, so without them it is still owed. */
+export function isUnconfirmedGroup({ state }: ProtocolContext, conversation?: ConversationMeta): boolean {
+  return (
+    conversation?.type === "group" && !conversation.members?.some(({ userId }) => userId === state.myUserId())
+  );
 }
 
 /** Never fails. */
@@ -50,16 +66,23 @@ export function refreshGroup(context: ProtocolContext, conversationId: string): 
   );
 }
 
-/** Brings the conversation up to date, or removes it when the server says that it is not the user's. */
+/**
+ * Brings the conversation up to date, or removes it when the server says that it is not the user's. After a
+ * failure it tries again by itself, since the update that asked for it does not come a second time.
+ */
 export async function hydrateOrForget(context: ProtocolContext, conversationId: string): Promise<void> {
-  const { epoch } = context;
+  const { epoch, retries } = context;
   const question = questionAbout(context, conversationId);
   try {
-    await hydrateConversation(context, conversationId);
+    await hydrateConversation(context, conversationId).catch((error) => {
+      if (!isNotParticipantError(error)) throw error;
+      if (epoch === context.epoch) return forget(context, conversationId, "chat.getConversation", question);
+    });
+    retries.forget(conversationId);
   } catch (error) {
-    if (!isNotParticipantError(error)) throw error;
     if (epoch === context.epoch)
-      forgetConversationNotMine(context, conversationId, "chat.getConversation", question);
+      retries.later(conversationId, () => void refreshGroup(context, conversationId));
+    throw error;
   }
 }
 
@@ -97,20 +120,28 @@ export function forgetConversationNotMine(
   context: ProtocolContext,
   conversationId: string,
   source: NotMineSource,
-  { askedAt, lastMessageAt } = questionAbout(context, conversationId),
 ): void {
+  void quietly(forget(context, conversationId, source, questionAbout(context, conversationId)));
+}
+
+async function forget(
+  context: ProtocolContext,
+  conversationId: string,
+  source: NotMineSource,
+  { askedAt, lastMessageAt }: ReturnType<typeof questionAbout>,
+): Promise<void> {
   const { foreignConversations, state, writer, e2ee } = context;
   const stored = state.conversation(conversationId);
   const isForgotten = foreignConversations.has(conversationId) && !stored;
   foreignConversations.set(conversationId, askedAt);
   if (isForgotten) return;
   // A message that was stored meanwhile may mean that the user has been added again.
-  if (stored && stored.lastMessageAt !== lastMessageAt) return void refreshGroup(context, conversationId);
+  if (stored && stored.lastMessageAt !== lastMessageAt) return hydrateOrForget(context, conversationId);
   console.warn(`[chat] я не участник ${conversationId} (${source}) — чат убран локально`);
-  void quietly(writer.removeConversation(conversationId));
   e2ee
     .resetGroupSession(conversationId)
     .catch((error) => console.warn(`[chat] сессия группы ${conversationId} не сброшена:`, error));
+  await writer.removeConversation(conversationId);
 }
 
 /**

@@ -46,7 +46,8 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
-  context.heldBack.reset();
+  context.heldBack.clear();
+  context.retries.forgetAll();
   context.latestSends.clear();
   dropReactionDrafts(context);
   context.pending.reset();

@@ -23,7 +23,7 @@ function Loading() {
   const { colors } = useTheme();
   return (
     <View style={styles.centre}>
-      <ActivityIndicator aria-label={t("screens.loading")} color={colors.brand} />
+      <ActivityIndicator color={colors.brand} />
     </View>
   );
 }

@@ -85,7 +85,6 @@ export function UserAvatar({
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={name}
       hitSlop={4}
       onPress={onPress}
       style={({ pressed }) => pressed && { opacity: 0.6 }}

@@ -10,7 +10,7 @@ export function isDeduped({ envelopeKind }: TransportEnvelope): boolean {
 }
 
 export function ackCommitted({ acks, heldBack }: ProtocolContext, { id }: TransportEnvelope): void {
-  heldBack.settle(id);
+  heldBack.delete(id);
   acks.queueAck(id, { clearJournal: true });
 }
 
@@ -26,13 +26,6 @@ export async function ackAfterIngested(
     return console.warn(`[chat] отметка принятого ${envelope.id} не записана — ждём редоставку:`, error);
   }
   if (epoch === context.epoch) ackCommitted(context, envelope);
-}
-
-/** An edit or a deletion that went ahead would find no target, which would then come as it was first written. */
-export function waitsForEarlier({ heldBack }: ProtocolContext, envelope: TransportEnvelope): boolean {
-  if (!heldBack.hasEarlier(envelope)) return false;
-  console.warn(`[chat] команда ${envelope.id}: более ранний конверт не записан — ждём редоставку`);
-  return true;
 }
 
 export async function wasReceived(context: ProtocolContext, { id }: TransportEnvelope): Promise<boolean> {

@@ -1,15 +1,8 @@
 import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import type { IncomingMessage } from "../../../chatdata/writer/inputs";
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
-import {
-  type Arrival,
-  type DeferredAppend,
-  isGroup,
-  memberIdsOf,
-  type ProtocolContext,
-  sessionOver,
-} from "../context";
-import { refreshGroup } from "../conversations";
+import { type Arrival, type DeferredAppend, type ProtocolContext, sessionOver } from "../context";
+import { isUnconfirmedGroup, refreshGroup } from "../conversations";
 import { recordSeenIndexes } from "../heal/megolm";
 import { ackCommitted } from "./acknowledge";
 import { countsAsIncoming } from "./pendingIncoming";
@@ -61,7 +54,7 @@ export function afterCommit(
   nudgeSenders(context, committed);
   // A message makes its group's row if there is none, even if the user was removed while it was being opened.
   for (const id of new Set(committed.map(({ message }) => message.conversationId))) {
-    if (isGroup(context, id) && memberIdsOf(context, id).length === 0) void refreshGroup(context, id);
+    if (isUnconfirmedGroup(context, context.state.conversation(id))) void refreshGroup(context, id);
   }
 }
 

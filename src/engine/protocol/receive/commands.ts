@@ -3,7 +3,8 @@ import { messagePreviewText } from "../../../chatdata/previews/messagePreview";
 import type { CommandEnvelope, ReactionEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
 import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
-import { ackAfterIngested, ackCommitted, waitsForEarlier } from "./acknowledge";
+import { ackAfterIngested, ackCommitted } from "./acknowledge";
+import { waitsForEarlier } from "./heldBack";
 import { COMMAND, type IncomingResult, noticeChatOf, SKIPPED } from "./incomingResult";
 import { writeCommand } from "./writeCommand";
 

@@ -38,7 +38,7 @@ export async function handleIncoming(context: ProtocolContext, arrival: Arrival)
   }
   if (!isDeduped(envelope)) {
     console.warn(`[chat] незнакомый envelopeKind ${envelopeKind} — ACK и пропуск`);
-    context.heldBack.settle(id);
+    context.heldBack.delete(id);
     if (epoch === context.epoch) context.acks.queueAck(id);
     return SKIPPED;
   }

@@ -1,54 +1,33 @@
-import { setTimer } from "../../../platform/clock";
 import type { TransportEnvelope } from "../../../wire/hub";
+import type { ProtocolContext } from "../context";
 
-export const HELD_BACK_FIRST_PAUSE_MS = 1000;
-export const HELD_BACK_MAX_PAUSE_MS = 60_000;
+// An envelope is held back when its turn has come and it has not been acknowledged, mostly because the storage
+// failed. Every envelope is entered in `heldBack` and only its ACK takes it out, so no path can forget one.
 
-export type HeldBack = ReturnType<typeof createHeldBack>;
-
-/**
- * The envelopes whose turn has come and that have not been acknowledged, mostly because the storage failed.
- * Every envelope is entered and only its ACK takes it out, so no path that leaves the ACK out can forget it.
- * The server has them still, but would repeat them only on the next connection.
- */
-export function createHeldBack() {
-  const envelopes = new Map<string, TransportEnvelope>();
-  let pauseMs = HELD_BACK_FIRST_PAUSE_MS;
-  let cancelRetry: (() => void) | undefined;
-
-  function reset() {
-    envelopes.clear();
-    pauseMs = HELD_BACK_FIRST_PAUSE_MS;
-    cancelRetry?.();
-    cancelRetry = undefined;
-  }
-
-  return {
-    reset,
-    enter: (envelope: TransportEnvelope) => void envelopes.set(envelope.id, envelope),
-    settle: (id: string) => void envelopes.delete(id),
-
-    /** The batch must have been written: what waits there is not acknowledged either. */
-    hasEarlier: ({ id, conversationId, createdAt }: TransportEnvelope) =>
-      [...envelopes.values()].some(
-        (other) =>
-          other.id !== id &&
-          other.conversationId === conversationId &&
-          sentAt(other) <= Date.parse(createdAt),
-      ),
-
-    /** This is called when the incoming chain has run dry. Each round waits twice as long as the last. */
-    retryLater(deliver: (envelope: TransportEnvelope) => void): void {
-      if (envelopes.size === 0) reset();
-      else
-        cancelRetry ??= setTimer(() => {
-          cancelRetry = undefined;
-          pauseMs = Math.min(2 * pauseMs, HELD_BACK_MAX_PAUSE_MS);
-          for (const envelope of [...envelopes.values()].sort((a, b) => sentAt(a) - sentAt(b)))
-            deliver(envelope);
-        }, pauseMs);
-    },
-  };
-}
+const RETRY_KEY = "heldBack";
 
 const sentAt = ({ createdAt }: TransportEnvelope) => Date.parse(createdAt);
+
+/**
+ * An edit or a deletion that went ahead would find no target, which would then come as it was first written.
+ * The batch must have been written: what waits there is not acknowledged either.
+ */
+export function waitsForEarlier({ heldBack }: ProtocolContext, envelope: TransportEnvelope): boolean {
+  const { id, conversationId } = envelope;
+  const waits = [...heldBack.values()].some(
+    (other) =>
+      other.id !== id && other.conversationId === conversationId && sentAt(other) <= sentAt(envelope),
+  );
+  if (waits) console.warn(`[chat] команда ${id}: более ранний конверт не записан — ждём редоставку`);
+  return waits;
+}
+
+/** The server has these envelopes still, but would repeat them only on the next connection. */
+export function retryHeldBack(
+  { heldBack, retries }: ProtocolContext,
+  deliver: (envelope: TransportEnvelope) => void,
+): void {
+  const inOrder = () => [...heldBack.values()].sort((a, b) => sentAt(a) - sentAt(b));
+  if (heldBack.size === 0) retries.forget(RETRY_KEY);
+  else retries.later(RETRY_KEY, () => inOrder().forEach(deliver));
+}

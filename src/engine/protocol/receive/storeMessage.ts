@@ -6,9 +6,10 @@ import { t } from "../../../foundation/i18n/translate";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
 import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/placeholders";
-import { ackAfterIngested, waitsForEarlier } from "./acknowledge";
+import { ackAfterIngested } from "./acknowledge";
 import { afterCommit, commitDeferredAppends, deferAppend } from "./batch";
 import { isMessageEnvelope, type RowContent, rowContentOf } from "./envelopeContent";
+import { waitsForEarlier } from "./heldBack";
 import { COMMAND, type IncomingResult, messageNoticeOf, SKIPPED } from "./incomingResult";
 import type { ReadableEnvelope } from "./openEnvelope";
 

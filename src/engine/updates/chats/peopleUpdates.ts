@@ -39,8 +39,15 @@ export async function applyParticipants(
   if (isMe && action.type === "added") return refetch();
   if (isMe && action.type === "deleted") {
     await context.chat().removeConversation(conversationId, parseIsoTime(date));
+    const members = context.membersOf(conversationId);
     // If the group has stayed for its later messages, only the server knows whether the user is in it again.
-    if (context.membersOf(conversationId).length > 0) refetch();
+    if (members.length > 0) {
+      await context.chat().applyMembers(
+        conversationId,
+        members.filter((member) => member.userId !== userId),
+      );
+      refetch();
+    }
     return dropGroupKey();
   }
 

@@ -25,7 +25,13 @@ export async function sweepScratchFiles(): Promise<void> {
     ...[pickedDir, imagesDir, videosDir].map(removeOldEntries),
     exists(unfinishedDir).then((isThere) => (isThere ? unlink(unfinishedDir) : undefined)),
     isNode ? undefined : removeSwapFiles(cacheDir),
+    removeCipherFiles(),
   ]);
+}
+
+/** These are the two sides of a transfer that a reload has cut off. It begins anew, so they are of no use. */
+async function removeCipherFiles(): Promise<void> {
+  for (const { name, path } of await list(cacheDir)) if (/\.(enc|dec)$/.test(name)) await unlink(path);
 }
 
 async function removeOldEntries(dir: string): Promise<void> {

@@ -73,7 +73,7 @@ function EditLink({ onPress }: EditActionProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={t("profile.edit")}
+      accessibilityLabel={`${t("profile.edit")} [${t("profile.editShort")}]`}
       hitSlop={12}
       onPress={onPress}
     >
