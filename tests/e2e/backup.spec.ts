@@ -84,6 +84,9 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
     await test.step("the first phone sets a PIN and backs up", async () => {
       const first = await browser.newPage();
       await signUp(first, backend, anna);
+      // The restarts below would make automatic backups.
+      await openBackup(first);
+      await first.getByRole("switch", { name: "Automatically once a day" }).click();
       const harness = await openHarness<typeof FullPhone>(first, "fullPhone");
       await first.getByTestId("tabBar").waitFor();
       const history = { conversations: 1, longChat: { title: "Archive", messages: MESSAGES } };
@@ -93,9 +96,8 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await setPin(first);
       await openBackup(first);
       await button(first, "Back up now").click();
-      await expect(first.getByText(/\d MB$/).first()).toBeAttached(SLOW);
-      await expect(button(first, "Back up now")).toBeEnabled(SLOW);
-      await expect(settingsRow(first, "Zuna PIN Set")).toBeVisible();
+      await field(first, "Enter Zuna PIN").fill(PIN);
+      await expect(settingsRow(first, "Zuna PIN Set")).toBeVisible(SLOW);
       await settingsRow(first, "Recovery key").click();
       recoveryKey = await first.getByText(/^([0-9A-F]{4}-){15}[0-9A-F]{4}$/).innerText();
     });

@@ -15,14 +15,29 @@ import {
 } from "./steps/calls";
 import { answerAlert, becomeContacts, openContacts } from "./steps/contacts";
 
-test.setTimeout(240_000);
+// Without a graphics card, moving pictures and their recording would take most of the machine.
+test.use({ deviceScaleFactor: 1, trace: "off" });
+test.setTimeout(360_000);
 test.afterEach(({ backend }) => backend.shiftClock(0));
 
-async function arrive(page: Page, backend: TestBackend, name: string) {
+async function arrive(
+  page: Page,
+  backend: TestBackend,
+  name: string,
+  reducedMotion: "reduce" | null = "reduce",
+) {
   const person = newPerson(name);
+  await page.emulateMedia({ reducedMotion });
   await watchConnections(page);
   await signUp(page, backend, person);
   return { ...person, page };
+}
+
+/** Every description that reaches this page through a room is nonsense. */
+function breakDescriptions(page: Page): Promise<void> {
+  return page.routeWebSocket(/\/rooms\//, (socket) => {
+    socket.connectToServer().onMessage((frame) => socket.send(String(frame).replace("v=0", "nonsense")));
+  });
 }
 
 const callsTab = (page: Page) => page.getByTestId("tabBar").getByRole("button", { name: /^Calls/ });
@@ -42,7 +57,7 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   backend,
 }) => {
   const [anna, boris] = await Promise.all([
-    arrive(page, backend, "Anna"),
+    arrive(page, backend, "Anna", null),
     arrive(await newPhone(), backend, "Boris"),
   ]);
   await becomeContacts(anna.page, anna, boris.page, boris);
@@ -65,8 +80,11 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   await Promise.all([expectVoices(anna.page, 0), expectVoices(boris.page, 1)]);
 
   const bubble = anna.page.getByTestId("flying-reactions").getByText("🔥");
-  await pressCallControl(boris.page, "Reactions");
-  await Promise.all([bubble.waitFor(), button(boris.page, "Fire").click()]);
+  await Promise.all([
+    bubble.waitFor({ state: "attached" }),
+    pressCallControl(boris.page, "Reactions"),
+    pressCallControl(boris.page, "Fire"),
+  ]);
 
   await pressCallControl(boris.page, /^Sound/);
   await boris.page.getByRole("dialog", { name: "Sound" }).getByRole("button").last().click();
@@ -101,15 +119,17 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   await expectCallOver(anna.page, boris.page);
 });
 
-test("a call is declined, cancelled, unanswered, busy, without a microphone, and cut off", async ({
+test("a call is declined, cancelled, unanswered, busy, cut off, broken, and without a microphone", async ({
   page,
   newPhone,
   backend,
 }) => {
+  const veraPage = await newPhone();
+  await breakDescriptions(veraPage);
   const [anna, boris, vera] = await Promise.all([
     arrive(page, backend, "Anna"),
     arrive(await newPhone(), backend, "Boris"),
-    arrive(await newPhone(), backend, "Vera"),
+    arrive(veraPage, backend, "Vera"),
   ]);
   for (const other of [anna, vera]) await becomeContacts(other.page, other, boris.page, boris);
   async function ring(): Promise<void> {
@@ -146,6 +166,13 @@ test("a call is declined, cancelled, unanswered, busy, without a microphone, and
   await backend.shiftClock(31_000);
   await expectCallOver(boris.page);
   await expectHistory(boris.page, [/Incoming · \d+ (s|min)$/, "Missed", "Missed", "Declined"]);
+
+  await backend.shiftClock(0);
+  await dial(vera.page, boris);
+  await button(boris.page, "Accept").click();
+  await expect(vera.page.getByText("Connection problems")).toBeVisible();
+  await button(vera.page, "End call").click();
+  await expectCallOver(boris.page, vera.page);
 
   // To grant some permissions is to refuse all others.
   await vera.page.context().clearPermissions();

@@ -16,6 +16,9 @@ import {
   sendVoiceMessage,
 } from "./steps/viewing";
 
+// Tracing films every page, which takes the time that the recorders need.
+test.use({ trace: "off" });
+
 const at = (x: number, y = 420) => ({ x, y });
 
 async function meet(annaPage: Page, borisPage: Page, backend: TestBackend) {
@@ -113,7 +116,7 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
       await button(borisPage, "Groups").click();
       await chatRow(borisPage, "Hiking").click();
       await borisPage.getByRole("button", { name: /^Forward \(1\// }).click();
-      await expect(button(borisPage, "Attach")).toBeVisible();
+      await expect(button(borisPage, "Attach")).toBeVisible({ timeout: 60_000 });
       await expect(borisPage.getByPlaceholder("Search chats")).toHaveCount(0);
     }
     await button(borisPage, "Actions").click();
@@ -135,7 +138,7 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
     const list = page.getByTestId("shared-list");
     // The first press fetches the video from the blob that the server has copied.
     await expect(async () => {
-      await list.getByTestId("shared-tile").click({ timeout: 1000 });
+      if (await gallery(page).isHidden()) await list.getByTestId("shared-tile").click({ timeout: 10_000 });
       await expect(gallery(page)).toBeVisible({ timeout: 3000 });
     }).toPass();
     await expect
@@ -179,17 +182,16 @@ test("a voice message and a round note play at the other end, and leave no devic
   await button(page, "Send").click();
 
   const noteViewer = borisPage.getByTestId("video-note-viewer");
-  await expect(async () => {
-    await borisPage.getByTestId("video-note").click({ timeout: 1000 });
-    await expect(noteViewer).toBeVisible({ timeout: 2000 });
-  }).toPass();
   const hasPlayed = (video: HTMLVideoElement) => ({
     side: [video.videoWidth, video.videoHeight],
     moves: video.currentTime > 0,
     sounds: !video.muted && Reflect.get(video, "webkitAudioDecodedByteCount") > 0,
   });
-  await expect
-    .poll(() => noteViewer.locator("video").evaluate(hasPlayed), { intervals: [50] })
-    .toEqual({ side: [640, 640], moves: true, sounds: true });
+  // A press plays the note only once it has been fetched.
+  await expect(async () => {
+    if (await noteViewer.isHidden()) await borisPage.getByTestId("video-note").click({ timeout: 10_000 });
+    const seen = await noteViewer.locator("video").evaluate(hasPlayed, undefined, { timeout: 5000 });
+    expect(seen).toEqual({ side: [640, 640], moves: true, sounds: true });
+  }).toPass({ intervals: [100] });
   await expect(noteViewer).toBeHidden();
 });

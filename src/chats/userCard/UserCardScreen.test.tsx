@@ -49,7 +49,7 @@ describe("a user's card", () => {
     ["contactRelationNone", false, ["Отправить приглашение", "Заблокировать"]],
     ["contactRelationRequestSent", false, ["Заблокировать"]],
     ["contactRelationRequestReceived", false, ["Принять заявку", "Заблокировать"]],
-    ["contactRelationContact", true, ["Написать", "Заблокировать"]],
+    ["contactRelationContact", true, ["Написать", "Звонок", "Видеозвонок", "Заблокировать"]],
     ["contactRelationBlocked", true, ["Разблокировать"]],
   ] as const)("offers for %s, writing allowed: %s, %j", async (type, canMessage, expected) => {
     setRelation(type, canMessage);
@@ -91,7 +91,7 @@ describe("a user's card", () => {
     expect(buttons()).toEqual(["Разблокировать"]);
 
     await act(async () => refusal.resolve(Promise.reject(new Error("offline"))));
-    expect(buttons()).toEqual(["Написать", "Заблокировать"]);
+    expect(buttons()).toEqual(["Написать", "Звонок", "Видеозвонок", "Заблокировать"]);
     expect(testPlatform.alerts.shown).toMatchObject([{ title: "Ошибка" }]);
   });
 

@@ -38,7 +38,12 @@ const CAMERA_FORMAT = { ...VIDEO_NOTE_CAPTURE, fps: 30 };
 
 export function VideoNoteRecorder({ visible, ...props }: VideoNoteRecorderProps) {
   return (
-    <AppModal visible={visible} onRequestClose={props.onClose} transparent>
+    <AppModal
+      visible={visible}
+      onRequestClose={props.onClose}
+      transparent
+      label={t("chats.attach.cameraVideo")}
+    >
       <View style={styles.ground}>{visible && <OpenRecorder {...props} />}</View>
     </AppModal>
   );

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { type ChatMessage, isMediaGone } from "../../chatdata/model/message";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { formatWhen } from "../../foundation/format/dates";
+import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { StatusBar, Text, View } from "../../foundation/trackedToolkit";
 import { downloadMedia } from "../../media/download/download";
@@ -78,7 +79,7 @@ export function OpenGallery({ start, ...host }: OpenGalleryProps) {
   }
 
   return (
-    <AppModal visible transparent onRequestClose={goBack}>
+    <AppModal visible transparent label={t("sharedMedia.tab.media")} onRequestClose={goBack}>
       <View style={styles.gallery} testID="gallery">
         <StatusBar barStyle={scheme === "dark" ? "light-content" : "dark-content"} />
         <GalleryPager ref={pager} gallery={gallery} playback={playback} onTap={tap} onClose={host.onClose} />

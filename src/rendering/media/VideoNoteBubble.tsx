@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
@@ -34,6 +34,7 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
   const timeInRow = useTimeInRow();
   const [loadedMs, setLoadedMs] = useState(0);
   useMediaFilesCheck([message]);
+  useEffect(() => () => releaseSound(key), [key]);
 
   const isPlayable = isVideoNotePlayable(message);
 
@@ -43,7 +44,7 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
       <View style={styles.box} testID="video-note">
         <Pressable
           role="button"
-          aria-label={t("chats.preview.videoNote")}
+          aria-label={t("chats.attach.videoNote")}
           onPress={() => pressMedia(message, () => playWithSound(key))}
           onLongPress={onLongPress}
           style={styles.circle}
@@ -77,6 +78,12 @@ export function VideoNoteBubble({ message, mine, statusGlyph, onLongPress }: Kin
       {isPlayable && hasSound && <VideoNoteViewer message={message} onClose={stopSound} />}
     </KeepRound>
   );
+}
+
+/** The viewer goes with its bubble, and must not open again by itself when the bubble scrolls back. */
+function releaseSound(key: string): void {
+  const { soundKey, stopSound } = useVideoNotePlaybackStore.getState();
+  if (soundKey === key) stopSound();
 }
 
 function StateMarks({ message, mine }: { message: ChatMessage; mine: boolean }) {

@@ -52,7 +52,7 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
   }
 
   return (
-    <AppModal visible transparent onRequestClose={goBack}>
+    <AppModal visible transparent label={t("chats.attach.videoNote")} onRequestClose={goBack}>
       <View style={styles.root} onLayout={layout.onLayout} testID="video-note-viewer">
         <ZoomSurface
           ref={surface}

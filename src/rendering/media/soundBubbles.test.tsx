@@ -56,6 +56,14 @@ it.each([
   expect(voiceText()).toBe(text);
 });
 
+it("does not reopen the viewer of a note that has scrolled away and back", async () => {
+  const { unmount } = show(note("note"));
+  await press(/Видеосообщение/);
+  unmount();
+  show(note("note"));
+  expect(screen.queryByTestId("video-note-viewer")).toBeNull();
+});
+
 it("loops only the first note in sight that has its file", () => {
   const notes = [note("a", { mediaPath: undefined }), note("b"), note("c")];
   const items = notes.map((m) => ({ type: "msg", m, firstOfRun: true, lastOfRun: true }) as const);

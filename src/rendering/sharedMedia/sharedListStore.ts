@@ -25,7 +25,7 @@ export function createSharedListStore(
     async function load(warning: string, read: (isCurrent: () => boolean) => Promise<SharedMediaPage>) {
       const own = ++generation;
       const isCurrent = () => generation === own;
-      const list = await read(isCurrent).catch((error) => console.warn(`[sharedMedia] ${warning}:`, error));
+      const list = await read(isCurrent).catch((error) => console.warn(warning, error));
       if (isCurrent()) set({ ...(list ?? {}), loading: false });
     }
 
@@ -40,14 +40,16 @@ export function createSharedListStore(
       loading: true,
 
       reload: () =>
-        load(`не удалось прочитать вкладку ${category}`, () =>
+        load(`[sharedMedia] не удалось прочитать вкладку ${category}:`, () =>
           loadSharedPage(conversationId, category, undefined, Math.max(pageSize, get().entries.length)),
         ),
 
       async loadMore() {
         if (!get().next || get().loading) return;
         set({ loading: true });
-        await load(`не удалось догрузить вкладку ${category}`, () => extended(get(), pageSize));
+        await load(`[sharedMedia] не удалось догрузить вкладку ${category}:`, () =>
+          extended(get(), pageSize),
+        );
       },
 
       async loadThrough(time) {
@@ -55,7 +57,7 @@ export function createSharedListStore(
           !next || (entries.at(-1)?.message.sentAt ?? time) < time;
         if (reaches(get())) return;
         set({ loading: true });
-        await load(`не удалось догрузить вкладку ${category} до месяца`, async (isCurrent) => {
+        await load(`[sharedMedia] не удалось догрузить вкладку ${category} до месяца:`, async (isCurrent) => {
           let list: SharedMediaPage = get();
           while (isCurrent() && !reaches(list)) list = await extended(list, Math.max(pageSize, JUMP_PAGE));
           return list;

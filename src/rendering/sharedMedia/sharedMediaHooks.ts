@@ -24,7 +24,9 @@ const NO_BUCKETS: readonly MonthBucket[] = [];
 
 export function useSharedCounts(conversationId: string): SharedCounts {
   const load = useCallback(() => loadSharedCounts(conversationId), [conversationId]);
-  return useLoaded(conversationId, load, "не удалось посчитать вкладки") ?? EMPTY_SHARED_COUNTS;
+  return (
+    useLoaded(conversationId, load, "[sharedMedia] не удалось посчитать вкладки:") ?? EMPTY_SHARED_COUNTS
+  );
 }
 
 export function useSharedTimeline(
@@ -32,7 +34,10 @@ export function useSharedTimeline(
   category: SharedMediaCategory,
 ): readonly MonthBucket[] {
   const load = useCallback(() => loadSharedTimeline(conversationId, category), [conversationId, category]);
-  return useLoaded(conversationId, load, `не удалось посчитать месяцы вкладки ${category}`) ?? NO_BUCKETS;
+  return (
+    useLoaded(conversationId, load, `[sharedMedia] не удалось посчитать месяцы вкладки ${category}:`) ??
+    NO_BUCKETS
+  );
 }
 
 export function useSharedMedia(
@@ -69,7 +74,7 @@ function useLoaded<Value>(conversationId: string, load: () => Promise<Value>, wa
         (value) => {
           if (latestLoad.current === load) setResult({ load, value });
         },
-        (error) => console.warn(`[sharedMedia] ${warning}:`, error),
+        (error) => console.warn(warning, error),
       ),
     [load, latestLoad, warning],
   );

@@ -1,3 +1,4 @@
+import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import type { BackupState, SavedBackup } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
@@ -60,10 +61,11 @@ export async function createBackup(
 
   let remote = before;
   let pinSecret = plan === "local" ? storedSecret : null;
-  if (withPin && plan === "unlock")
-    pinSecret = await withPin((pin) => unlockPinSecret(userId, cloud.key, pin));
-  if (withPin && plan === "protect" && backup) {
-    await withPin((pin) => setBackupPin(userId, backup, pin, pin, freshStart));
+  if (withPin && backup) {
+    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, freshStart);
+    await withPin<unknown>(
+      plan === "protect" ? protect : (pin) => unlockOrProtect(userId, cloud.key, pin, protect),
+    );
     pinSecret = await readPinSecret(userId);
     if (!pinSecret) throw new Error("половина PIN не сохранилась");
     remote = await readRemote(userId);
@@ -81,6 +83,24 @@ export async function createBackup(
 
   await withPin((pin) => setBackupPin(userId, saved, pin, pin));
   return { ...result, state: savedBackupOf(await readRemote(userId)) ?? saved };
+}
+
+/**
+ * The proof of a PIN is made with the cloud key. On a phone that came without the old one, after a restore by the
+ * recovery key, the server refuses the proof of the right PIN too. Such a phone wraps the backup anew for its own key.
+ */
+async function unlockOrProtect(
+  userId: string,
+  cloudKey: string,
+  pin: string,
+  protect: (pin: string) => Promise<unknown>,
+): Promise<void> {
+  try {
+    await unlockPinSecret(userId, cloudKey, pin);
+  } catch (refusal) {
+    if (!isApiError(refusal, ApiErrorCode.BackupPinInvalid)) throw refusal;
+    await protect(pin).catch(() => Promise.reject(refusal));
+  }
 }
 
 async function readRemote(userId: string): Promise<BackupState> {

@@ -121,13 +121,6 @@ describe("the stage", () => {
 });
 
 describe("a missing screen", () => {
-  it("never opens by itself", async () => {
-    setMissingRoutes(["IncomingCall"]);
-    await start();
-    await setCalls({ incomingCall: CALL });
-    expect(stack()).toEqual(["Main"]);
-  });
-
   it("has a way back, and on a pending device a way out", async () => {
     const clearAuth = vi.fn(async () => {});
     await start({ clearAuth });

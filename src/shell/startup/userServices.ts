@@ -8,6 +8,7 @@ import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
+import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -39,6 +40,8 @@ export function startMessaging(): Stop {
   startChat();
   startMediaQueue();
   return () => {
+    // A voice message plays on without its thread, but not without its account.
+    interruptPlayback();
     stopMediaQueue();
     stopChat();
   };

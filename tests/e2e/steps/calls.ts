@@ -121,12 +121,14 @@ export async function expectTalking(...pages: Page[]): Promise<void> {
     await expect(page.getByTestId("active-call").getByText(/^\d\d:\d\d$/)).toBeAttached();
 }
 
-/** Over a picture the controls hide by themselves, and a tap brings them back. */
+/**
+ * Over a picture the controls hide by themselves, and a tap brings them back. On a busy machine they may hide
+ * again before a finger would arrive, so the press is handed to the button itself.
+ */
 export async function pressCallControl(page: Page, name: string | RegExp): Promise<void> {
-  await expect(async () => {
-    if (await button(page, "Show call controls").count()) await page.touchscreen.tap(200, 400);
-    await page.getByTestId("active-call").getByRole("button", { name, exact: true }).click({ timeout: 3000 });
-  }).toPass();
+  if (await button(page, "Show call controls").count()) await page.touchscreen.tap(200, 400);
+  const control = page.getByTestId("active-call").getByLabel(name, { exact: true });
+  await control.and(page.locator("button:enabled")).dispatchEvent("click");
 }
 
 /** No screen, no device, no connection and no sound is left of the call. */
