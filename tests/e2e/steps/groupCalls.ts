@@ -21,12 +21,11 @@ export async function gatherGroup(newPhone: () => Promise<Page>, backend: TestBa
   };
   const others = ["boris", "vera", "gleb"] as const;
 
-  await Promise.all(
-    (["anna", ...others] as const).map(async (role) => {
-      await watchConnections(phones[role]);
-      await signUp(phones[role], backend, people[role]);
-    }),
-  );
+  // One at a time: on a busy machine four first starts at once leave the backend no time to answer.
+  for (const role of ["anna", ...others] as const) {
+    await watchConnections(phones[role]);
+    await signUp(phones[role], backend, people[role]);
+  }
   for (const role of others) await becomeContacts(phones[role], people[role], phones.anna, people.anna);
   await createGroup(
     phones.anna,
