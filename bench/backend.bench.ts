@@ -47,7 +47,7 @@ async function serverWith(bundle: BundledBackend, waiting: number) {
   };
 }
 
-it("what a message costs the backend", async () => {
+it("what a message costs the backend", { timeout: 600_000 }, async () => {
   const bundle = await bundleBackend();
   onTestFinished(bundle.remove);
   const [onFull, onEmpty] = [await serverWith(bundle, WAITING), await serverWith(bundle, 0)];

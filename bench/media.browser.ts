@@ -1,6 +1,5 @@
 // Sending and receiving media, each beside the bare work that it cannot do without.
-import { execFile } from "node:child_process";
-import { promisify } from "node:util";
+import { existsSync, readFileSync } from "node:fs";
 import type { BrowserContext, JSHandle, Page } from "@playwright/test";
 import { expect, openHarness, test } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/mediaBench.harness";
@@ -90,18 +89,24 @@ async function watchMemory(context: BrowserContext) {
   const { processInfo } = await devtools.send("SystemInfo.getProcessInfo");
   const pids = processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id);
   const peaks = { page: 0, backend: 0 };
-  async function sample() {
-    const { stdout } = await promisify(execFile)("ps", ["-o", "rss=", "-p", pids.join()]);
-    const kilobytes = stdout.split("\n").reduce((sum, line) => sum + Number(line), 0);
+  function sample() {
+    const kilobytes = pids.reduce((sum, pid) => sum + residentKilobytes(pid), 0);
     peaks.page = Math.max(peaks.page, kilobytes / 1000);
     peaks.backend = Math.max(peaks.backend, process.memoryUsage.rss() / 1e6);
   }
-  await sample();
-  const timer = setInterval(() => void sample(), MEMORY_SAMPLE_MS);
+  sample();
+  const timer = setInterval(sample, MEMORY_SAMPLE_MS);
   return () => {
     clearInterval(timer);
     return { ...peaks };
   };
+}
+
+/** Only Linux tells. Starting `ps` this often would slow the backend, which lives in this process. */
+function residentKilobytes(pid: number): number {
+  const status = `/proc/${pid}/status`;
+  if (process.platform !== "linux") return Number.NaN;
+  return existsSync(status) ? Number(/RssAnon:\s*(\d+)/.exec(readFileSync(status, "utf8"))?.[1] ?? 0) : 0;
 }
 
 async function measureVideo(page: Page, app: App, chat: string): Promise<void> {

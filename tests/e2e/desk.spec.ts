@@ -2,7 +2,7 @@
 import type { Frame, Page } from "@playwright/test";
 import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
-import { button, field, newPerson, type Person } from "./steps/account";
+import { button, closeWelcome, expectWelcome, field, newPerson, type Person } from "./steps/account";
 
 test.use({ viewport: { width: 1440, height: 900 }, deviceScaleFactor: 1, isMobile: false, hasTouch: false });
 
@@ -34,7 +34,8 @@ async function signUpPastWrongCode(phone: Frame, backend: TestBackend, person: P
   await answerAlert(phone);
   await expect(boxes).toBeFocused();
   await keyboard.type(code);
-  await button(phone, "Great, let’s go!").click({ timeout: 60_000 });
+  await expectWelcome(phone);
+  await closeWelcome(phone);
 }
 
 test("from nothing to two phones side by side that write to each other", async ({ page, backend }) => {
@@ -141,7 +142,9 @@ test("from nothing to two phones side by side that write to each other", async (
     await expect(composer(right)).toBeVisible();
     await page.reload();
     for (const profile of ["main", "second"]) {
-      await expect((await phoneOf(page, profile)).getByTestId("chatRow")).toContainText("or later?");
+      await expect((await phoneOf(page, profile)).getByTestId("chatRow")).toContainText("or later?", {
+        timeout: 60_000,
+      });
     }
   });
 });

@@ -152,6 +152,16 @@ test("a large video arrives smaller, with its poster and its sound, and so does 
   expect(await stream.evaluate(({ active }) => active), "the camera is off").toBe(false);
   await sendAttachments(annas);
   await fetchNewest(2);
+
+  // The video's sound swells from beginning to end, and sent as a sound file its bars say so.
+  await sendFile(annas, { ...video, name: "tone.m4a", mimeType: "audio/mp4" });
+  const analyses = async () => (await mediaOnPhone(annas)).filter((path) => path.endsWith(".analysis.json"));
+  await expect(annas.getByTestId("ticks-read")).toHaveCount(3, PATIENT);
+  const { waveform } = JSON.parse(String(await readOnPhone(annas, (await analyses())[0]!)));
+  expect([waveform.length, waveform[2], waveform[15], waveform[28]]).toEqual([
+    30,
+    ...[0.1, 0.5, 1].map((level) => expect.closeTo(level, 0.5)),
+  ]);
   await expectNoTemporaries(annas, boriss);
 });
 

@@ -54,22 +54,22 @@ export async function createAccount(page: Page, backend: TestBackend, person: Pe
   await expectWelcome(page);
 }
 
-const pinOffer = (page: Page) => page.getByText("Create a Zuna PIN", { exact: true });
+const pinOffer = (page: Page | Frame) => page.getByText("Create a Zuna PIN", { exact: true });
 
-async function putOffPinOffer(page: Page): Promise<void> {
+async function putOffPinOffer(page: Page | Frame): Promise<void> {
   await button(page, "Later").click();
   await expect(pinOffer(page)).toHaveCount(0);
 }
 
 /** A new account is both greeted and offered a PIN, in either order. An offer that lies on top is put off. */
-export async function expectWelcome(page: Page): Promise<void> {
+export async function expectWelcome(page: Page | Frame): Promise<void> {
   // The first start makes the keys and the database, which takes long on a busy machine.
   await expect(page.getByText("Welcome to Zuna")).toBeAttached({ timeout: 60_000 });
   await expect(pinOffer(page)).toBeAttached();
   if (await button(page, "Later").isVisible()) await putOffPinOffer(page);
 }
 
-export async function closeWelcome(page: Page): Promise<void> {
+export async function closeWelcome(page: Page | Frame): Promise<void> {
   await button(page, "Great, let’s go!").click();
   if ((await pinOffer(page).count()) > 0) await putOffPinOffer(page);
   await button(page, "Settings").click({ trial: true });

@@ -68,7 +68,13 @@ function CameraPage({ kind, onDone, onError }: Props) {
 
   const idleLabel = kind === "photo" ? words.cameraShoot : words.cameraStart;
   return (
-    <dialog ref={frame} className="layer-frame camera" aria-label={words.camera} onClose={() => onDone()}>
+    <dialog
+      ref={frame}
+      className="layer-frame camera"
+      data-own-corners=""
+      aria-label={words.camera}
+      onClose={() => onDone()}
+    >
       <video ref={view} autoPlay muted playsInline data-facing={facing} onPlaying={() => setShowing(true)} />
       {recording && <RecordingClock />}
       <div className="camera-controls">

@@ -16,7 +16,7 @@ export function MediaCollageBubble(bubble: KindBubbleProps) {
   useMediaFilesCheck(messages);
 
   const [first = message, last = message] = [messages[0], messages.at(-1)];
-  const sizeBytes = messages.reduce((sum, { media }) => sum + (media?.size ?? 0), 0);
+  const sizeBytes = messages.reduce((sum, { media }) => sum + (media?.size ?? 0), 0) || undefined;
   const side = Math.round((width - GAP) / 2);
   const pairTile = { width: side, height: side };
   const loneTile = { width, height: Math.round(LONE_TILE_HEIGHT_SHARE * width) };
