@@ -43,7 +43,7 @@ test("backup and restore", async ({ playwright, launchOptions, backend, newPhone
   try {
     const page = await context.newPage();
     const boris = await newMessenger(await newPhone(), backend, "Boris");
-    const chat = await directChat(await newMessenger(page, backend, "Anna"), boris);
+    const chat = await directChat(boris, await newMessenger(page, backend, "Anna"));
     const anna = await openHarness<typeof Backup>(page, "backup");
     await expect.poll(() => anna.evaluate((app) => app.isReady()), { timeout: 60_000 }).toBe(true);
 

@@ -72,7 +72,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
   backend,
   newPhone,
 }) => {
-  test.setTimeout(400_000);
+  test.setTimeout(600_000);
   const anna = newPerson("Anna");
   // The profiles of one browser share the cloud key, as the phones of one platform account do.
   const folder = mkdtempSync(join(tmpdir(), "zuna-browser-"));

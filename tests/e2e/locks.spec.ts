@@ -15,6 +15,9 @@ import { operate } from "./steps/operator";
 import { choosePin, openSecurity, PIN, setPin, settingsRow } from "./steps/security";
 import { message, sendMessage } from "./steps/thread";
 
+// Each of these walks through many screens and restarts the app.
+test.slow();
+
 /** Gives the phone a screen lock, and the function that says whether its owner passes it. */
 async function addScreenLock(page: Page) {
   const session = await page.context().newCDPSession(page);

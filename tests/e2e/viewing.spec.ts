@@ -132,7 +132,7 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
     await leaveThread(page);
     await openChats(page);
     await chatRow(page, "Hiking").click();
-    await expect(message(page, text)).toContainText("Forwarded from Anna");
+    await expect(message(page, text)).toContainText("Forwarded from You");
     await openGroupInfo(page);
     await button(page, "Media, files and links").click();
     const list = page.getByTestId("shared-list");

@@ -1,4 +1,5 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
+import { nextTurn } from "../../../platform/clock";
 import {
   ARCHIVE_BATCH_ROWS,
   ARCHIVE_FORMAT_VERSION,
@@ -20,14 +21,15 @@ export async function writeArchive(
   const counts = noRows();
   await write(line({ t: "header", v: ARCHIVE_FORMAT_VERSION, userId, createdAt }));
   for (const table of ARCHIVE_TABLES) {
-    let afterRowid = 0;
-    for (;;) {
-      const page = await db.exportPage(table, afterRowid, ARCHIVE_BATCH_ROWS);
-      const last = page.at(-1);
-      if (!last) break;
-      await write(page.map((row) => line({ t: table, row })).join(""));
-      counts[table] += page.length;
-      afterRowid = last.__rowid;
+    let page = await db.exportPage(table, 0, ARCHIVE_BATCH_ROWS);
+    for (let last = page.at(-1); last; last = page.at(-1)) {
+      const rows = page;
+      // The request for the next page gets a turn to leave, so that the database reads while this one is written.
+      [page] = await Promise.all([
+        db.exportPage(table, last.__rowid, ARCHIVE_BATCH_ROWS),
+        nextTurn().then(() => write(rows.map((row) => line({ t: table, row })).join(""))),
+      ]);
+      counts[table] += rows.length;
       onProgress?.(totalRows(counts));
     }
   }
