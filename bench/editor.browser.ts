@@ -14,7 +14,7 @@ import {
   twist,
   way,
 } from "../tests/e2e/steps/editor";
-import { LATE_MS } from "./app/frames";
+import { LATE_MS, threadClock } from "./app/frames";
 import { median, report } from "./report";
 
 const RUNS = 5;
@@ -102,7 +102,7 @@ test("opening and exporting a photo of 12 megapixels", async ({ page }) => {
 });
 
 /** The fingers move once a frame, and do not wait for the page, as real ones don't. */
-async function lateFramesPercent(page: Page, ways: Point[][]): Promise<number> {
+async function watchFrames(page: Page, ways: Point[][]) {
   const devtools = await page.context().newCDPSession(page);
   const send = (type: "touchStart" | "touchMove", step: number) =>
     devtools.send("Input.dispatchTouchEvent", {
@@ -131,11 +131,11 @@ async function lateFramesPercent(page: Page, ways: Point[][]): Promise<number> {
   await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   const times = await watch.evaluate((watch) => Object.assign(watch, { isOver: true }).times);
   const gaps = times.slice(1).map((time, index) => time - (times[index] ?? time));
-  return (100 * gaps.filter((ms) => ms > LATE_MS).length) / gaps.length;
+  return { count: gaps.length, latePercent: (100 * gaps.filter((ms) => ms > LATE_MS).length) / gaps.length };
 }
 
 for (const [name, layers, texts] of [
-  ["an empty document", 0, 1],
+  ["one text alone", 0, 1],
   ["300 layers and 20 texts", 300, 20],
 ] as const) {
   test(`gestures on ${name}`, async ({ page }) => {
@@ -152,11 +152,16 @@ for (const [name, layers, texts] of [
     );
     await photoShown(page);
 
+    const busyMs = await threadClock(page);
+
     /** Undoing it shows that the gesture did change the document. */
     async function measure(what: string, ways: Point[][]) {
-      const value = await lateFramesPercent(page, ways);
+      const busyBefore = await busyMs();
+      const frames = await watchFrames(page, ways);
+      const work = ((await busyMs()) - busyBefore) / frames.count;
       await press(page, "Undo");
-      report({ what: `late frames, ${name}: ${what}`, value, unit: "%", limit: 5 });
+      report({ what: `late frames, ${name}: ${what}`, value: frames.latePercent, unit: "%", limit: 5 });
+      report({ what: "  work of the page's thread for each frame", value: work, unit: "ms" });
     }
 
     let at = placesIn(await photoRect(page));

@@ -1,4 +1,5 @@
 import type { Page, WebSocket } from "@playwright/test";
+import { TRAY_LOCK } from "../../../src/platform/internal/notifications/protocol";
 import { expect } from "../fixture";
 
 // These read the browser's own list of notifications, and press inside the real service worker.
@@ -31,9 +32,10 @@ export function visibilityOf(page: Page) {
 
 /** Those of every profile in the page's browser. */
 export function shownNotifications(page: Page): Promise<ShownNotification[]> {
-  return page.evaluate(async () => {
+  return page.evaluate(async (lock) => {
     const [registration] = await navigator.serviceWorker.getRegistrations();
-    const all = ((await registration?.getNotifications()) ?? []) as FullNotification[];
+    const all = ((await navigator.locks.request(lock, () => registration?.getNotifications())) ??
+      []) as FullNotification[];
     return all.map(({ tag, title, body, image, actions }) => ({
       tag,
       title,
@@ -41,7 +43,7 @@ export function shownNotifications(page: Page): Promise<ShownNotification[]> {
       image,
       actions: actions.map((button) => button.title),
     }));
-  });
+  }, TRAY_LOCK);
 }
 
 export async function dismissNotifications(page: Page): Promise<void> {

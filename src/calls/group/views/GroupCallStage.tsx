@@ -39,7 +39,7 @@ export function GroupCallStage({ tiles, nameOf, avatarNameOf, contentTop, conten
           size={avatarSize}
           speaking={focused.speaking}
         />
-        <TileName name={nameOf(focused)} size={fontSize.xl} />
+        <TileName name={nameOf(focused)} size={fontSize.lg} />
         <StatusLine tile={focused} />
       </View>
       {others.length > 0 && (

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import { KeepRound } from "../../../foundation/theme";
 import { Animated, Easing, StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useDeviceCapabilities } from "../../../uikit/device/devicePerformance";
 import { UserAvatar } from "../../../uikit/UiKit";
@@ -54,15 +53,13 @@ function Halo({ side }: { side: number }) {
 
   const from = (rest: number) => breath.interpolate({ inputRange: [0, 1], outputRange: [rest, 1] });
   return (
-    <KeepRound>
-      <Animated.View
-        style={[
-          StyleSheet.absoluteFill,
-          styles.halo,
-          { borderRadius: side / 2, opacity: from(0.6), transform: [{ scale: from(0.88) }] },
-        ]}
-      />
-    </KeepRound>
+    <Animated.View
+      style={[
+        StyleSheet.absoluteFill,
+        styles.halo,
+        { borderRadius: side / 2, opacity: from(0.6), transform: [{ scale: from(0.88) }] },
+      ]}
+    />
   );
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import { PixelRatio, StyleSheet } from "../../../foundation/trackedToolkit";
+import { PixelRatio } from "../../../foundation/trackedToolkit";
 import { CanvasView } from "../../../platform/canvasView";
 import { shallow } from "../../../platform/store";
 import type { FrameLayout } from "../crop/layouts";
@@ -76,23 +76,31 @@ function useStableArray<Element>(array: readonly Element[]): readonly Element[] 
   return array;
 }
 
-function Sheet({
-  frame,
-  draw,
-  deps,
-  testID,
-}: {
+interface SheetProps {
   frame: Rect;
   draw: Drawing;
   deps: readonly unknown[];
   testID?: string;
-}) {
+}
+
+/** A canvas that counts in the stage's points but is no larger than the frame, since every pixel costs. */
+function Sheet({ frame, draw, deps, testID }: SheetProps) {
+  const ratio = PixelRatio.get();
+  // On whole pixels, so that the kept rasters are copied and not resampled.
+  const [left, top] = [Math.floor(frame.x * ratio) / ratio, Math.floor(frame.y * ratio) / ratio];
   return (
     <CanvasView
       testID={testID}
-      style={StyleSheet.absoluteFill}
+      style={{
+        position: "absolute",
+        left,
+        top,
+        width: Math.ceil(frame.w) + 1,
+        height: Math.ceil(frame.h) + 1,
+      }}
       deps={[frame, ...deps]}
       draw={(canvas) => {
+        canvas.translate(-left, -top);
         clipTo(canvas, frame);
         draw(canvas);
       }}

@@ -48,5 +48,5 @@ export function Stage({ testID, onLayout, onTouch, controls, children }: StageVi
 
 const styles = StyleSheet.create({
   stage: { flex: 1, marginHorizontal: 24 },
-  surface: { flex: 1 },
+  surface: { flex: 1, overflow: "hidden" },
 });

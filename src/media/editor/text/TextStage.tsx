@@ -1,11 +1,10 @@
 import { t } from "../../../foundation/i18n/translate";
-import { Pressable, StyleSheet, Text } from "../../../foundation/trackedToolkit";
-import { CanvasView } from "../../../platform/canvasView";
+import { KeepRound } from "../../../foundation/theme/consoleChrome";
+import { Pressable, StyleSheet, Text, View } from "../../../foundation/trackedToolkit";
 import type { PhotoEditLimits } from "../../../uikit/device/capabilities";
 import { IconTrash } from "../../../uikit/UiKit";
 import { EDITOR_COLORS } from "../controls/editorColors";
-import { boundsOf, type Point, type Size } from "../document/geometry";
-import { type Canvas, fillDisc } from "../ink/raster";
+import { boundsOf, direction, distance, type Point, type Size } from "../document/geometry";
 import { LimitHint, useLimitHint } from "../stage/LimitHint";
 import { PhotoStack } from "../stage/PhotoStack";
 import { Stage, type StageProps, useFrameLayout } from "../stage/Stage";
@@ -73,13 +72,7 @@ export function TextStage(props: TextStageProps) {
           liftedId={selectedId}
         />
       )}
-      {corners && (
-        <CanvasView
-          style={StyleSheet.absoluteFill}
-          deps={corners.flatMap(({ x, y }) => [x, y])}
-          draw={(canvas) => drawSelection(canvas, corners)}
-        />
-      )}
+      {corners && <SelectionFrame corners={corners} />}
       {doc.objects.length === 0 && editingId === null && (
         <Text style={styles.hint}>{t("photoEdit.textHint")}</Text>
       )}
@@ -88,15 +81,21 @@ export function TextStage(props: TextStageProps) {
   );
 }
 
-function drawSelection(canvas: Canvas, corners: Corners): void {
-  canvas.beginPath();
-  for (const { x, y } of corners) canvas.lineTo(x, y);
-  canvas.closePath();
-  canvas.lineWidth = 1.5;
-  canvas.strokeStyle = "rgba(255,255,255,0.9)";
-  canvas.stroke();
-  fillDisc(canvas, corners[2], 9, EDITOR_COLORS.content);
-  fillDisc(canvas, corners[2], 6, EDITOR_COLORS.accent);
+/** A turned view, which costs far less for each move than a canvas over the whole stage. */
+function SelectionFrame({ corners: [topLeft, topRight, bottomRight] }: { corners: Corners }) {
+  const [width, height] = [distance(topLeft, topRight), distance(topRight, bottomRight)];
+  const transform = [
+    { translateX: topLeft.x },
+    { translateY: topLeft.y },
+    { rotate: `${direction(topLeft, topRight)}rad` },
+  ];
+  return (
+    <View style={[styles.selection, { width, height, transform }]}>
+      <KeepRound>
+        <View style={styles.handle} />
+      </KeepRound>
+    </View>
+  );
 }
 
 /** Above the frame, or below it where there is no room, and never outside the stage. */
@@ -127,6 +126,24 @@ function DeleteButton({ place, disabled, onPress }: { place: Point; disabled?: b
 }
 
 const styles = StyleSheet.create({
+  selection: {
+    position: "absolute",
+    transformOrigin: "0 0",
+    borderWidth: 1.5,
+    borderColor: "rgba(255,255,255,0.9)",
+    pointerEvents: "none",
+  },
+  handle: {
+    position: "absolute",
+    right: -10,
+    bottom: -10,
+    width: 18,
+    height: 18,
+    borderRadius: 9,
+    borderWidth: 3,
+    borderColor: EDITOR_COLORS.content,
+    backgroundColor: EDITOR_COLORS.accent,
+  },
   hint: {
     position: "absolute",
     left: 0,

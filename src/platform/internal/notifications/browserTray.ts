@@ -1,9 +1,8 @@
 import { now, setTimer, wait } from "../../clock";
-import { createSerialQueue } from "../../serialQueue";
 import { profile } from "../profile";
 import { reportEvent } from "./events";
 import { pictureAddress } from "./pictures";
-import type { Attached, LaunchQuestion, Report } from "./protocol";
+import { type Attached, type LaunchQuestion, type Report, TRAY_LOCK } from "./protocol";
 import { type NotificationLaunch, type ShownNotification, SILENT_CHANNEL_ID, type Tray } from "./records";
 import { startRing, stopRing } from "./ring";
 import workerUrl from "./worker?worker&url";
@@ -16,6 +15,12 @@ const MAX_ACTIONS = 2;
 /** Tags belong to the origin, so without the profile one user's notification would replace another's. */
 const tagOf = (id: string) => `${profile}:${id}`;
 const attachedTo = (shown: Notification): Attached => shown.data;
+
+/**
+ * A removal must not overtake the showing that was asked for before it. The queue is one for all profiles, because
+ * Chromium forgets a notification when anybody lists them while it is being shown.
+ */
+const inTurn = <T>(step: () => Promise<T>): Promise<T> => navigator.locks.request(TRAY_LOCK, step);
 
 async function startWorker(): Promise<ServiceWorkerRegistration> {
   const scope = new URL("notifications/", new URL(workerUrl, location.href)).href;
@@ -61,8 +66,6 @@ async function optionsOf(attached: Attached) {
 export function openBrowserTray(): Tray {
   const worker = startWorker();
   const launch = worker.then(askForLaunch).catch(() => null);
-  // A notification takes a moment to show, and a removal that was asked for later must not overtake it.
-  const inTurn = createSerialQueue();
   const removals = new Map<string, () => void>();
 
   async function ownNotifications(): Promise<Notification[]> {

@@ -1,5 +1,8 @@
 import type { NotificationEvent, ShownNotification } from "./records";
 
+/** Whoever shows or lists notifications holds this lock meanwhile. */
+export const TRAY_LOCK = "notifications";
+
 /** The browser keeps this with a notification, so it outlives both the page and the worker. */
 export interface Attached {
   profile: string;
