@@ -87,10 +87,16 @@ async function timePress(page: Page, press: () => Promise<void>): Promise<number
 
 /** The page's frames under a full sky of reactions, and how often a script restyled them meanwhile. */
 async function watchReactions(sender: Page, receiver: Page) {
-  await pressCallControl(sender, "Reactions");
-  for (let series = 0; series < 3; series++) await button(sender, "Fire").dispatchEvent("contextmenu");
   const sky = receiver.getByTestId("flying-reactions");
-  await sky.getByText("🔥").nth(23).waitFor({ state: "attached" });
+  await Promise.all([
+    sky.getByText("🔥").nth(23).waitFor({ state: "attached", timeout: 30_000 }),
+    pressCallControl(sender, "Reactions"),
+    // A right click is a long press, which sends ten.
+    button(sender, "Fire").evaluate((fire) => {
+      for (let series = 0; series < 3; series++)
+        fire.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+    }),
+  ]);
   return sky.evaluate(async (sky, watchMs) => {
     let changes = 0;
     const observer = new MutationObserver((records) => {

@@ -10,7 +10,7 @@ import { FAULTS, startFault } from "./faults";
 import { findFaults, readGroupFacts } from "./verdict";
 import { createWorld, type World } from "./world";
 
-const STEPS = 210;
+const STEPS = 280;
 const STEPS_PER_FAULT = 15;
 const MAX_STEP_MS = 70;
 /** Longer than the pauses after which the app tries things again. It only runs out when the test fails. */

@@ -2,7 +2,20 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { relaunch } from "../support/messengers";
 import { type Person, type World, watchSends } from "./world";
 
-// What goes wrong. Each fault lasts for `ms`, and has been undone when it completes.
+// What goes wrong. Each fault lasts for `ms` at least, and has been undone when it completes.
+
+const MAX_WAIT_FOR_MAIL_MS = 3000;
+
+/** A fault that no message meets proves nothing, so it goes on until one has been sent to its victim. */
+async function untilMailFor({ written }: World, victim: Person, ms: number): Promise<void> {
+  const mail = () =>
+    [...written.values()].filter(
+      ({ author, chat, sentAt }) => sentAt && author !== victim && victim.chats.includes(chat),
+    ).length;
+  await sleep(ms);
+  const [before, deadline] = [mail(), Date.now() + MAX_WAIT_FOR_MAIL_MS];
+  while (mail() === before && Date.now() < deadline) await sleep(5);
+}
 
 type PhoneFault = (world: World, person: Person, ms: number) => Promise<unknown>;
 
@@ -11,10 +24,19 @@ const phoneFaults = {
     // The server may go down while it is being asked.
     isServerDown ? sleep(0) : backend.cutHub({ userId: phone.userId }).catch(() => undefined),
 
-  async "is offline"(_, { phone }, ms) {
-    await phone.goOffline();
-    await sleep(ms);
-    phone.goOnline();
+  async "is offline"(world, person, ms) {
+    await person.phone.goOffline();
+    await untilMailFor(world, person, ms);
+    person.phone.goOnline();
+  },
+
+  /** At the kill, the server has the only copy of what has just been sent. */
+  async "is offline while the server is killed"(world, person, ms) {
+    await person.phone.goOffline();
+    await untilMailFor(world, person, ms);
+    while (world.isServerDown) await sleep(5);
+    await takeServerDown(world, true);
+    person.phone.goOnline();
   },
 
   async "is killed"(world, person, ms) {
@@ -30,15 +52,17 @@ const phoneFaults = {
     await person.busy;
   },
 
-  async "cannot use its key-value store"(_, { phone }, ms) {
+  async "cannot use its key-value store"(world, person, ms) {
+    const { phone } = person;
     phone.app.testPlatform.kv.fail(new DOMException("no room", "QuotaExceededError"));
-    await sleep(ms);
+    await untilMailFor(world, person, ms);
     phone.app.testPlatform.kv.fail(null);
   },
 
-  async "cannot write to its database"(_, { phone }, ms) {
+  async "cannot write to its database"(world, person, ms) {
+    const { phone } = person;
     phone.app.testPlatform.database.setFull(true);
-    await sleep(ms);
+    await untilMailFor(world, person, ms);
     phone.app.testPlatform.database.setFull(false);
   },
 } satisfies Record<string, PhoneFault>;

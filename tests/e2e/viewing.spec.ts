@@ -16,9 +16,6 @@ import {
   sendVoiceMessage,
 } from "./steps/viewing";
 
-// Tracing films every page, which takes the time that the recorders need.
-test.use({ trace: "off" });
-
 const at = (x: number, y = 420) => ({ x, y });
 
 async function meet(annaPage: Page, borisPage: Page, backend: TestBackend) {

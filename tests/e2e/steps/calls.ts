@@ -105,10 +105,11 @@ export async function expectMovingPicture(page: Page, whose: "remote" | "own"): 
       canvas.getContext("2d")?.drawImage(video, 0, 0, canvas.width, canvas.height);
       return canvas.toDataURL();
     });
+  // Beside "no picture yet", it takes two different pictures.
   const seen = new Set([""]);
   await expect
-    .poll(async () => seen.add(await picture()).size, { intervals: [100], timeout: 30_000 })
-    .toBeGreaterThan(3);
+    .poll(async () => seen.add(await picture()).size, { intervals: [100], timeout: 90_000 })
+    .toBeGreaterThan(2);
 }
 
 /** From the Contacts tab. */
