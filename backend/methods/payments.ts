@@ -33,7 +33,8 @@ export const paymentsMethods: Service<keyof PaymentsMethods> = {
     }),
     run({ backend, account, origin }, { purpose, phoneNumber }) {
       // Nobody is to pay for a number that they could not take afterwards.
-      if (purpose === "phoneVerification") requireFreeNumber(backend, account, phoneNumber ?? refuse("INPUT_INVALID"));
+      if (purpose === "phoneVerification")
+        requireFreeNumber(backend, account, phoneNumber ?? refuse("INPUT_INVALID"));
       if (!isOnSale(backend, account, purpose)) refuse("PAYMENT_METHOD_UNAVAILABLE");
       return { url: openCabinet(backend, origin, account, purpose) };
     },

@@ -3,6 +3,7 @@ import { ownFullUser } from "../accounts/cards";
 import type { Caller } from "../backend";
 import { id, object, text } from "../core/checks";
 import { refuse } from "../core/refusal";
+import { MINUTE_MS } from "../core/time";
 import {
   callStatus,
   checkSmsCode,
@@ -20,6 +21,8 @@ import {
 import { reserveTry, triesLeft } from "../phoneChecks/tries";
 import { renewSession } from "../sessions/renewal";
 import type { Service } from "./method";
+
+const REPEAT_WINDOW_MS = MINUTE_MS;
 
 function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
   const { backend, account } = caller;

@@ -38,9 +38,17 @@ export const streakMethods: Service<keyof StreakMethods> = {
       const { member } = membershipOf(caller, conversationId);
       if (hidden === (member.streakHidden ?? false)) return {};
       member.streakHidden = hidden;
-      appendUpdate(caller.backend, caller.account, { type: "updateChatStreakHidden", conversationId, hidden });
+      appendUpdate(caller.backend, caller.account, {
+        type: "updateChatStreakHidden",
+        conversationId,
+        hidden,
+      });
       return {};
     },
   },
-  "chat.restoreStreak": { verb: "POST", input: object({ conversationId: id, randomId: id }), run: restoreStreak },
+  "chat.restoreStreak": {
+    verb: "POST",
+    input: object({ conversationId: id, randomId: id }),
+    run: restoreStreak,
+  },
 };

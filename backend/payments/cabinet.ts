@@ -18,11 +18,19 @@ const MAX_FORM_BYTES = 1024;
 const skusOf = (product: Product): readonly Sku[] => (product === "premium" ? PREMIUM_SKUS : [product]);
 
 /** The address is the whole right to buy that one product for that one account, once. */
-export function openCabinet({ state, now }: Backend, origin: string, account: Account, product: Product): string {
+export function openCabinet(
+  { state, now }: Backend,
+  origin: string,
+  account: Account,
+  product: Product,
+): string {
   const token = randomToken();
   state.cabinetVisits.set(digest(token), { userId: account.id, product, expiresAt: now() + VISIT_LIFE_MS });
   return `${origin}${CABINET_PATH}?t=${token}`;
 }
+
+/** Several users can share one browser, and the address of the page that came here tells which of them it is. */
+const openingProfile = (referer = "") => URL.parse(referer)?.searchParams.get("profile") ?? undefined;
 
 export async function serveCabinet(backend: Backend, { request, response, url }: Exchange): Promise<void> {
   const language = request.headers["accept-language"]?.startsWith("ru") ? "ru" : "en";
@@ -36,11 +44,18 @@ export async function serveCabinet(backend: Backend, { request, response, url }:
   if (!visit) return show(410, spentPage(language));
   const account = accountOf(backend, visit.userId);
   const skus = skusOf(visit.product);
-  if (request.method !== "POST") return show(200, offerPage(language, account, visit.product, skus));
+  if (request.method !== "POST") {
+    visit.profile ??= openingProfile(request.headers.referer);
+    return show(200, offerPage(language, account, visit.product, skus));
+  }
 
   if (form.get("action") === "pay") {
     deliver(backend, account, skus.find((sku) => sku === form.get("sku")) ?? refuse("INPUT_INVALID"));
   }
   backend.state.cabinetVisits.delete(key);
-  send(response, 303, "", { location: `/?link=${encodeURIComponent(PAYMENT_RETURN_URL)}` });
+  const back = new URLSearchParams({
+    link: PAYMENT_RETURN_URL,
+    ...(visit.profile && { profile: visit.profile }),
+  });
+  send(response, 303, "", { location: `/?${back}` });
 }

@@ -54,7 +54,12 @@ const page = (language: Language, content: Html) => html`<!doctype html>
 export const spentPage = (language: Language) =>
   page(language, html`<h1>${TEXTS[language].title}</h1><p>${TEXTS[language].spent}</p>`);
 
-export function offerPage(language: Language, account: Account, product: Product, skus: readonly Sku[]): Html {
+export function offerPage(
+  language: Language,
+  account: Account,
+  product: Product,
+  skus: readonly Sku[],
+): Html {
   const texts = TEXTS[language];
   const choices = skus.map((sku, index) =>
     skus.length === 1

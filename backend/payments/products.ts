@@ -51,7 +51,11 @@ function extendPremium({ now }: Backend, account: Account, months: number): void
   // A payment must not give an end to a premium that has none.
   if (type === "premiumActive" && !validUntil) return;
   const from = Math.max(now(), validUntil ? Date.parse(validUntil) : 0);
-  account.limits.premium = { type: "premiumActive", validUntil: iso(addMonths(from, months)), source: "payment" };
+  account.limits.premium = {
+    type: "premiumActive",
+    validUntil: iso(addMonths(from, months)),
+    source: "payment",
+  };
 }
 
 export function endLapsedPremium(backend: Backend, account: Account): void {
@@ -65,5 +69,6 @@ export function endLapsedPremium(backend: Backend, account: Account): void {
 export function erasePurchases({ state }: Backend, account: Account): void {
   account.limits = {};
   account.phonePack = undefined;
-  for (const [key, { userId }] of state.cabinetVisits) if (userId === account.id) state.cabinetVisits.delete(key);
+  for (const [key, { userId }] of state.cabinetVisits)
+    if (userId === account.id) state.cabinetVisits.delete(key);
 }

@@ -29,7 +29,8 @@ export function startPhoneChallenge(
   const resendRule = { limit: 1, windowMs: backend.guards.codeResendWaitMs, code: "FLOOD_WAIT" } as const;
   countTry(backend, `phoneCheck:${userId}:${purpose}:${method}`, resendRule);
   for (const [key, old] of phoneChallenges) {
-    if (old.userId === userId && old.deviceId === deviceId && old.purpose === purpose) phoneChallenges.delete(key);
+    if (old.userId === userId && old.deviceId === deviceId && old.purpose === purpose)
+      phoneChallenges.delete(key);
   }
 
   const now = backend.now();
@@ -42,7 +43,10 @@ export function startPhoneChallenge(
     return { authHash, timeout, codeType: { type: "sentCodeTypeIncomingCall", callPhone: CALL_PHONE } };
   }
   const code = String(randomInt(10 ** CODE_LENGTH)).padStart(CODE_LENGTH, "0");
-  phoneChallenges.set(authHash, { ...challenge, sms: { codeDigest: digest(code), attemptsLeft: CODE_ATTEMPTS } });
+  phoneChallenges.set(authHash, {
+    ...challenge,
+    sms: { codeDigest: digest(code), attemptsLeft: CODE_ATTEMPTS },
+  });
   deliverCode(backend, { to: phoneNumber, purpose, code, authHash, at: iso(now) });
   return { authHash, timeout, codeType: { type: "sentCodeTypeSms", length: CODE_LENGTH } };
 }

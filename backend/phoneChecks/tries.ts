@@ -43,14 +43,19 @@ export function triesLeft(
 ): PhoneVerificationOption["left"] {
   if (tier === "paid") return { pack: account.phonePack?.[method] ?? PACK_TRIES };
   const left = (window: FreeWindow) => freeCounter(backend, account, method, window).left;
-  return { day: Math.min(left("day"), left("month")) || left("day"), month: left("month") };
+  return { day: left("day"), month: left("month") };
 }
 
 const refuseAtLimit = (window: LimitWindow, retryAfter: number) =>
   refuse("PHONE_CODE_LIMIT_EXCEEDED", { window, retryAfter }, 429);
 
 /** Refuses when no try is left. The try is spent only by the returned function, once the code has gone out. */
-export function reserveTry(backend: Backend, account: Account, method: PhoneMethod, tier: PhoneTier): () => void {
+export function reserveTry(
+  backend: Backend,
+  account: Account,
+  method: PhoneMethod,
+  tier: PhoneTier,
+): () => void {
   if (tier === "paid") return reservePaidTry(account, method);
   const counters = FREE_WINDOWS.map((window) => {
     const counter = freeCounter(backend, account, method, window);

@@ -6,7 +6,8 @@ import { isRecord } from "../core/checks";
 /** Every message asks for the configuration, and a change of it always replaces the stored record. */
 const parsed = new WeakMap<object, StreakConfig>();
 
-const positiveOr = (value: unknown, fallback: number) => (typeof value === "number" && value > 0 ? value : fallback);
+const positiveOr = (value: unknown, fallback: number) =>
+  typeof value === "number" && value > 0 ? value : fallback;
 
 function readPauses(value: unknown) {
   return (Array.isArray(value) ? value : [])

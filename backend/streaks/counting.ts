@@ -15,7 +15,10 @@ const DEFAULT_STYLE = "ring";
 export const streakOf = ({ streak, createdAt }: Conversation): WireStreak =>
   streak ?? { style: DEFAULT_STYLE, length: 0, best: 0, anchorAt: createdAt };
 
-export function listedStreak(conversation: Conversation, { streakHidden }: Member): ListedConversation["streak"] {
+export function listedStreak(
+  conversation: Conversation,
+  { streakHidden }: Member,
+): ListedConversation["streak"] {
   if (!conversation.streak && !streakHidden) return null;
   return { ...streakOf(conversation), hidden: streakHidden ?? false };
 }
@@ -50,9 +53,19 @@ export function afterMessage(
 }
 
 /** The record is replaced and never edited, because the entries in the members' logs share it. */
-export function setStreak(backend: Backend, conversation: Conversation, streak: WireStreak, restoredBy?: string): void {
+export function setStreak(
+  backend: Backend,
+  conversation: Conversation,
+  streak: WireStreak,
+  restoredBy?: string,
+): void {
   conversation.streak = streak;
-  tellMembers(backend, conversation, { type: "updateChatStreak", conversationId: conversation.id, streak, restoredBy });
+  tellMembers(backend, conversation, {
+    type: "updateChatStreak",
+    conversationId: conversation.id,
+    streak,
+    restoredBy,
+  });
 }
 
 export function countMessage(backend: Backend, conversation: Conversation, senderId: string): void {

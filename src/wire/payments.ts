@@ -5,7 +5,8 @@ export const STREAK_RESTORE_PRODUCT = "streakRestore";
 export const PREMIUM_PURPOSE = "premium";
 export const PREMIUM_SKUS = ["premium.1m", "premium.6m", "premium.12m"] as const;
 
-export type Product = typeof PHONE_VERIFICATION_PRODUCT | typeof STREAK_RESTORE_PRODUCT | typeof PREMIUM_PURPOSE;
+export type Product =
+  typeof PHONE_VERIFICATION_PRODUCT | typeof STREAK_RESTORE_PRODUCT | typeof PREMIUM_PURPOSE;
 export type PremiumSku = (typeof PREMIUM_SKUS)[number];
 /** Premium is sold by its terms, the other products as they are. */
 export type Sku = Exclude<Product, typeof PREMIUM_PURPOSE> | PremiumSku;

@@ -24,7 +24,9 @@ export interface PhoneVerificationOptions {
 
 export interface SentCode {
   authHash: string;
-  codeType: { type: "sentCodeTypeSms"; length: number } | { type: "sentCodeTypeIncomingCall"; callPhone: string };
+  codeType:
+    | { type: "sentCodeTypeSms"; length: number }
+    | { type: "sentCodeTypeIncomingCall"; callPhone: string };
   /** The attempt stays valid for this many seconds. */
   timeout: number;
 }

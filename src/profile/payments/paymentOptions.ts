@@ -14,13 +14,15 @@ type Methods = readonly { type: string }[];
 const STORE_METHODS = ["paymentMethodGooglePlay", "paymentMethodAppStore"];
 
 export function paymentOptionsView(methods: Methods): PaymentOptionsView {
-  let kind: PaymentOptionsView["kind"] = "none";
+  let hasStore = false;
+  let hasUnknown = false;
   for (const method of methods) {
     if (method.type === "paymentMethodCabinet") return { kind: "cabinet" };
-    if (STORE_METHODS.includes(method.type)) kind = "storeOnly";
-    else kind = unknownVariant(method, "payments.paymentMethod", kind === "storeOnly" ? "storeOnly" : "unsupported");
+    if (STORE_METHODS.includes(method.type)) hasStore = true;
+    else hasUnknown = unknownVariant(method, "payments.paymentMethod", true);
   }
-  return { kind };
+  if (hasStore) return { kind: "storeOnly" };
+  return { kind: hasUnknown ? "unsupported" : "none" };
 }
 
 export const combinedPaymentOptionsView = (lists: readonly Methods[]) => paymentOptionsView(lists.flat());

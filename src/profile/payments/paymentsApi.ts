@@ -7,7 +7,7 @@ import type { Product, Sku } from "../../wire/payments";
 export function createPaymentsApi({ get, post }: ApiTransport) {
   return {
     getPaymentOptions: async (sku: Sku, billingCountry?: string) =>
-      (await get("/api/payments.getPaymentOptions", { sku, billingCountry })).data,
+      (await get("/api/payments.getPaymentOptions", { params: { sku, billingCountry } })).data,
     getPhoneVerificationState: async () => (await get("/api/payments.getPhoneVerificationState")).data,
     exportCabinetToken: async (purpose: Product, phoneNumber?: string) =>
       (await post("/api/account.exportCabinetToken", { purpose, phoneNumber })).data,

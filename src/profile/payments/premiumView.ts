@@ -1,6 +1,7 @@
 import { noteUnknownVariant } from "../../foundation/errors/unknownVariant";
 import { formatMoscowDate } from "../../foundation/format/dates";
-import { type TextKey, t } from "../../foundation/i18n/translate";
+import type { TextKey } from "../../foundation/i18n/bundles";
+import { t } from "../../foundation/i18n/translate";
 import type { Premium } from "../../wire/account";
 import type { PaymentOptionsView } from "./paymentOptions";
 

@@ -5,5 +5,8 @@ import { digitsOf } from "./formatPhone";
 
 export function dial(number: string): Promise<void> {
   const digits = digitsOf(number);
-  return alertingFailure(Linking.openURL(digits ? `tel:+${digits}` : `tel:${number}`), t("profile.phoneDialerFailed"));
+  return alertingFailure(
+    Linking.openURL(digits ? `tel:+${digits}` : `tel:${number}`),
+    t("profile.phoneDialerFailed"),
+  );
 }

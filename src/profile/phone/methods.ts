@@ -1,6 +1,11 @@
 // An option key names one way to prove a number: its method, a colon and its tier, as in "sms:paid".
 
-import { METHOD_ORDER, type PhoneMethod, type PhoneVerificationOption, TIER_ORDER } from "../../wire/phoneCheck";
+import {
+  METHOD_ORDER,
+  type PhoneMethod,
+  type PhoneVerificationOption,
+  TIER_ORDER,
+} from "../../wire/phoneCheck";
 
 export const knownMethods = (names: readonly string[]): PhoneMethod[] =>
   METHOD_ORDER.filter((method) => names.includes(method));
@@ -20,7 +25,9 @@ export const hasOtherMethod = (keys: readonly string[], key: string): boolean =>
 /** The entries that this version knows, one for each key, the free ones first. */
 export function knownOptions(options: readonly PhoneVerificationOption[]): PhoneVerificationOption[] {
   return TIER_ORDER.flatMap((tier) =>
-    METHOD_ORDER.flatMap((method) => options.find((entry) => entry.method === method && entry.tier === tier) ?? []),
+    METHOD_ORDER.flatMap(
+      (method) => options.find((entry) => entry.method === method && entry.tier === tier) ?? [],
+    ),
   );
 }
 

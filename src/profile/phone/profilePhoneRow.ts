@@ -1,4 +1,4 @@
-import type { TextKey } from "../../foundation/i18n/translate";
+import type { TextKey } from "../../foundation/i18n/bundles";
 import { firstMethod } from "./methods";
 
 export interface ProfilePhoneRow {
@@ -11,7 +11,10 @@ export interface ProfilePhoneRow {
 
 const EMPTY_ROW: ProfilePhoneRow = { actionKey: null, hintKey: null, numberHintKey: null };
 
-export function profilePhoneRow(number: string | null | undefined, methods: readonly string[]): ProfilePhoneRow {
+export function profilePhoneRow(
+  number: string | null | undefined,
+  methods: readonly string[],
+): ProfilePhoneRow {
   if (firstMethod(methods) === null) {
     return number
       ? { ...EMPTY_ROW, numberHintKey: "profile.phone.disabled" }

@@ -5,7 +5,7 @@ export function createVerificationApi({ get, post }: ApiTransport) {
     getOptions: (phoneNumber: string) => post("/api/account.getPhoneVerificationOptions", { phoneNumber }),
     sendCode: (phoneNumber: string, codeType: string, tier: string) =>
       post("/api/account.sendConfirmPhoneCode", { phoneNumber, codeType, tier }),
-    getStatus: (authHash: string) => get("/api/account.getConfirmPhoneStatus", { authHash }),
+    getStatus: (authHash: string) => get("/api/account.getConfirmPhoneStatus", { params: { authHash } }),
     confirm: (authHash: string, code: string) => post("/api/account.confirmPhone", { authHash, code }),
   };
 }
