@@ -18,6 +18,7 @@ import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports"
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
@@ -96,6 +97,7 @@ function wireEngine(): void {
       reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
   } satisfies EnginePorts);
 }
 
@@ -111,6 +113,7 @@ function wireUpdates(): void {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
+    moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,
