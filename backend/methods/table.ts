@@ -15,6 +15,8 @@ import type { Service } from "./method";
 import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
+import { reportMethods } from "./reports";
+import { serviceMethods } from "./service";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -38,6 +40,8 @@ export const methods: Service<ServedName> = {
   ...phoneCheckMethods,
   ...phoneMethods,
   ...streakMethods,
+  ...reportMethods,
+  ...serviceMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -14,6 +14,7 @@ import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
+import type { ReportMethods } from "./reports";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -36,6 +37,7 @@ export interface ApiMethods
     PaymentsMethods,
     PhoneCallMethods,
     PhoneCheckMethods,
+    ReportMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

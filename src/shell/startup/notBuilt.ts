@@ -9,8 +9,6 @@ const noLater = async () => false;
 export const session = {
   resetLiveLocation: nothingLater,
 
-  clearServiceChat: nothingLater,
-
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
 };
@@ -31,8 +29,6 @@ export const engine = {
 };
 
 export const updates = {
-  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
 
   moodPhotos: { refresh: nothingLater },
