@@ -5,13 +5,14 @@ import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
 import { OPERATOR_PATH, serveOperator } from "../operator/operator";
+import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-
 import { serveAvatar, serveBlob } from "./files";
 import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
+import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
 
@@ -28,11 +29,13 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
   if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
   if (path === OPERATOR_PATH) return serveOperator(backend, exchange);
+  if (path === CABINET_PATH) return serveCabinet(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
 
   if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
+  if (path.startsWith("/u/")) return serveProfileLink(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
   return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);

@@ -1,11 +1,13 @@
 import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/account";
 import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
-import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/records";
+import type { MoodPhoto } from "../../src/wire/moods";
+import type { CalmDown, DeviceRole, IsoTime, MoodRef, UserRole } from "../../src/wire/records";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Backups } from "./backups";
+import type { PhonePack } from "./phoneCheck";
 
 export interface Session {
   id: string;
@@ -69,7 +71,13 @@ export interface Account {
   displayName: string;
   /** In lower case. */
   email: string | null;
+  /** In E.164. Only a confirmed number stands here. */
+  phoneNumber?: string;
   avatarId: string | null;
+  about?: string;
+  moodPhotos?: MoodPhoto[];
+  /** The one that is shown now. */
+  mood?: MoodRef;
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
@@ -79,6 +87,7 @@ export interface Account {
   ban?: { reason?: string; blockedUntil?: IsoTime };
   calmDowns: CalmDown[];
   limits: Partial<AccountLimits>;
+  phonePack?: PhonePack;
   privacy: Privacy;
   lastOnlineAt?: number;
 

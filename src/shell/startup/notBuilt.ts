@@ -13,8 +13,6 @@ export const session = {
 
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
-
-  clearPhonePayment: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -28,18 +26,12 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  moodPhotos: { reset: nothing },
 };
 
 export const updates = {
   serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
 
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
-  moodPhotos: { refresh: nothingLater },
-
-  payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };

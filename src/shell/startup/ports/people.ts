@@ -2,8 +2,6 @@ import { nothing, nothingLater, nothingToStop, type ReadableStore, type Stop, un
 
 export type PhoneBookSyncOutcome = "skipped" | "no-permission" | "empty" | "synced" | "failed";
 
-export type ProfileLinkResult = { kind: "found"; userId: string } | { kind: "notFound" | "failed" };
-
 /** The phone book, the service chat and profiles. */
 export interface PeoplePorts {
   /** Reads the time of the last upload and the upload switch. */
@@ -19,11 +17,6 @@ export interface PeoplePorts {
 
   hydrateServiceChat(): Promise<void>;
   refreshServiceChat(): Promise<void>;
-
-  startProfileLinkListener(): Stop;
-  resolveProfileLink(userName: string): Promise<ProfileLinkResult>;
-  refreshPhonePayment(): Promise<void>;
-  emitPaymentSignal(): void;
 }
 
 export const quietPeople: PeoplePorts = {
@@ -38,9 +31,4 @@ export const quietPeople: PeoplePorts = {
 
   hydrateServiceChat: nothingLater,
   refreshServiceChat: nothingLater,
-
-  startProfileLinkListener: nothingToStop,
-  resolveProfileLink: async () => ({ kind: "failed" }),
-  refreshPhonePayment: nothingLater,
-  emitPaymentSignal: nothing,
 };
