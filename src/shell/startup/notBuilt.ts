@@ -26,16 +26,12 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  moodPhotos: { reset: nothing },
 };
 
 export const updates = {
   serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
 
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
-  moodPhotos: { refresh: nothingLater },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };
