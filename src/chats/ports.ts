@@ -13,12 +13,6 @@ export interface StreakLook {
 /** What chats and contacts need of other features. While an optional member is absent, no screen offers it. */
 export interface ChatsPorts {
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;
-  AvatarSourceSheet?: ComponentType<{
-    visible: boolean;
-    title: string;
-    onClose(): void;
-    onPicked(uri: string): void;
-  }>;
   /** Set while this linked device waits for its history, or imports it. */
   useIncomingHistory(): { line: string; progressBar?: ReactNode } | undefined;
   /** Follows the clock. Undefined when streaks are off, or this one is hidden or has not begun. */

@@ -91,7 +91,7 @@ describe("a user's card", () => {
     expect(buttons()).toEqual(["Разблокировать", "Пожаловаться"]);
 
     await act(async () => refusal.resolve(Promise.reject(new Error("offline"))));
-    expect(buttons()).toEqual(["Написать", "Звонок", "Видеозвонок", "Заблокировать"]);
+    expect(buttons()).toEqual(["Написать", "Звонок", "Видеозвонок", "Заблокировать", "Пожаловаться"]);
     expect(testPlatform.alerts.shown).toMatchObject([{ title: "Ошибка" }]);
   });
 

@@ -24,14 +24,10 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  moodPhotos: { reset: nothing },
 };
 
 export const updates = {
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
-  moodPhotos: { refresh: nothingLater },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };

@@ -47,7 +47,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
-  Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
+  Profile: {
+    screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
+    frame: "headerOverHero",
+  },
   ChatThread: {
     screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
     frame: "bare",
@@ -198,5 +201,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "tabs.calls",
   },
-  AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
+  AvatarEdit: {
+    screen: lazyScreen(
+      async () => (await import("../../../profile/avatar/AvatarEditScreen")).AvatarEditScreen,
+    ),
+    frame: "lockedModal",
+  },
 };

@@ -1,4 +1,3 @@
-import type { ComponentType } from "react";
 import type { ReadableStore } from "./defaults";
 
 export interface MediaSettingsState {
@@ -9,10 +8,8 @@ export interface MediaSettingsState {
 /** What the settings show and change in the features. While an optional member is absent, no page offers it. */
 export interface SettingsPorts {
   mediaSettingsStore?: ReadableStore<MediaSettingsState>;
-  MoodSwitchSheet?: ComponentType<{ visible: boolean; onClose(): void; onAdd(): void }>;
 }
 
 export const quietSettings: SettingsPorts = {
   mediaSettingsStore: undefined,
-  MoodSwitchSheet: undefined,
 };
