@@ -2,8 +2,10 @@ import type { Backend, Caller } from "../backend";
 import { deleteAllBackups } from "../backups/backups";
 import { announceCard } from "../chats/audience";
 import { leaveAllGroups } from "../chats/groups";
+import { forgetPhoneBook } from "../contacts/phoneBook";
 import { endAllRelations } from "../contacts/relations";
 import { removeBlob } from "../files/blobs";
+import { forgetReportsBy } from "../moderation/reports";
 import { erasePurchases } from "../payments/products";
 import { erasePhoneNumber } from "../phoneChecks/numbers";
 import { signedInDevices } from "../sessions/devices";
@@ -24,6 +26,9 @@ export async function deleteAccount(caller: Caller): Promise<void> {
   announceCard(backend, account);
   leaveAllGroups(caller);
   endAllRelations(backend, account);
+  forgetPhoneBook(backend, account);
+  forgetReportsBy(backend, account);
+  account.notices = undefined;
   eraseDevices(backend, account);
   restartLog(backend, account);
   await Promise.all([deleteAllBackups(backend, account), deleteUploads(backend, account)]);
@@ -40,6 +45,9 @@ function eraseIdentity({ state }: Backend, account: Account): void {
     displayName: "",
     email: null,
     avatarId: null,
+    about: undefined,
+    moodPhotos: undefined,
+    mood: undefined,
     role: "User",
     password: undefined,
     pin: undefined,

@@ -1,5 +1,4 @@
 import type { MethodName } from "../../src/wire/api";
-import type { GroupAvatarMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
 import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
@@ -12,17 +11,18 @@ import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
+import { moodMethods } from "./moods";
 import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
+import { profileMethods } from "./profile";
+import { reportMethods } from "./reports";
+import { serviceMethods } from "./service";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
-/** This backend keeps no pictures of groups. */
-type ServedName = Exclude<MethodName, keyof GroupAvatarMethods>;
-
-export const methods: Service<ServedName> = {
+export const methods: Service<MethodName> = {
   ...accountMethods,
   ...accountProofMethods,
   ...authMethods,
@@ -34,12 +34,16 @@ export const methods: Service<ServedName> = {
   ...groupCallMethods,
   ...helpMethods,
   ...mediaMethods,
+  ...moodMethods,
+  ...profileMethods,
   ...paymentsMethods,
   ...phoneCheckMethods,
   ...phoneMethods,
   ...streakMethods,
+  ...reportMethods,
+  ...serviceMethods,
   ...updatesMethods,
   ...usersMethods,
 };
 
-export const isMethodName = (name: string): name is ServedName => Object.hasOwn(methods, name);
+export const isMethodName = (name: string): name is MethodName => Object.hasOwn(methods, name);

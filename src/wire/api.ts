@@ -11,9 +11,12 @@ import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
 import type { MediaMethods } from "./media";
+import type { MoodMethods } from "./moods";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
+import type { ProfileMethods } from "./profile";
+import type { ReportMethods } from "./reports";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -33,9 +36,12 @@ export interface ApiMethods
     HelpMethods,
     LangpackMethods,
     MediaMethods,
+    MoodMethods,
     PaymentsMethods,
     PhoneCallMethods,
     PhoneCheckMethods,
+    ProfileMethods,
+    ReportMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

@@ -9,8 +9,6 @@ const noLater = async () => false;
 export const session = {
   resetLiveLocation: nothingLater,
 
-  clearServiceChat: nothingLater,
-
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
 };
@@ -26,16 +24,10 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  moodPhotos: { reset: nothing },
 };
 
 export const updates = {
-  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
-  moodPhotos: { refresh: nothingLater },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };

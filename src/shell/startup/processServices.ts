@@ -1,9 +1,11 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { startProfileLinkListener } from "../../profile/profileLinks";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -27,7 +29,7 @@ export function startProcessServices(): Stop {
     installConfigVersionTracking(),
   ];
   restoreStoredState();
-  stops.push(initShareIntent(), ports.startProfileLinkListener(), startPaymentReturnListener());
+  stops.push(initShareIntent(), startProfileLinkListener(), startPaymentReturnListener());
   return stopAll(stops);
 }
 
@@ -38,7 +40,7 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    ports.loadPhoneBook(),
+    usePhoneBookStore.getState().load(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     ports.hydrateLiveLocation(),

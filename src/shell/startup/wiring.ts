@@ -3,8 +3,8 @@ import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/
 import { callUpdates } from "../../calls/oneToOne/callUpdates";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
-import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useCallStore } from "../../calls/state/callStore";
+import { leaveAccountCalls } from "../../calls/state/leaveAccount";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -12,12 +12,14 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
@@ -52,12 +54,10 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
-    clearCallHistory(options) {
-      useCallStore.getState().setIncomingCall(null);
-      return useCallHistoryStore.getState().clear(options);
-    },
+    clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -96,6 +96,7 @@ function wireEngine(): void {
       reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
   } satisfies EnginePorts);
 }
 
@@ -111,6 +112,8 @@ function wireUpdates(): void {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
+    moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

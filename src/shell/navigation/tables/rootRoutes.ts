@@ -47,13 +47,22 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
   Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
-  Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
+  Profile: {
+    screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
+    frame: "headerOverHero",
+  },
   ChatThread: {
     screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
     frame: "bare",
     title: "screens.chatThread",
   },
-  ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
+  ServiceChat: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/service/ServiceChatScreen")).ServiceChatScreen,
+    ),
+    frame: "untitledHeader",
+    title: "bootstrap.step.serviceChat",
+  },
   LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
@@ -103,7 +112,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "userCard.title",
   },
-  BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
+  BlockedUsers: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/blocked/BlockedUsersScreen")).BlockedUsersScreen,
+    ),
+    frame: "header",
+    title: "screens.blockedUsers",
+  },
   SettingsAppearance: {
     screen: lazyScreen(
       async () =>
@@ -186,5 +201,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "tabs.calls",
   },
-  AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
+  AvatarEdit: {
+    screen: lazyScreen(
+      async () => (await import("../../../profile/avatar/AvatarEditScreen")).AvatarEditScreen,
+    ),
+    frame: "lockedModal",
+  },
 };
