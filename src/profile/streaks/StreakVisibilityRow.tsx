@@ -19,7 +19,9 @@ export function StreakVisibilityRow({ hidden, onChange }: StreakVisibilityRowPro
       title={title}
       subtitle={t("streak.hide.subtitle")}
       left={<IconTile Icon={IconStreak} color={colors.brand} iconColor={colors.onAccent} />}
-      right={<Toggle accessibilityLabel={title} value={!hidden} onValueChange={(shown) => onChange(!shown)} />}
+      right={
+        <Toggle accessibilityLabel={title} value={!hidden} onValueChange={(shown) => onChange(!shown)} />
+      }
     />
   );
 }

@@ -2,7 +2,11 @@ import { bestEffort } from "../../foundation/async/bestEffort";
 import { isRecord, parseJson } from "../../foundation/json";
 import { setTimer } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
-import { accountStorageKeyFor, ensureAccountScope, getActiveAccount } from "../../session/account/accountScope";
+import {
+  accountStorageKeyFor,
+  ensureAccountScope,
+  getActiveAccount,
+} from "../../session/account/accountScope";
 
 const SAVE_DELAY_MS = 1000;
 /** A row's avatar and glyph ask one after the other, and both are to learn of the same rise. */
@@ -46,7 +50,10 @@ function scheduleSave(accountId: string, seen: StageSeen): void {
   cancelSave = setTimer(() => {
     // After a sign-out the item may have been wiped, and must not come back.
     if (loaded?.accountId !== accountId || getActiveAccount() !== accountId) return;
-    bestEffort(setItem(itemOf(accountId), JSON.stringify(seen)), "[streak] не удалось сохранить увиденные ступени:");
+    bestEffort(
+      setItem(itemOf(accountId), JSON.stringify(seen)),
+      "[streak] не удалось сохранить увиденные ступени:",
+    );
   }, SAVE_DELAY_MS);
 }
 

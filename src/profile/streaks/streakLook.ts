@@ -32,7 +32,10 @@ export function streakRowLook(
  * The kind is all of a look that changes with the time, so a row that gets it from its list is redrawn only when
  * it would look different. The result is undefined when nothing is to be shown.
  */
-export function useStreakLook({ streak, streakHidden }: ConversationMeta, kind: StreakKind): StreakLook | undefined {
+export function useStreakLook(
+  { streak, streakHidden }: ConversationMeta,
+  kind: StreakKind,
+): StreakLook | undefined {
   const enabled = useStreaksEnabled();
   const view = plainView(kind, streak);
   const look = streakRowLook(view, streak?.style, { enabled, hidden: streakHidden ?? false });

@@ -30,7 +30,12 @@ export function plainView(kind: StreakKind, streak: Pick<Streak, "length" | "bes
   };
 }
 
-export function streakState(streak: Streak | undefined, now: number, myUserId: string, config: StreakConfig): StreakView {
+export function streakState(
+  streak: Streak | undefined,
+  now: number,
+  myUserId: string,
+  config: StreakConfig,
+): StreakView {
   const { kind, restoreUntil } = streakPhase(streak, now, config);
   const halfDay = kind === "broken" ? null : missingHalf(streak, now, myUserId, config);
   return { ...plainView(kind, streak), halfDay, restoreUntil };
@@ -39,6 +44,7 @@ export function streakState(streak: Streak | undefined, now: number, myUserId: s
 /** "mine" means that the viewer has not written yet. */
 function missingHalf(streak: Streak | undefined, now: number, myUserId: string, { pauses }: StreakConfig) {
   const anchor = anchorOf(streak);
-  if (anchor === null || !streak?.halfDayBy || streak.halfDayPeriod !== periodOf(anchor, now, pauses)) return null;
+  if (anchor === null || !streak?.halfDayBy || streak.halfDayPeriod !== periodOf(anchor, now, pauses))
+    return null;
   return streak.halfDayBy === myUserId ? "peer" : "mine";
 }

@@ -8,7 +8,13 @@ import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { canEditStreakStyle, selectableStyles } from "../../uikit/streaks/styles";
 import type { Thread } from "../conversation/useThread";
 
-export function ThreadStreakSheet({ thread: { meta, shownTitle }, onClose }: { thread: Thread; onClose(): void }) {
+export function ThreadStreakSheet({
+  thread: { meta, shownTitle },
+  onClose,
+}: {
+  thread: Thread;
+  onClose(): void;
+}) {
   const card = useStreakCard(meta);
   const offered = useAppConfigStore((state) => state.config.streakStyles);
   const myUserId = useMyUserId();

@@ -24,7 +24,13 @@ export type PhonePanelState = { flood?: FloodMark } & (
   | { kind: "disabled" }
   | { kind: "enterPhone"; notice?: PanelNotice }
   | { kind: "chooseMethod"; phone: string; notice?: PanelNotice }
-  | ({ kind: "sent"; sent: SentCode; deadlineMs: number; resendAtMs: number; attemptsLeft: number | null } & Attempt)
+  | ({
+      kind: "sent";
+      sent: SentCode;
+      deadlineMs: number;
+      resendAtMs: number;
+      attemptsLeft: number | null;
+    } & Attempt)
   | ({ kind: "failed"; reason: FailReason } & Attempt)
   | ({ kind: "limited"; window: LimitWindow; retryAtMs: number } & Attempt)
   | ({ kind: "payment"; awaiting: boolean } & Attempt)
@@ -78,7 +84,10 @@ export function reducePanel(state: PhonePanelState, event: PhonePanelEvent): Pho
       return { kind: "limited", phone, method, window, retryAtMs: nowMs + retryAfter * SECOND_MS };
     }
     case "floodWait":
-      return afterFloodWait(state, { method: event.method, untilMs: event.nowMs + event.retryAfter * SECOND_MS });
+      return afterFloodWait(state, {
+        method: event.method,
+        untilMs: event.nowMs + event.retryAfter * SECOND_MS,
+      });
     case "floodExpired":
       return state.flood && state.flood.untilMs <= event.nowMs ? { ...state, flood: undefined } : state;
     case "methodsChanged":
@@ -113,6 +122,7 @@ function afterFloodWait(state: PhonePanelState, flood: FloodMark): PhonePanelSta
 function afterMethodsChange(state: PhonePanelState, methods: readonly string[]): PhonePanelState {
   const hasMethod = firstMethod(methods) !== null;
   if (state.kind === "disabled") return hasMethod ? { kind: "enterPhone" } : state;
-  const isBeforeSending = state.kind === "enterPhone" || state.kind === "chooseMethod" || state.kind === "payment";
+  const isBeforeSending =
+    state.kind === "enterPhone" || state.kind === "chooseMethod" || state.kind === "payment";
   return isBeforeSending && !hasMethod ? { kind: "disabled" } : state;
 }

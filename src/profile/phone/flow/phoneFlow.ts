@@ -2,7 +2,12 @@
 // over to the cabinet, and signs in anew with the session that a confirmed number brings.
 
 import { alertError } from "../../../foundation/errors/alertFailure";
-import { ApiErrorCode, getErrorCode, getErrorParams, getRetryAfter } from "../../../foundation/errors/apiError";
+import {
+  ApiErrorCode,
+  getErrorCode,
+  getErrorParams,
+  getRetryAfter,
+} from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { now } from "../../../platform/clock";
@@ -53,7 +58,11 @@ export function createPhoneFlow(methods: readonly string[]) {
   }
 
   /** Shows the spinner, and hands on the answer or the failure only while it is still wanted. */
-  async function request<T>(work: Promise<T>, onAnswer: (answer: T) => unknown, onFailure: (error: unknown) => void) {
+  async function request<T>(
+    work: Promise<T>,
+    onAnswer: (answer: T) => unknown,
+    onFailure: (error: unknown) => void,
+  ) {
     const startedIn = epoch;
     set({ loading: true });
     const [outcome] = await Promise.allSettled([work]);
@@ -98,23 +107,32 @@ export function createPhoneFlow(methods: readonly string[]) {
     switch (outcome.kind) {
       case "payment":
         dispatch({ type: "paymentRequired", phone, method });
-        return void usePhonePaymentStore.getState().refresh();
+        void usePhonePaymentStore.getState().refresh();
+        break;
       case "flood":
-        return dispatch({ type: "floodWait", method, retryAfter: getRetryAfter(error, SMS_COOLDOWN_S), nowMs: now() });
+        dispatch({
+          type: "floodWait",
+          method,
+          retryAfter: getRetryAfter(error, SMS_COOLDOWN_S),
+          nowMs: now(),
+        });
+        break;
       case "limited": {
         const named = getErrorParams(error).window;
         const window = named === "month" || named === "pack" ? named : "day";
         const retryAfter = getRetryAfter(error, DEFAULT_LIMIT_WAIT_S);
         areOptionsStale = true;
-        return dispatch({ type: "limited", phone, method, window, retryAfter, nowMs: now() });
+        dispatch({ type: "limited", phone, method, window, retryAfter, nowMs: now() });
+        break;
       }
       case "choose":
         set({ code: "" });
         if (outcome.reloadOptions) void loadOptions(phone);
-        return chooseMethod(phone, outcome.notice);
+        chooseMethod(phone, outcome.notice);
+        break;
       default:
         set({ code: "" });
-        return restart(outcome.kind === "occupied" ? "phoneOccupied" : "alreadyLinked");
+        restart(outcome.kind === "occupied" ? "phoneOccupied" : "alreadyLinked");
     }
   }
 

@@ -46,7 +46,10 @@ export function usePhoneVerification(methods: readonly string[]) {
 function useConfiguredMethods(flow: PhoneFlow, { kind }: PhonePanelState, methods: readonly string[]): void {
   const signature = methodsSignature(methods);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page that comes up after an attempt must be judged too
-  useEffect(() => flow.dispatch({ type: "methodsChanged", methods: signature.split(",") }), [flow, signature, kind]);
+  useEffect(
+    () => flow.dispatch({ type: "methodsChanged", methods: signature.split(",") }),
+    [flow, signature, kind],
+  );
 }
 
 /** Redraws the screen each second while it shows something that follows the clock. */
@@ -63,7 +66,8 @@ function useCountdowns(flow: PhoneFlow, { kind, flood }: PhonePanelState): void 
 }
 
 function useCallPolling(flow: PhoneFlow, state: PhonePanelState): void {
-  const call = state.kind === "sent" && state.sent.codeType.type === "sentCodeTypeIncomingCall" ? state : undefined;
+  const call =
+    state.kind === "sent" && state.sent.codeType.type === "sentCodeTypeIncomingCall" ? state : undefined;
   const latestCall = useLatest(call);
   const authHash = call?.sent.authHash;
   useEffect(() => {

@@ -14,7 +14,7 @@ const WINDOW_SIZE = 5;
 
 export function PhoneCountryPickerScreen() {
   const navigation = useMainNavigation();
-  const { selected } = useRouteParams("PhoneCountryPicker");
+  const { selected } = useRouteParams<"PhoneCountryPicker">();
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState("");
   const [countries] = useState(() => phoneCountries(getLanguage()));
@@ -24,12 +24,18 @@ export function PhoneCountryPickerScreen() {
   return (
     <View style={styles.screen}>
       <View style={styles.search}>
-        <SearchField value={query} onChangeText={setQuery} placeholder={t("profile.phone.screen.countrySearch")} />
+        <SearchField
+          value={query}
+          onChangeText={setQuery}
+          placeholder={t("profile.phone.screen.countrySearch")}
+        />
       </View>
       <FlatList
         data={found}
         keyExtractor={({ region }) => region}
-        renderItem={({ item }) => <CountryRow country={item} isSelected={item.region === selected} onPick={pick} />}
+        renderItem={({ item }) => (
+          <CountryRow country={item} isSelected={item.region === selected} onPick={pick} />
+        )}
         initialNumToRender={FIRST_ROWS}
         windowSize={WINDOW_SIZE}
         keyboardShouldPersistTaps="handled"
@@ -55,7 +61,9 @@ function CountryRow({ country: { region, name, callingCode }, isSelected, onPick
       titleLines={2}
       title={name}
       selected={isSelected}
-      right={<Text style={[styles.code, { color: isSelected ? colors.brand : colors.muted }]}>+{callingCode}</Text>}
+      right={
+        <Text style={[styles.code, { color: isSelected ? colors.brand : colors.muted }]}>+{callingCode}</Text>
+      }
       onPress={() => onPick(region)}
     />
   );

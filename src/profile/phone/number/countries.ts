@@ -33,7 +33,10 @@ export function phoneCountries(language: string): PhoneCountry[] {
     .map(({ country }) => country);
 }
 
-export function searchPhoneCountries(countries: readonly PhoneCountry[], typed: string): readonly PhoneCountry[] {
+export function searchPhoneCountries(
+  countries: readonly PhoneCountry[],
+  typed: string,
+): readonly PhoneCountry[] {
   const query = typed.trim().toLowerCase().replace(/^\+/, "");
   if (query === "") return countries;
   if (/^\d+$/.test(query)) return countries.filter(({ callingCode }) => callingCode.startsWith(query));
@@ -50,6 +53,9 @@ export function defaultPhoneCountry(country: string | undefined): CountryCode {
   return isSupportedCountry(region) ? region : FALLBACK_COUNTRY;
 }
 
-export function initialRegion(phoneNumber: string | null | undefined, deviceCountry: string | undefined): CountryCode {
+export function initialRegion(
+  phoneNumber: string | null | undefined,
+  deviceCountry: string | undefined,
+): CountryCode {
   return parsePhoneNumberFromString(phoneNumber ?? "")?.country ?? defaultPhoneCountry(deviceCountry);
 }

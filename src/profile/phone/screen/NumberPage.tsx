@@ -6,7 +6,12 @@ import { useMainNavigation } from "../../../routes/routes";
 import { InlineNotice, ListRow } from "../../../uikit/UiKit";
 import type { PanelNotice } from "../flow/panelState";
 import { phoneCountries } from "../number/countries";
-import { applyNumberInput, formatNational, isUnfinishedCallingCode, type TypedNumber } from "../number/numberInput";
+import {
+  applyNumberInput,
+  formatNational,
+  isUnfinishedCallingCode,
+  type TypedNumber,
+} from "../number/numberInput";
 import { Hint, PageBody } from "./pageParts";
 import { noticeKey } from "./panelViews";
 
@@ -18,7 +23,13 @@ interface NumberPageProps {
   onSubmit(): void;
 }
 
-export function NumberPage({ number: { region, national }, notice, isFirstNumber, onChange, onSubmit }: NumberPageProps) {
+export function NumberPage({
+  number: { region, national },
+  notice,
+  isFirstNumber,
+  onChange,
+  onSubmit,
+}: NumberPageProps) {
   const navigation = useMainNavigation();
   const { colors } = useTheme();
   const styles = useStyles();

@@ -76,7 +76,7 @@ function codeSubmission({ state, code, confirmCode }: PhoneVerification) {
 
 function useTypedNumber(currentPhone: string | null | undefined) {
   const navigation = useMainNavigation();
-  const picked = useRouteParams("PhoneVerification")?.country;
+  const picked = useRouteParams<"PhoneVerification">()?.country;
   const [number, setNumber] = useState<TypedNumber>(() => ({
     region: initialRegion(currentPhone, getDeviceLocale().country),
     national: "",

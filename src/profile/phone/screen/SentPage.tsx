@@ -30,7 +30,9 @@ function Proof({ flow, state: { phone, sent, attemptsLeft } }: PageProps<"sent">
           <Text style={[styles.figures, styles.number]}>{formatPhoneE164(codeType.callPhone)}</Text>
           <PrimaryButton title={t("profile.callButton")} onPress={() => flow.dial(codeType.callPhone)} />
           <Hint>{t("profile.callHint")}</Hint>
-          <Text style={styles.figures}>{t("profile.timeLeft", { time: formatCountdown(flow.secondsLeft) })}</Text>
+          <Text style={styles.figures}>
+            {t("profile.timeLeft", { time: formatCountdown(flow.secondsLeft) })}
+          </Text>
           <WaitingLine text={t("profile.waitingCall")} />
         </>
       );
@@ -45,7 +47,9 @@ function Proof({ flow, state: { phone, sent, attemptsLeft } }: PageProps<"sent">
             onChange={flow.setCode}
             onComplete={(code) => flow.loading || flow.confirmCode(code)}
           />
-          {attemptsLeft !== null && <InlineNotice text={t("profile.phone.attemptsLeft", { count: attemptsLeft })} />}
+          {attemptsLeft !== null && (
+            <InlineNotice text={t("profile.phone.attemptsLeft", { count: attemptsLeft })} />
+          )}
         </>
       );
     default:

@@ -16,7 +16,11 @@ export interface PageProps<Kind extends PhonePanelState["kind"]> {
 /** Gives the props of a button that sends by the action's option, and counts down while that has to wait. */
 export function buttonFor(flow: PhoneVerification, phone: string, action: PanelAction) {
   const { method, labelKey, params, waiting } = sendButton(flow.state, action, now());
-  return { title: t(labelKey, params), disabled: waiting || flow.loading, onPress: () => flow.send(phone, method) };
+  return {
+    title: t(labelKey, params),
+    disabled: waiting || flow.loading,
+    onPress: () => flow.send(phone, method),
+  };
 }
 
 export function ChooseOtherButton({ flow, phone }: { flow: PhoneVerification; phone: string }) {

@@ -35,9 +35,16 @@ export const hoursFrom = (seconds: number) => Math.max(1, Math.ceil(seconds / HO
 
 const methodName = (key: string) => firstMethod([methodOf(key)]) ?? "other";
 
-const retryAction = (method: string): PanelAction => ({ method, labelKey: `profile.phone.retry.${methodName(method)}` });
+const retryAction = (method: string): PanelAction => ({
+  method,
+  labelKey: `profile.phone.retry.${methodName(method)}`,
+});
 
-export function stepTitle(state: PhonePanelState): { titleKey: TextKey; textKey: TextKey | null; textParams?: Params } {
+export function stepTitle(state: PhonePanelState): {
+  titleKey: TextKey;
+  textKey: TextKey | null;
+  textParams?: Params;
+} {
   switch (state.kind) {
     case "enterPhone":
     case "done":
@@ -82,7 +89,9 @@ function freeRemarks({ left: { day, month } = {} }: PhoneVerificationOption): Re
   if (day === 0) return { note: { key: "profile.phone.choose.freeOutToday" } };
   if (month === 0) return { note: { key: "profile.phone.choose.freeOutMonth" } };
   const tag: PanelText = { key: "profile.phone.choose.free" };
-  return day === undefined ? { tag } : { tag, note: { key: "profile.phone.choose.leftToday", params: { count: day } } };
+  return day === undefined
+    ? { tag }
+    : { tag, note: { key: "profile.phone.choose.leftToday", params: { count: day } } };
 }
 
 export function methodChoices(options: PhoneVerificationOptions | null): MethodChoice[] {
@@ -109,7 +118,11 @@ export function sendButton(
   return { method, labelKey: "profile.phone.resendIn", params: { seconds }, waiting: true };
 }
 
-export function sentActions({ method, sent, deadlineMs }: StateOf<"sent">, available: Available, nowMs: number) {
+export function sentActions(
+  { method, sent, deadlineMs }: StateOf<"sent">,
+  available: Available,
+  nowMs: number,
+) {
   const isDue = sent.codeType.type === "sentCodeTypeSms" || nowMs >= deadlineMs + RETRY_GRACE_MS;
   return {
     resend: isDue && available.includes(method) ? retryAction(method) : undefined,
@@ -131,8 +144,11 @@ export function failedView({ method, reason }: StateOf<"failed">, available: Ava
     key: isUnconfirmed ? `profile.phone.notConfirmed.${methodName(method)}` : `profile.phone.${reason}`,
   };
   const chooseOther = hasOtherMethod(available, method);
-  if (!available.includes(method)) return { lines: chooseOther ? [line] : [line, DISABLED_LINE], chooseOther };
-  const retry: PanelAction = isUnconfirmed ? retryAction(method) : { method, labelKey: "profile.phone.newCode" };
+  if (!available.includes(method))
+    return { lines: chooseOther ? [line] : [line, DISABLED_LINE], chooseOther };
+  const retry: PanelAction = isUnconfirmed
+    ? retryAction(method)
+    : { method, labelKey: "profile.phone.newCode" };
   return { lines: [line], retry, chooseOther };
 }
 
@@ -149,7 +165,9 @@ export function limitedView(state: StateOf<"limited">, available: Available, now
       : saying({ key: "profile.phone.limited", params: { hours: hoursFrom(seconds) } });
   }
   const target = available.includes(method) ? method : available[0];
-  return target ? { ...saying({ key: "profile.phone.hint.retry" }), retry: retryAction(target) } : saying(DISABLED_LINE);
+  return target
+    ? { ...saying({ key: "profile.phone.hint.retry" }), retry: retryAction(target) }
+    : saying(DISABLED_LINE);
 }
 
 export function paymentView(

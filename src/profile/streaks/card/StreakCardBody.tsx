@@ -14,7 +14,13 @@ export function StreakCardBody(props: StreakCardProps & { style?: string }) {
   return (
     <View style={styles.card}>
       <View style={styles.art}>
-        <StreakPreview style={style} view={view} size={STREAK_CARD_ART} backdrop={colors.surface} animate={animate}>
+        <StreakPreview
+          style={style}
+          view={view}
+          size={STREAK_CARD_ART}
+          backdrop={colors.surface}
+          animate={animate}
+        >
           {avatar}
         </StreakPreview>
       </View>

@@ -17,7 +17,12 @@ const MAX_LABEL_SCALE = 1.15;
 export function StreakStageTrack({ style, view }: { style?: string; view: StreakView }) {
   const styles = useStyles();
   return (
-    <View testID="streak-stage-track" role="group" accessibilityLabel={t("streak.card.stageTrack")} style={styles.track}>
+    <View
+      testID="streak-stage-track"
+      role="group"
+      accessibilityLabel={t("streak.card.stageTrack")}
+      style={styles.track}
+    >
       {streakStageTrack(view).map((mark) => (
         <Fragment key={mark.stage}>
           {mark.stage > 1 && <View style={[styles.dash, mark.reached && styles.passedDash]} />}
@@ -25,7 +30,10 @@ export function StreakStageTrack({ style, view }: { style?: string; view: Streak
             <View style={[styles.art, !mark.reached && styles.ahead]}>
               <MarkArt style={style} mark={mark} kind={view.kind} />
             </View>
-            <Text maxFontSizeMultiplier={MAX_LABEL_SCALE} style={[styles.label, mark.current && styles.current]}>
+            <Text
+              maxFontSizeMultiplier={MAX_LABEL_SCALE}
+              style={[styles.label, mark.current && styles.current]}
+            >
               {t("streak.card.stageDays", { n: mark.days })}
             </Text>
           </View>
@@ -39,7 +47,11 @@ function MarkArt({ style, mark, kind }: { style?: string; mark: StageMark; kind:
   const backdrop = useTheme().colors.surface;
   const { stage, days, reached } = mark;
   if (resolveStyle(style) === "ring") {
-    const full = { ...plainView(reached ? kind : "gray", { length: days, best: days }), next: days, progress: 1 };
+    const full = {
+      ...plainView(reached ? kind : "gray", { length: days, best: days }),
+      next: days,
+      progress: 1,
+    };
     return <StreakRing view={full} size={RING_SIZE} backdrop={backdrop} />;
   }
   return (
@@ -56,7 +68,13 @@ function MarkArt({ style, mark, kind }: { style?: string; mark: StageMark; kind:
 
 const useStyles = makeStyles(({ colors }) => ({
   track: { flexDirection: "row", justifyContent: "center", marginTop: spacing.md },
-  dash: { width: 10, height: 2, flexShrink: 1, marginTop: ART_HEIGHT / 2 - 1, backgroundColor: colors.border },
+  dash: {
+    width: 10,
+    height: 2,
+    flexShrink: 1,
+    marginTop: ART_HEIGHT / 2 - 1,
+    backgroundColor: colors.border,
+  },
   passedDash: { backgroundColor: colors.inkSecondary },
   mark: { minWidth: 44, alignItems: "center", gap: 2 },
   art: { height: ART_HEIGHT, justifyContent: "center" },

@@ -26,11 +26,27 @@ interface StreakStyleSheetProps extends StreakCardProps {
 }
 
 export function StreakStyleSheet(props: StreakStyleSheetProps) {
-  const { visible, onClose, styles: codes, current, canEdit, hidden, onToggleHidden, onSelect, ...card } = props;
+  const {
+    visible,
+    onClose,
+    styles: codes,
+    current,
+    canEdit,
+    hidden,
+    onToggleHidden,
+    onSelect,
+    ...card
+  } = props;
   const styles = useStyles();
   const animate = visible && card.animate;
   const { plain, male, female } = groupStyles(codes);
-  const tiles = { selected: resolveStyle(current), view: streakPreviewView(card.view), canEdit, animate, onSelect };
+  const tiles = {
+    selected: resolveStyle(current),
+    view: streakPreviewView(card.view),
+    canEdit,
+    animate,
+    onSelect,
+  };
 
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">
@@ -75,7 +91,13 @@ function TileGrid({ caption, codes, selected, view, canEdit, animate, onSelect }
               onPress={() => onSelect(code)}
               style={[styles.tile, code === selected && styles.selected, !canEdit && styles.locked]}
             >
-              <StreakPreview style={code} view={view} size={TILE_ART} backdrop={colors.surface} animate={animate} />
+              <StreakPreview
+                style={code}
+                view={view}
+                size={TILE_ART}
+                backdrop={colors.surface}
+                animate={animate}
+              />
               <Text numberOfLines={1} maxFontSizeMultiplier={1} style={styles.label}>
                 {t(`streak.style.${code}`) ?? code}
               </Text>
@@ -96,7 +118,12 @@ const useStyles = makeStyles(({ colors }) => ({
     fontSize: fontSize.sm,
     fontWeight: fontWeight.semibold,
   },
-  grid: { flexDirection: "row", flexWrap: "wrap", paddingHorizontal: spacing.md, paddingVertical: spacing.xs },
+  grid: {
+    flexDirection: "row",
+    flexWrap: "wrap",
+    paddingHorizontal: spacing.md,
+    paddingVertical: spacing.xs,
+  },
   cell: { width: "25%", padding: spacing.xs },
   tile: {
     alignItems: "center",

@@ -31,7 +31,10 @@ function restoresRow({ freeLeft, credits }: RestoreLimits): CardRow {
   return { key: "streak.card.restoreNoFree" };
 }
 
-export function streakCardRows(view: StreakView, { periodLeftMs, restoreLeftMs, restores }: CardFacts): CardRow[] {
+export function streakCardRows(
+  view: StreakView,
+  { periodLeftMs, restoreLeftMs, restores }: CardFacts,
+): CardRow[] {
   const { kind, length, best, next, halfDay } = view;
   const turn: CardRow[] = halfDay ? [{ key: `streak.card.${halfDay}` }] : [];
   if (kind === "none") return halfDay ? turn : [{ key: "streak.card.none" }];

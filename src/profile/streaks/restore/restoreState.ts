@@ -30,9 +30,11 @@ export const FINAL_RESTORE_CODES: readonly string[] = [
   ApiErrorCode.InputInvalid,
 ];
 
-export const isFinalCode = (code: string | undefined) => code !== undefined && FINAL_RESTORE_CODES.includes(code);
+export const isFinalCode = (code: string | undefined) =>
+  code !== undefined && FINAL_RESTORE_CODES.includes(code);
 
-export const streakRestoreRandomId = (state: StreakRestoreState) => ("randomId" in state ? state.randomId : null);
+export const streakRestoreRandomId = (state: StreakRestoreState) =>
+  "randomId" in state ? state.randomId : null;
 
 export const awaitsPayment = (state: StreakRestoreState) => state.step === "payment" && state.opened;
 
@@ -42,7 +44,10 @@ function started(state: StreakRestoreState, freshId: string): StreakRestoreState
   return { step: "restoring", randomId: isFinalCode(state.code) ? freshId : state.randomId };
 }
 
-export function streakRestoreReducer(state: StreakRestoreState, event: StreakRestoreEvent): StreakRestoreState {
+export function streakRestoreReducer(
+  state: StreakRestoreState,
+  event: StreakRestoreEvent,
+): StreakRestoreState {
   if (event.type === "restored") return { step: "restored" };
   if (event.type === "start") return started(state, event.randomId);
   const randomId = streakRestoreRandomId(state);
@@ -59,7 +64,9 @@ export function streakRestoreReducer(state: StreakRestoreState, event: StreakRes
       return opened ? { step: "paymentSaved" } : { step: "idle" };
     case "failed": {
       const { code } = event;
-      return opened && isFinalCode(code) ? { step: "paymentSaved", code } : { step: "failed", randomId, code };
+      return opened && isFinalCode(code)
+        ? { step: "paymentSaved", code }
+        : { step: "failed", randomId, code };
     }
   }
 }

@@ -24,11 +24,16 @@ export function streakRestoreView(
 ): RestoreView {
   if (state.step === "restored") return noticeOnly("streak.restore.done");
   if (state.step === "paymentSaved") {
-    return { ...noticeOnly("streak.restore.paymentSaved"), ...(state.code && { reason: { key: `errors.${state.code}` } }) };
+    return {
+      ...noticeOnly("streak.restore.paymentSaved"),
+      ...(state.code && { reason: { key: `errors.${state.code}` } }),
+    };
   }
   if (kind !== "broken") return { button: null, notice: null };
 
-  const noPayment = noticeOnly(options?.kind === "unsupported" ? "payment.unsupported" : "streak.restore.noneLeft");
+  const noPayment = noticeOnly(
+    options?.kind === "unsupported" ? "payment.unsupported" : "streak.restore.noneLeft",
+  );
   const canPay = restores?.paidEnabled && cabinetReachable(options);
   const isExhausted = restores !== undefined && !canPay && restores.freeLeft <= 0 && restores.credits <= 0;
   switch (state.step) {

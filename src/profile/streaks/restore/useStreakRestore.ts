@@ -9,7 +9,12 @@ import type { StreakKind } from "../../../uikit/streaks/streakView";
 import { STREAK_RESTORE_PRODUCT } from "../../../wire/payments";
 import { onPossiblePayment } from "../../payments/onPossiblePayment";
 import { openCabinetFor } from "../../payments/openCabinet";
-import { awaitsPayment, type StreakRestoreEvent, streakRestoreRandomId, streakRestoreReducer } from "./restoreState";
+import {
+  awaitsPayment,
+  type StreakRestoreEvent,
+  streakRestoreRandomId,
+  streakRestoreReducer,
+} from "./restoreState";
 
 async function requestRestore(conversationId: string, randomId: string): Promise<StreakRestoreEvent> {
   try {
