@@ -1,5 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
-import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
+import type { GroupAvatarMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
 import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
@@ -12,12 +12,15 @@ import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
+import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
+import { phoneCheckMethods } from "./phoneChecks";
+import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
-/** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
+/** This backend keeps no pictures of groups. */
+type ServedName = Exclude<MethodName, keyof GroupAvatarMethods>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
@@ -31,7 +34,10 @@ export const methods: Service<ServedName> = {
   ...groupCallMethods,
   ...helpMethods,
   ...mediaMethods,
+  ...paymentsMethods,
+  ...phoneCheckMethods,
   ...phoneMethods,
+  ...streakMethods,
   ...updatesMethods,
   ...usersMethods,
 };

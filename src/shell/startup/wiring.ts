@@ -18,6 +18,8 @@ import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports"
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
+import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
@@ -62,6 +64,7 @@ function wireSession(): void {
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
+    clearPhonePayment: () => usePhonePaymentStore.getState().clear(),
 
     deleteDbFor,
     removeAccountMedia,
@@ -104,6 +107,10 @@ function wireUpdates(): void {
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    payments: {
+      refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
+      emitPaymentSignal,
+    },
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,
