@@ -16,6 +16,7 @@ export function announcePeerSecurity(backend: Backend, account: Account, risk: R
   for (const peer of audienceOf(backend, account, directChats)) {
     if (peer.id === userId) continue;
     appendUpdate(backend, peer, { type: "updatePeerSecurity", userId, at: iso(backend.now()), ...risk });
-    if (risk.event === "accountCompromised") pushToAccount(backend, peer, { type: "peer_compromised", userId });
+    if (risk.event === "accountCompromised")
+      pushToAccount(backend, peer, { type: "peer_compromised", userId });
   }
 }

@@ -13,7 +13,10 @@ import type { ConsoleLogin } from "../state/moreDevices";
 const REQUEST_LIFE_MS = 5 * MINUTE_MS;
 const APPROVED_LIFE_MS = HOUR_MS;
 
-export function startConsoleLogin(backend: Backend, browser: Pick<ConsoleLogin, "userAgent" | "ip">): ConsoleLogin {
+export function startConsoleLogin(
+  backend: Backend,
+  browser: Pick<ConsoleLogin, "userAgent" | "ip">,
+): ConsoleLogin {
   const login = {
     ...browser,
     id: randomToken(),

@@ -1,8 +1,10 @@
 import type { AccountLimits } from "../../src/wire/account";
 import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
+import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend } from "../backend";
 import { tellMembers } from "../chats/conversations";
+import { startConsoleLogin } from "../console/logins";
 import {
   type Check,
   flag,
@@ -94,6 +96,14 @@ function patchSession(
   if (end !== undefined) revokeSession(backend, device, end || undefined);
 }
 
+const peerRisk = object({
+  userId: id,
+  event: oneOf("phoneChanged", "accountCompromised"),
+  level: oneOf("unconfirmed", "confirmed", "compromised"),
+  from: optional(time),
+  to: optional(time),
+});
+
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
   const fileNames = [...state.blobs.keys()];
@@ -131,6 +141,16 @@ const endpoints = new Map<string, Endpoint>(
     }),
     "POST /test/user": endpoint(accountPatch, patchAccount),
     "POST /test/session": endpoint(sessionPatch, patchSession),
+    "POST /test/peerSecurity": endpoint(peerRisk, (backend, { userId, ...risk }) =>
+      announcePeerSecurity(backend, accountOf(backend, userId), risk),
+    ),
+    "POST /test/adminLogin": endpoint(
+      object({ userAgent: optional(text), ip: optional(text) }),
+      (backend, browser) => {
+        const { token, code } = startConsoleLogin(backend, browser);
+        return { token, code };
+      },
+    ),
     "POST /test/moderate": endpoint(object({ conversationId: id, closed: flag }), (backend, change) => {
       const conversation = backend.state.conversations.get(change.conversationId) ?? refuse("CHAT_NOT_FOUND");
       conversation.closed = change.closed;

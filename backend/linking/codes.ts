@@ -10,7 +10,10 @@ import { type Check, id, record } from "../core/checks";
 
 /** It never begins like a console's code, for which the phone would take it. */
 export function randomCode(): string {
-  const symbols = Array.from({ length: LINK_CODE_LENGTH }, () => LINK_CODE_ALPHABET[randomInt(LINK_CODE_ALPHABET.length)]);
+  const symbols = Array.from(
+    { length: LINK_CODE_LENGTH },
+    () => LINK_CODE_ALPHABET[randomInt(LINK_CODE_ALPHABET.length)],
+  );
   const code = groupCode(symbols.join(""));
   return code.startsWith(ADMIN_CODE_PREFIX) ? randomCode() : code;
 }

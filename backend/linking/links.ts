@@ -3,7 +3,14 @@
 
 import { randomUUID } from "node:crypto";
 import type { AnswerOf, InputOf } from "../../src/wire/api";
-import type { LinkApplication, LinkRequest, LinkState, LinkToken, LinkTransfer, TokenOrCode } from "../../src/wire/linking";
+import type {
+  LinkApplication,
+  LinkRequest,
+  LinkState,
+  LinkToken,
+  LinkTransfer,
+  TokenOrCode,
+} from "../../src/wire/linking";
 import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
@@ -22,7 +29,8 @@ const TOKEN_LIFE_MS = 2 * MINUTE_MS;
 const REPEAT_WINDOW_MS = MINUTE_MS;
 const MAX_LINKED_DEVICES = 3;
 
-const livingLinks = ({ state, now }: Backend) => [...state.links.values()].filter(({ expiresAt }) => expiresAt > now());
+const livingLinks = ({ state, now }: Backend) =>
+  [...state.links.values()].filter(({ expiresAt }) => expiresAt > now());
 
 export function exportLink(backend: Backend, application: LinkApplication): LinkToken {
   const [id, token, secret, code] = [randomUUID(), randomToken(), randomToken(), randomCode()] as const;
@@ -42,7 +50,11 @@ export function linkRequest(caller: Caller, query: TokenOrCode): LinkRequest {
   requirePrimary(caller);
   const link = findLink(caller.backend, query);
   if (!link || link.userId) refuse("LINK_TOKEN_INVALID");
-  return { linkId: link.id, publicKey: link.publicKey, device: { kind: link.kind, deviceName: link.deviceName } };
+  return {
+    linkId: link.id,
+    publicKey: link.publicKey,
+    device: { kind: link.kind, deviceName: link.deviceName },
+  };
 }
 
 export function acceptLink(caller: Caller, linkId: string): void {

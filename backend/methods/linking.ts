@@ -2,7 +2,15 @@ import type { LinkingMethods } from "../../src/wire/linking";
 import { approveConsoleLogin, consoleLoginRequest } from "../console/logins";
 import { id, nothing, object, oneOf, positive, text } from "../core/checks";
 import { tokenOrCode } from "../linking/codes";
-import { acceptLink, exportLink, importLink, linkRequest, linkState, linkTransfer, openParcelOf } from "../linking/links";
+import {
+  acceptLink,
+  exportLink,
+  importLink,
+  linkRequest,
+  linkState,
+  linkTransfer,
+  openParcelOf,
+} from "../linking/links";
 import { announceParcel, envelopeOrNull, openParcelUpload } from "../transfers/parcels";
 import type { Service } from "./method";
 
@@ -43,7 +51,8 @@ export const linkingMethods: Service<keyof LinkingMethods> = {
   "account.getLinkTransferUploadUrl": {
     verb: "POST",
     input: object({ linkId: id, size: positive }),
-    run: (caller, { linkId, size }) => openParcelUpload(caller, caller.origin, openParcelOf(caller, linkId), size),
+    run: (caller, { linkId, size }) =>
+      openParcelUpload(caller, caller.origin, openParcelOf(caller, linkId), size),
   },
   "account.setLinkTransfer": {
     verb: "POST",
@@ -53,7 +62,11 @@ export const linkingMethods: Service<keyof LinkingMethods> = {
       return {};
     },
   },
-  "account.getLinkTransfer": { verb: "GET", input: nothing, run: (caller) => linkTransfer(caller, caller.origin) },
+  "account.getLinkTransfer": {
+    verb: "GET",
+    input: nothing,
+    run: (caller) => linkTransfer(caller, caller.origin),
+  },
 
   "account.getAdminLoginRequest": { verb: "POST", input: tokenOrCode, run: consoleLoginRequest },
   "account.acceptAdminLogin": {

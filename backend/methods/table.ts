@@ -10,11 +10,13 @@ import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
 import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
+import { linkingMethods } from "./linking";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
+import { primarySwitchMethods } from "./primarySwitch";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -33,11 +35,13 @@ export const methods: Service<ServedName> = {
   ...emptyMethods,
   ...groupCallMethods,
   ...helpMethods,
+  ...linkingMethods,
   ...mediaMethods,
   ...paymentsMethods,
   ...phoneCheckMethods,
   ...phoneMethods,
   ...streakMethods,
+  ...primarySwitchMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -20,7 +20,9 @@ const COMPLETED = { type: "primarySwitchCompleted" } as const;
 /** Without an id it is whichever request the caller has open. */
 export function ownWait({ account, device }: Caller, switchId?: string): WaitingPhone {
   const waiting = waitOf(account, device);
-  return waiting && waiting.request.id === (switchId ?? waiting.request.id) ? waiting : refuse("PRIMARY_SWITCH_NOT_FOUND");
+  return waiting && waiting.request.id === (switchId ?? waiting.request.id)
+    ? waiting
+    : refuse("PRIMARY_SWITCH_NOT_FOUND");
 }
 
 export function requestSwitch({ backend, account, device, session }: Caller): void {
@@ -35,7 +37,11 @@ export function setTransferKey(caller: Caller, switchId: string, publicKey: stri
   announceSwitch(caller.backend, caller.account);
 }
 
-export async function confirmByPin(caller: Caller, switchId: string, pin: string): Promise<SwitchConfirmation> {
+export async function confirmByPin(
+  caller: Caller,
+  switchId: string,
+  pin: string,
+): Promise<SwitchConfirmation> {
   const uncontestedWait = () => {
     const waiting = ownWait(caller, switchId);
     return waitingPhones(caller.account).length > 1 ? refuse("PRIMARY_SWITCH_CONTESTED") : waiting;

@@ -24,7 +24,8 @@ export function denySwitch(caller: Caller, switchId: string): PrimarySwitchDenia
   const { backend, account } = caller;
   const { device } = askingPhone(caller, switchId);
   const entry = device.session?.entry ?? { type: "entryPassword" };
-  if (entry.type === "entryExternal") account.disabledProviders = new Set(account.disabledProviders).add(entry.provider);
+  if (entry.type === "entryExternal")
+    account.disabledProviders = new Set(account.disabledProviders).add(entry.provider);
   else account.isPasswordRevoked = true;
   revokeSession(backend, device, "denied");
   return { type: "primarySwitchDenied", entry };

@@ -12,7 +12,9 @@ import { waitingPhones, waitOf } from "./requests";
 export function phoneMethodsOf(backend: Backend, { phoneNumber }: Account): PhoneMethod[] {
   const { features } = appConfig(backend);
   const enabled = isRecord(features) ? features.phoneVerificationMethods : undefined;
-  return phoneNumber && Array.isArray(enabled) ? METHOD_ORDER.filter((method) => enabled.includes(method)) : [];
+  return phoneNumber && Array.isArray(enabled)
+    ? METHOD_ORDER.filter((method) => enabled.includes(method))
+    : [];
 }
 
 function describe(device: Device | undefined): SwitchDevice | null {

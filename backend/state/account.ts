@@ -1,16 +1,21 @@
 import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/account";
 import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
+import type { SignInEntry } from "../../src/wire/primarySwitch";
 import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/records";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Backups } from "./backups";
+import type { SwitchRequest } from "./moreDevices";
 import type { PhonePack } from "./phoneCheck";
 
 export interface Session {
   id: string;
   role: DeviceRole;
+  /** A session began either with a sign-in or with a link. */
+  entry?: SignInEntry;
+  linkId?: string;
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;
@@ -37,6 +42,7 @@ export interface Device {
   published?: PublishedKeys;
   /** Unacknowledged envelopes by id, in the order of their arrival. */
   queue: Map<string, TransportEnvelope>;
+  switchRequest?: SwitchRequest;
   /** Set by a test: the role that this device signs in with. */
   forcedRole?: DeviceRole;
 }
@@ -76,6 +82,9 @@ export interface Account {
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
+  /** An intruder got in with the password, or through these providers, and the owner has denied it. */
+  isPasswordRevoked?: true;
+  disabledProviders?: Set<string>;
   pin?: Pin;
   pinRequired: boolean;
   isDeleted?: true;

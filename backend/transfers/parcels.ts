@@ -34,7 +34,8 @@ export function announceParcel(backend: Backend, parcel: Parcel, envelope: Trans
   const { uploadName, content } = parcel;
   // The call is repeated when its answer was lost.
   if (envelope && content?.envelope.sha256 === envelope.sha256) return;
-  if (envelope && (!uploadName || uploadedSize(backend, uploadName) !== envelope.size)) refuse("INPUT_INVALID");
+  if (envelope && (!uploadName || uploadedSize(backend, uploadName) !== envelope.size))
+    refuse("INPUT_INVALID");
 
   expire(backend, content?.blobName);
   if (uploadName) keepBlobUntil(backend, uploadName, envelope ? backend.now() + PARCEL_LIFE_MS : 0);
@@ -42,7 +43,11 @@ export function announceParcel(backend: Backend, parcel: Parcel, envelope: Trans
   parcel.uploadName = undefined;
 }
 
-export function readyTransfer(backend: Backend, origin: string, { content }: Parcel): ReadyTransfer | undefined {
+export function readyTransfer(
+  backend: Backend,
+  origin: string,
+  { content }: Parcel,
+): ReadyTransfer | undefined {
   if (!content || uploadedSize(backend, content.blobName) === undefined) return undefined;
   return { ...content.envelope, downloadUrl: openDownload(backend, origin, content.blobName) };
 }

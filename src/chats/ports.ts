@@ -47,8 +47,6 @@ export interface ChatsPorts {
   }>;
   /** Undefined while there are no notices; the same object for as long as nothing changes. */
   useServiceChat(): ServiceChatSummary | undefined;
-  /** Set while this linked device waits for its history, or imports it. */
-  useIncomingHistory(): { line: string; progressBar?: ReactNode } | undefined;
   /** Follows the clock. Undefined when streaks are off, or this one is hidden or has not begun. */
   useStreakLook(conversation: ConversationMeta): StreakLook | undefined;
   /** Makes its child pop once, when the streak reaches a stage that the user has not seen. */
@@ -80,7 +78,6 @@ export const chatsPorts: ChatsPorts = {
     syncPhoneBook: nothingLater,
   },
   useServiceChat: nothing,
-  useIncomingHistory: nothing,
   useStreakLook: nothing,
 };
 

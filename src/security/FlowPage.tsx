@@ -29,7 +29,15 @@ export function FlowPage({ underHeader, children }: { underHeader?: boolean; chi
   );
 }
 
-export function FlowHeading({ picture, title, text }: { picture?: ReactNode; title?: string; text?: string }) {
+export function FlowHeading({
+  picture,
+  title,
+  text,
+}: {
+  picture?: ReactNode;
+  title?: string;
+  text?: string;
+}) {
   const styles = useStyles();
   const hero = useByScreen(HERO_TITLE);
   return (

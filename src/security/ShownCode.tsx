@@ -3,10 +3,10 @@ import { ActivityIndicator, Text, View } from "../foundation/trackedToolkit";
 import { Note } from "../uikit/forms/Note";
 
 interface ShownCodeProps {
- hint: string;
- code: string | undefined;
- /** A long code is set smaller, so that it stays on one line. */
- compact?: boolean;
+  hint: string;
+  code: string | undefined;
+  /** A long code is set smaller, so that it stays on one line. */
+  compact?: boolean;
 }
 
 /** A code that the user reads off this screen. A spinner stands in its place until it is known. */
@@ -37,5 +37,5 @@ const useStyles = makeStyles(({ colors }) => ({
     fontVariant: ["tabular-nums"],
     letterSpacing: 3,
   },
- compact: { fontSize: 20, lineHeight: 28, letterSpacing: 0 },
+  compact: { fontSize: 20, lineHeight: 28, letterSpacing: 0 },
 }));

@@ -10,10 +10,12 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { LinkingMethods } from "./linking";
 import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
+import type { PrimarySwitchMethods } from "./primarySwitch";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -32,9 +34,11 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    LinkingMethods,
     MediaMethods,
     PaymentsMethods,
     PhoneCallMethods,
+    PrimarySwitchMethods,
     PhoneCheckMethods,
     ServiceMethods,
     StickersMethods,

@@ -1,13 +1,12 @@
 import type { PrimarySwitch } from "./account";
 import type { CodeAnswer } from "./auth";
 import type { Empty, Get, Post } from "./method";
-import type { PhoneMethod, SentCode } from "./phoneVerification";
+import type { PhoneMethod, SentCode } from "./phoneCheck";
 import type { ReadyTransfer, TransferEnvelope } from "./transfer";
 
 /** How a phone got into the account. */
 export type SignInEntry =
-  | { type: "entryPassword" | "entryRecovery" | "entryPhone" }
-  | { type: "entryExternal"; provider: string };
+  { type: "entryPassword" | "entryRecovery" | "entryPhone" } | { type: "entryExternal"; provider: string };
 
 export interface PrimarySwitchDenial {
   type: "primarySwitchDenied";

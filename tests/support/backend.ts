@@ -7,7 +7,8 @@ import { startBackend } from "../../backend/server";
 import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
 import type { DeviceAddress } from "../../src/wire/records";
 
-type Control = "time" | "user" | "config" | "session" | "moderate" | "cut" | "reset";
+type Control =
+  "time" | "user" | "config" | "session" | "peerSecurity" | "adminLogin" | "moderate" | "cut" | "reset";
 
 export interface SentPush {
   id: string;

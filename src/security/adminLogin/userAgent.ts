@@ -19,6 +19,8 @@ const UNKNOWN_AGENT_LENGTH = 60;
 
 export function shortUserAgent(userAgent: string | null | undefined): string | null {
   if (!userAgent) return null;
-  const found = [BROWSERS, SYSTEMS].flatMap((names) => names.find(([mark]) => mark.test(userAgent))?.[1] ?? []);
+  const found = [BROWSERS, SYSTEMS].flatMap(
+    (names) => names.find(([mark]) => mark.test(userAgent))?.[1] ?? [],
+  );
   return found.join(" · ") || userAgent.slice(0, UNKNOWN_AGENT_LENGTH);
 }

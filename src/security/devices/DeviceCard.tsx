@@ -1,10 +1,24 @@
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import {
+  fontSize,
+  fontWeight,
+  lineHeight,
+  makeStyles,
+  radius,
+  spacing,
+  useTheme,
+} from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
 import { TextButton } from "../../uikit/buttons/TextButton";
 import { IconDevice, IconTile, Panel } from "../../uikit/UiKit";
 import type { DeviceAuthorization } from "../../wire/account";
-import { deviceActionLabel, deviceFactsLine, deviceNameOf, deviceRoleBadge, lastSeenLine } from "./deviceRules";
+import {
+  deviceActionLabel,
+  deviceFactsLine,
+  deviceNameOf,
+  deviceRoleBadge,
+  lastSeenLine,
+} from "./deviceRules";
 
 export function DeviceCard({ device, onAction }: { device: DeviceAuthorization; onAction(): void }) {
   const { colors } = useTheme();
@@ -20,7 +34,9 @@ export function DeviceCard({ device, onAction }: { device: DeviceAuthorization; 
         </View>
         <Text style={styles.line}>{deviceFactsLine(device)}</Text>
         <Text style={styles.line}>{lastSeenLine(device)}</Text>
-        {!device.hasPushToken && <Text style={[styles.line, styles.warning]}>{t("devices.noPushToken")}</Text>}
+        {!device.hasPushToken && (
+          <Text style={[styles.line, styles.warning]}>{t("devices.noPushToken")}</Text>
+        )}
         {badge && <Text style={[styles.line, device.role === "primary" && styles.primary]}>{badge}</Text>}
         <TextButton destructive title={deviceActionLabel(device)} onPress={onAction} style={styles.action} />
       </View>

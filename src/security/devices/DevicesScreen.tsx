@@ -2,7 +2,13 @@ import { useEffect, useState } from "react";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../foundation/theme";
-import { ActivityIndicator, FlatList, RefreshControl, StyleSheet, View } from "../../foundation/trackedToolkit";
+import {
+  ActivityIndicator,
+  FlatList,
+  RefreshControl,
+  StyleSheet,
+  View,
+} from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";

@@ -1,9 +1,9 @@
 import { t } from "../../foundation/i18n/translate";
+import { isRecord } from "../../foundation/json";
 import { requestPermission } from "../../media/permissions";
 import { PlatformError } from "../../platform/nativeModule";
 import { Permissions } from "../../platform/permissions";
 import { QrScanner, type QrScannerModule } from "../../platform/qrScanner";
-import { isRecord } from "../../foundation/json";
 
 export const CAMERA_DENIED = "CAMERA_DENIED";
 
@@ -31,7 +31,10 @@ export async function scanQr(): Promise<string | null> {
 
 async function scan(scanner: QrScannerModule, cameraEnsured: boolean): Promise<string | null> {
   try {
-    return await scanner.scan({ prompt: t("deviceLink.scanPrompt"), cancel: t("common.cancel") }, cameraEnsured);
+    return await scanner.scan(
+      { prompt: t("deviceLink.scanPrompt"), cancel: t("common.cancel") },
+      cameraEnsured,
+    );
   } catch (error) {
     if (hasCode(error, "CANCELLED")) return null;
     throw error;

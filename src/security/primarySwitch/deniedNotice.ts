@@ -12,12 +12,21 @@ export interface DeniedNotice {
 /** Tells what the intruder had, and what the owner should do about it. */
 export function deniedNotice({ entry, ipBlock }: PrimarySwitchDenial, email: string | null): DeniedNotice {
   const ipLine = ipBlock?.ip ? t("primarySwitch.denied.ipLine", { ip: ipBlock.ip }) : null;
-  const notice = (title: string, text: string, offerPassword: boolean) => ({ title, text, ipLine, offerPassword });
+  const notice = (title: string, text: string, offerPassword: boolean) => ({
+    title,
+    text,
+    ipLine,
+    offerPassword,
+  });
 
   switch (entry.type) {
     case "entryRecovery": {
       const values = { email: email || t("primarySwitch.denied.yourEmail") };
-      return notice(t("primarySwitch.denied.recoveryTitle"), t("primarySwitch.denied.recoveryText", values), true);
+      return notice(
+        t("primarySwitch.denied.recoveryTitle"),
+        t("primarySwitch.denied.recoveryText", values),
+        true,
+      );
     }
     case "entryPassword":
       return notice(t("primarySwitch.denied.passwordTitle"), t("primarySwitch.denied.passwordText"), true);

@@ -1,5 +1,5 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
-import type { PhoneMethod } from "../../wire/phoneVerification";
+import type { PhoneMethod } from "../../wire/phoneCheck";
 import type { TransferEnvelope } from "../../wire/transfer";
 
 export function createPrimarySwitchApi({ get, post }: ApiTransport) {

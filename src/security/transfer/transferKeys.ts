@@ -1,6 +1,6 @@
 import { malformedPayload } from "../../engine/e2ee/errors";
 import { checkKeys } from "../../engine/e2ee/olm/foreignInput";
-import { withObject } from "../../engine/e2ee/olm/objects";
+import { withNew } from "../../engine/e2ee/olm/objects";
 import { getOlm, initOlm, type OlmBuild } from "../../engine/e2ee/olm/olmBuild";
 import { isRecord } from "../../foundation/json";
 import { fromBase64, toBase64 } from "../../platform/base64";
@@ -18,7 +18,7 @@ async function readyOlm(): Promise<OlmBuild> {
 
 export async function createTransferKeyPair(): Promise<TransferKeyPair> {
   const { PkDecryption } = await readyOlm();
-  return withObject(new PkDecryption(), (pair) => ({
+  return withNew(PkDecryption, (pair) => ({
     publicKey: pair.generate_key(),
     privateKey: toBase64(pair.get_private_key()),
   }));
@@ -27,7 +27,7 @@ export async function createTransferKeyPair(): Promise<TransferKeyPair> {
 export async function sealForDevice(publicKey: string, text: string): Promise<string> {
   const { PkEncryption } = await readyOlm();
   checkKeys(publicKey);
-  return withObject(new PkEncryption(), (encryption) => {
+  return withNew(PkEncryption, (encryption) => {
     encryption.set_recipient_key(publicKey);
     return JSON.stringify(encryption.encrypt(text));
   });
@@ -38,7 +38,7 @@ export async function openFromDevice(privateKey: string, sealed: string): Promis
   const { PkDecryption } = await readyOlm();
   const { ephemeral, mac, ciphertext } = readSealed(sealed);
   checkKeys(ephemeral, mac);
-  return withObject(new PkDecryption(), (decryption) => {
+  return withNew(PkDecryption, (decryption) => {
     decryption.init_with_private_key(fromBase64(privateKey));
     return decryption.decrypt(ephemeral, mac, ciphertext);
   });
@@ -56,7 +56,7 @@ function readSealed(sealed: string) {
 export async function safetyCode(publicKey: string): Promise<string> {
   const { Utility } = await readyOlm();
   checkKeys(publicKey);
-  const digest = fromBase64(withObject(new Utility(), (utility) => utility.sha256(publicKey)));
+  const digest = fromBase64(withNew(Utility, (utility) => utility.sha256(publicKey)));
   const digits = String(new DataView(digest.buffer).getUint32(0) % 1_000_000).padStart(6, "0");
   return `${digits.slice(0, 3)} ${digits.slice(3)}`;
 }

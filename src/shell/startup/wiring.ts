@@ -22,6 +22,9 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
+import { useDevicesStore } from "../../security/devices/devicesStore";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -58,6 +61,8 @@ function wireSession(): void {
     },
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearDevices: () => useDevicesStore.getState().clear(),
+    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -110,6 +115,11 @@ function wireUpdates(): void {
     payments: {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
+    },
+    devices: {
+      isLoaded: () => useDevicesStore.getState().loaded,
+      refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
+      refreshPrimarySwitch,
     },
     calls: callUpdates,
     groupCalls: {

@@ -19,7 +19,13 @@ import { useDevicesStore } from "../../devices/devicesStore";
 import { FlowHeading, FlowPage } from "../../FlowPage";
 import { RoundBadge } from "../../RoundBadge";
 import { isLinkUnderWay, type LinkPhoneStage, useDeviceLinkStore } from "../deviceLinkStore";
-import { abandonLinkRun, approveLink, type ResolvedLinkRequest, retryHistory, skipHistory } from "../phoneSide";
+import {
+  abandonLinkRun,
+  approveLink,
+  type ResolvedLinkRequest,
+  retryHistory,
+  skipHistory,
+} from "../phoneSide";
 import { linkDeviceTitle, linkPhoneStageLine } from "../texts";
 import { CodeStep } from "./CodeStep";
 
@@ -61,7 +67,10 @@ function ApprovalStep({ userId, resolved }: { userId: string; resolved: Resolved
   const device = linkDeviceTitle(resolved.request.device);
   return (
     <>
-      <FlowHeading picture={<RoundBadge Icon={IconDevice} />} title={t("deviceLink.confirmTitle", { device })} />
+      <FlowHeading
+        picture={<RoundBadge Icon={IconDevice} />}
+        title={t("deviceLink.confirmTitle", { device })}
+      />
       <InlineNotice text={t("deviceLink.confirmWarning")} />
       <PrimaryButton title={t("deviceLink.approve")} onPress={() => approveLink(userId, resolved)} />
       <SecondaryButton title={t("common.cancel")} onPress={() => navigation.goBack()} />

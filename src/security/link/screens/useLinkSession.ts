@@ -28,7 +28,9 @@ export function useLinkSession() {
       }
     }
 
-    showCodes().catch((failure) => isCancelled || setError(extractApiError(failure, t("deviceLink.qrFailed"))));
+    showCodes().catch(
+      (failure) => isCancelled || setError(extractApiError(failure, t("deviceLink.qrFailed"))),
+    );
     return () => {
       isCancelled = true;
     };

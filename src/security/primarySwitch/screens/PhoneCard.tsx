@@ -6,10 +6,11 @@ import { spacing, useTheme } from "../../../foundation/theme";
 import { Linking, StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
 import { setRepeating } from "../../../platform/clock";
-import { formatPhoneE164, knownMethods } from "../../../profile/phone/VOCAB";
+import { formatPhoneE164 } from "../../../profile/phone/formatPhone";
+import { knownMethods } from "../../../profile/phone/methods";
 import { Note } from "../../../uikit/forms/Note";
 import { IconCard, IconPhone, OtpSlots, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
-import type { PhoneMethod, SentCode } from "../../../wire/phoneVerification";
+import type { PhoneMethod, SentCode } from "../../../wire/phoneCheck";
 import { ShownCode } from "../../ShownCode";
 import { primarySwitchApi } from "../primarySwitchApi";
 import { refreshPrimarySwitch } from "../refreshPrimarySwitch";
@@ -18,7 +19,11 @@ import type { SwitchAction } from "./useSwitchAction";
 const CALL_POLL_MS = 3000;
 /** An SMS costs the service money, so beside a call it is offered only after this many calls have not come. */
 const MISSED_CALLS_BEFORE_SMS = 2;
-const DEAD_CODE_ERRORS = [ApiErrorCode.CodeExpired, ApiErrorCode.CodeAttemptsExceeded, ApiErrorCode.AuthHashInvalid];
+const DEAD_CODE_ERRORS = [
+  ApiErrorCode.CodeExpired,
+  ApiErrorCode.CodeAttemptsExceeded,
+  ApiErrorCode.AuthHashInvalid,
+];
 
 /** Confirms the switch with the account's phone number. */
 export function PhoneCard({ offered, action }: { offered: readonly string[]; action: SwitchAction }) {

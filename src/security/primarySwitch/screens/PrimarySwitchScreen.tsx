@@ -34,7 +34,10 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
 
   useEffect(() => void refreshPrimarySwitch(), []);
   const isUnread = state === null;
-  useEffect(() => (isUnread ? setRepeating(refreshPrimarySwitch, FIRST_READ_RETRY_MS) : undefined), [isUnread]);
+  useEffect(
+    () => (isUnread ? setRepeating(refreshPrimarySwitch, FIRST_READ_RETRY_MS) : undefined),
+    [isUnread],
+  );
 
   async function request(): Promise<void> {
     const { data } = await primarySwitchApi.request();
@@ -43,7 +46,8 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
     if (data.type === "primarySwitchNone") await (quarantine ? refreshAuthorizationNow() : close());
   }
 
-  if (quarantine && isUnread) return <ActivityIndicator size="large" color={colors.brand} style={{ flex: 1 }} />;
+  if (quarantine && isUnread)
+    return <ActivityIndicator size="large" color={colors.brand} style={{ flex: 1 }} />;
   if (view.kind !== "waiting") {
     return (
       <FlowPage>

@@ -54,7 +54,11 @@ export function WaitingView({ pending, action, onRecover }: WaitingViewProps) {
         {layout.oldDevice && <OldPhoneCard pending={pending} />}
       </View>
       {contested && (
-        <SecondaryButton title={t("primarySwitch.recoverByEmail")} disabled={action.busy} onPress={onRecover} />
+        <SecondaryButton
+          title={t("primarySwitch.recoverByEmail")}
+          disabled={action.busy}
+          onPress={onRecover}
+        />
       )}
       {!contested && layout.setupHint && <Note>{t("primarySwitch.setupHint")}</Note>}
     </>

@@ -25,15 +25,13 @@ function PrivacyPanel() {
   return (
     <Panel>
       <Divided>
-        {isRouteAvailable("Devices") && (
-          <SettingsRow
-            Icon={IconDevice}
-            title={t("settings.devices.title")}
-            subtitle={t("settings.devices.subtitle")}
-            chevron
-            onPress={() => navigate("Devices")}
-          />
-        )}
+        <SettingsRow
+          Icon={IconDevice}
+          title={t("settings.devices.title")}
+          subtitle={t("settings.devices.subtitle")}
+          chevron
+          onPress={() => navigate("Devices")}
+        />
         <LastSeenRow />
         {isRouteAvailable("BlockedUsers") && (
           <SettingsRow
