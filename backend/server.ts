@@ -10,6 +10,7 @@ import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { startMoodTimer } from "./moods/moods";
 import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
@@ -77,10 +78,12 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
     throw error;
   });
   const stopHousekeeping = startHousekeeping(backend);
+  const stopMoodTimer = startMoodTimer(backend);
   const stopCallTimers = startCallTimers(backend);
 
   async function shutDown() {
     stopHousekeeping();
+    stopMoodTimer();
     stopCallTimers();
     const closed = once(server.close(), "close");
     server.closeAllConnections();

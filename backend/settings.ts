@@ -13,6 +13,7 @@ export interface Guards {
   recoveriesPerDay: number;
   /** Sign-ins to one account that make a new phone wait. */
   switchesPerDay: number;
+  moodChangesPerMinute: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -24,6 +25,7 @@ export const DEFAULT_GUARDS: Guards = {
   codesPerDay: 20,
   recoveriesPerDay: 5,
   switchesPerDay: 10,
+  moodChangesPerMinute: 10,
   hashCost: 2 ** 15,
 };
 
@@ -34,6 +36,7 @@ export const NO_GUARDS: Guards = {
   codesPerDay: 0,
   recoveriesPerDay: 0,
   switchesPerDay: 0,
+  moodChangesPerMinute: 0,
   hashCost: 2,
 };
 

@@ -31,7 +31,7 @@ function invitation({ token, code }: ConsoleLogin): Html {
   qr.addData(`${ADMIN_QR_PREFIX}t=${encodeURIComponent(token)}`);
   qr.make();
   return html`<meta http-equiv="refresh" content="${RELOAD_SECONDS}">
-<p>On an administrator’s primary phone open Settings → Privacy → Devices → Link a device, and scan this code.</p>
+<p>On an administrator’s primary phone open Settings → Privacy → Devices → Link device, and scan this code.</p>
 <img alt="QR code" src="${qr.createDataURL(QR_MODULE_PIXELS)}">
 <p>Or type there:</p>
 <code>${code}</code>`;

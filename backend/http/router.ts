@@ -10,10 +10,10 @@ import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-
 import { serveAvatar, serveBlob } from "./files";
 import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
+import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
 
@@ -36,6 +36,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
 
   if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
+  if (path.startsWith("/u/")) return serveProfileLink(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
   if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);

@@ -1,8 +1,9 @@
 import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/account";
 import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
+import type { MoodPhoto } from "../../src/wire/moods";
 import type { SignInEntry } from "../../src/wire/primarySwitch";
-import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/records";
+import type { CalmDown, DeviceRole, IsoTime, MoodRef, UserRole } from "../../src/wire/records";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
@@ -79,6 +80,10 @@ export interface Account {
   /** In E.164. Only a confirmed number stands here. */
   phoneNumber?: string;
   avatarId: string | null;
+  about?: string;
+  moodPhotos?: MoodPhoto[];
+  /** The one that is shown now. */
+  mood?: MoodRef;
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;

@@ -27,6 +27,7 @@ export interface Conversation {
   id: string;
   type: ConversationType;
   title: string | null;
+  avatarId?: string | null;
   createdAt: IsoTime;
   closed: boolean;
   /** By user id, in the order in which they joined. */

@@ -75,6 +75,8 @@ export interface State {
   accounts: Map<string, Account>;
   /** Account ids by user name and by e-mail address, in lower case, and by outside identity. */
   userNames: Map<string, string>;
+  /** The ids of those whose mood is still to end. */
+  usersInMood: Set<string>;
   emails: Map<string, string>;
   identities: Map<string, string>;
   /** Account ids by confirmed number. */
@@ -143,6 +145,7 @@ export function emptyState(secrets = newSecrets()): State {
     refuseBelow: 0,
     accounts: new Map(),
     userNames: new Map(),
+    usersInMood: new Set(),
     emails: new Map(),
     identities: new Map(),
     phoneNumbers: new Map(),

@@ -39,12 +39,6 @@ export interface ChatsPorts {
   };
   ReportDialog?: ComponentType<{ target: ReportTarget; onClose(): void }>;
   StreakVisibilityRow?: ComponentType<{ hidden: boolean; onChange(hidden: boolean): void }>;
-  AvatarSourceSheet?: ComponentType<{
-    visible: boolean;
-    title: string;
-    onClose(): void;
-    onPicked(uri: string): void;
-  }>;
   /** Undefined while there are no notices; the same object for as long as nothing changes. */
   useServiceChat(): ServiceChatSummary | undefined;
   /** Follows the clock. Undefined when streaks are off, or this one is hidden or has not begun. */

@@ -12,10 +12,12 @@ import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
 import type { LinkingMethods } from "./linking";
 import type { MediaMethods } from "./media";
+import type { MoodMethods } from "./moods";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
 import type { PrimarySwitchMethods } from "./primarySwitch";
+import type { ProfileMethods } from "./profile";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -36,10 +38,12 @@ export interface ApiMethods
     LangpackMethods,
     LinkingMethods,
     MediaMethods,
+    MoodMethods,
     PaymentsMethods,
     PhoneCallMethods,
     PrimarySwitchMethods,
     PhoneCheckMethods,
+    ProfileMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

@@ -2,6 +2,7 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button, closeWelcome, createAccount, newPerson, signIn, signOut, signUp } from "./steps/account";
 import { answerAlert } from "./steps/contacts";
+import { signInOnNewPhone } from "./steps/devices";
 
 const radio = (page: Page, name: string) => page.getByRole("radio", { name });
 const row = (page: Page, title: string) => page.getByRole("button", { name: new RegExp(`^${title}`) });
@@ -71,7 +72,7 @@ test("keeps the wallpaper switch on the phone, and the time last seen on the ser
   await expect(page.getByRole("switch")).not.toBeChecked();
 
   const other = await newPhone();
-  await signIn(other, anna);
+  await signInOnNewPhone(other, backend, anna);
   await follow(other, "Settings", "Privacy");
   await expect(row(other, "Last seen")).toContainText("Nobody");
 });

@@ -53,7 +53,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}, st
     pushes: (token: string) => ask<SentPush[]>(`pushes?token=${encodeURIComponent(token)}`),
     /** Sets the server's clock this far ahead of the real one. */
     shiftClock: (offsetMs: number) => control("time", { offsetMs }),
-    /** Lets the device sign in beside the user's phone instead of replacing it. */
+    /** Lets the device sign in beside the user's phone instead of waiting to replace it. */
     linkDevice: (device: DeviceAddress) => control("session", { ...device, role: "linked" }),
     /** Drops the hub connection of a device, of a user, or of everybody, as a bad network would. */
     cutHub: (whose: Partial<DeviceAddress> = {}) => control("cut", whose),

@@ -21,6 +21,7 @@ import type { Conversations } from "../../chatdata/store/chatState";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { lightColors } from "../../foundation/theme";
 import { testPlatform } from "../../platform/testing";
+import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
 import { postponePinOffer } from "../../security/account/pin/pinOffer";
 import { checkRestoreOffer } from "../../security/backup/backupService";
@@ -151,9 +152,7 @@ describe("a pending target", () => {
   ])("%j leads to %j", async (target, routes, params) => {
     const conversations = { c: { id: "c", type: "group", title: "Boris" } } as unknown as Conversations;
     useChatStore.setState({ conversations });
-    bindShellPorts({
-      resolveProfileLink: async () => ({ kind: "found", userId: "b" }),
-    });
+    vi.spyOn(profileLinks, "resolveProfileLink").mockResolvedValue({ kind: "found", userId: "b" });
     await start();
     await settle(() => openRoute("Devices"));
     await setTarget(target);
@@ -184,7 +183,7 @@ describe("a pending target", () => {
     ["notFound", "Пользователь не найден"],
     ["failed", "Не удалось открыть профиль"],
   ] as const)("says so when a profile link ends as %s", async (kind, title) => {
-    bindShellPorts({ resolveProfileLink: async () => ({ kind }) });
+    vi.spyOn(profileLinks, "resolveProfileLink").mockResolvedValue({ kind });
     await start();
     await setTarget({ kind: "userByName", userName: "boris" });
     expect(testPlatform.alerts.shown).toMatchObject([{ title }]);

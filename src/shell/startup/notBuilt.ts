@@ -22,14 +22,10 @@ export const engine = {
     keyFor: nothingLater,
     applyPoint: nothing,
   },
-
-  moodPhotos: { reset: nothing },
 };
 
 export const updates = {
   serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
-  moodPhotos: { refresh: nothingLater },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };

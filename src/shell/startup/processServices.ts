@@ -4,6 +4,7 @@ import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { startProfileLinkListener } from "../../profile/profileLinks";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -27,7 +28,7 @@ export function startProcessServices(): Stop {
     installConfigVersionTracking(),
   ];
   restoreStoredState();
-  stops.push(initShareIntent(), ports.startProfileLinkListener(), startPaymentReturnListener());
+  stops.push(initShareIntent(), startProfileLinkListener(), startPaymentReturnListener());
   return stopAll(stops);
 }
 

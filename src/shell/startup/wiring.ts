@@ -3,8 +3,8 @@ import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/
 import { callUpdates } from "../../calls/oneToOne/callUpdates";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
-import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useCallStore } from "../../calls/state/callStore";
+import { leaveAccountCalls } from "../../calls/state/leaveAccount";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -18,6 +18,7 @@ import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports"
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
@@ -55,10 +56,7 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
-    clearCallHistory(options) {
-      useCallStore.getState().setIncomingCall(null);
-      return useCallHistoryStore.getState().clear(options);
-    },
+    clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearDevices: () => useDevicesStore.getState().clear(),
@@ -101,6 +99,7 @@ function wireEngine(): void {
       reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
   } satisfies EnginePorts);
 }
 
@@ -121,6 +120,7 @@ function wireUpdates(): void {
       refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
       refreshPrimarySwitch,
     },
+    moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

@@ -59,7 +59,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "screens.devices",
   },
-  Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
+  Profile: {
+    screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
+    frame: "headerOverHero",
+  },
   ChatThread: {
     screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
     frame: "bare",
@@ -233,5 +236,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "tabs.calls",
   },
-  AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
+  AvatarEdit: {
+    screen: lazyScreen(
+      async () => (await import("../../../profile/avatar/AvatarEditScreen")).AvatarEditScreen,
+    ),
+    frame: "lockedModal",
+  },
 };

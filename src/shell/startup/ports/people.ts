@@ -2,8 +2,6 @@ import { nothing, nothingLater, nothingToStop, type ReadableStore, type Stop, un
 
 export type PhoneBookSyncOutcome = "skipped" | "no-permission" | "empty" | "synced" | "failed";
 
-export type ProfileLinkResult = { kind: "found"; userId: string } | { kind: "notFound" | "failed" };
-
 /** The phone book, the service chat and profiles. */
 export interface PeoplePorts {
   /** Reads the time of the last upload and the upload switch. */
@@ -19,9 +17,6 @@ export interface PeoplePorts {
 
   hydrateServiceChat(): Promise<void>;
   refreshServiceChat(): Promise<void>;
-
-  startProfileLinkListener(): Stop;
-  resolveProfileLink(userName: string): Promise<ProfileLinkResult>;
 }
 
 export const quietPeople: PeoplePorts = {
@@ -36,7 +31,4 @@ export const quietPeople: PeoplePorts = {
 
   hydrateServiceChat: nothingLater,
   refreshServiceChat: nothingLater,
-
-  startProfileLinkListener: nothingToStop,
-  resolveProfileLink: async () => ({ kind: "failed" }),
 };

@@ -1,4 +1,3 @@
-import type { ComponentType } from "react";
 import { nothingLater, type ReadableStore } from "./defaults";
 
 export type ContactsAccess = "granted" | "blocked" | "unavailable" | "denied";
@@ -30,12 +29,10 @@ export interface SettingsPorts {
   /** Resolves when no upload of the phone book runs. Never rejects. */
   whenPhoneBookUploadEnded(): Promise<void>;
   mediaSettingsStore?: ReadableStore<MediaSettingsState>;
-  MoodSwitchSheet?: ComponentType<{ visible: boolean; onClose(): void; onAdd(): void }>;
 }
 
 export const quietSettings: SettingsPorts = {
   phoneBook: undefined,
   whenPhoneBookUploadEnded: nothingLater,
   mediaSettingsStore: undefined,
-  MoodSwitchSheet: undefined,
 };
