@@ -14,6 +14,8 @@ export interface Guards {
   /** Sign-ins to one account that make a new phone wait. */
   switchesPerDay: number;
   moodChangesPerMinute: number;
+  /** From one account. */
+  reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -26,6 +28,7 @@ export const DEFAULT_GUARDS: Guards = {
   recoveriesPerDay: 5,
   switchesPerDay: 10,
   moodChangesPerMinute: 10,
+  reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
 
@@ -37,6 +40,7 @@ export const NO_GUARDS: Guards = {
   recoveriesPerDay: 0,
   switchesPerDay: 0,
   moodChangesPerMinute: 0,
+  reportsPerDay: 0,
   hashCost: 2,
 };
 

@@ -3,7 +3,6 @@ import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend } from "../backend";
-import { tellMembers } from "../chats/conversations";
 import { startConsoleLogin } from "../console/logins";
 import {
   type Check,
@@ -11,6 +10,7 @@ import {
   id,
   integer,
   list,
+  longText,
   nothing,
   object,
   oneOf,
@@ -22,6 +22,8 @@ import {
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { sweep } from "../housekeeping";
+import { moderate } from "../moderation/measures";
+import { postNotice } from "../notices/notices";
 import { placeCall } from "../phoneChecks/challenge";
 import { e164, linkPhoneNumber } from "../phoneChecks/numbers";
 import { ensureDevice, signedInDevices } from "../sessions/devices";
@@ -104,6 +106,24 @@ const peerRisk = object({
   to: optional(time),
 });
 
+const measures = object({
+  conversationId: id,
+  closed: optional(flag),
+  messages: optional(list(object({ senderId: id, msgId: id }))),
+  notice: optional(oneOf("law", "copyright", "rules", "")),
+  blobIds: optional(list(id)),
+});
+
+const notice = object({
+  userId: id,
+  kind: optional(id),
+  eventKey: optional(text),
+  eventArgs: optional(text),
+  body: optional(longText),
+  summary: optional(text),
+  expiresAt: optional(time),
+});
+
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
   const fileNames = [...state.blobs.keys()];
@@ -151,11 +171,11 @@ const endpoints = new Map<string, Endpoint>(
         return { token, code };
       },
     ),
-    "POST /test/moderate": endpoint(object({ conversationId: id, closed: flag }), (backend, change) => {
-      const conversation = backend.state.conversations.get(change.conversationId) ?? refuse("CHAT_NOT_FOUND");
-      conversation.closed = change.closed;
-      tellMembers(backend, conversation, { type: "updateChatClosed", ...change });
-    }),
+    "POST /test/moderate": endpoint(measures, moderate),
+    "GET /test/reports": endpoint(nothing, ({ state }) => ({ reports: [...state.reports.values()] })),
+    "POST /test/service": endpoint(notice, (backend, { userId, kind = "markdown", ...draft }) =>
+      postNotice(backend, accountOf(backend, userId), { kind, ...draft }),
+    ),
     // Drops hub connections as a bad network would: all, a user's, or one device's.
     "POST /test/cut": endpoint(
       object({ userId: optional(id), deviceId: optional(id) }),

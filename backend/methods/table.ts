@@ -18,6 +18,8 @@ import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
 import { primarySwitchMethods } from "./primarySwitch";
 import { profileMethods } from "./profile";
+import { reportMethods } from "./reports";
+import { serviceMethods } from "./service";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -42,6 +44,8 @@ export const methods: Service<MethodName> = {
   ...phoneMethods,
   ...streakMethods,
   ...primarySwitchMethods,
+  ...reportMethods,
+  ...serviceMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -10,6 +10,7 @@ import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket }
 import type { GroupCall } from "./groupCall";
 import type { ConsoleLogin, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
+import type { Report } from "./report";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -103,6 +104,8 @@ export interface State {
   directChats: Map<string, string>;
   /** Conversation ids by invite token. */
   invites: Map<string, string>;
+  /** By reporter and `randomId`, oldest first. */
+  reports: Map<string, Report>;
   /** The requests that have restored a streak, by user, conversation and `randomId`. */
   streakRestores: Map<string, Expiring>;
 
@@ -161,6 +164,7 @@ export function emptyState(secrets = newSecrets()): State {
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
+    reports: new Map(),
     streakRestores: new Map(),
     directCalls: new Map(),
     runningDirectCalls: new Map(),

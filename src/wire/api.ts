@@ -18,6 +18,7 @@ import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
 import type { PrimarySwitchMethods } from "./primarySwitch";
 import type { ProfileMethods } from "./profile";
+import type { ReportMethods } from "./reports";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -44,6 +45,7 @@ export interface ApiMethods
     PrimarySwitchMethods,
     PhoneCheckMethods,
     ProfileMethods,
+    ReportMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

@@ -7,8 +7,6 @@ const noLater = async () => false;
 
 export const session = {
   resetLiveLocation: nothingLater,
-
-  clearServiceChat: nothingLater,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -25,7 +23,5 @@ export const engine = {
 };
 
 export const updates = {
-  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
   liveLocation: { refresh: nothing, clear: nothing },
 };

@@ -12,6 +12,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
@@ -61,6 +62,7 @@ function wireSession(): void {
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearDevices: () => useDevicesStore.getState().clear(),
     clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -121,6 +123,7 @@ function wireUpdates(): void {
       refreshPrimarySwitch,
     },
     moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

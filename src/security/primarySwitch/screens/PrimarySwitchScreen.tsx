@@ -35,7 +35,7 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
   useEffect(() => void refreshPrimarySwitch(), []);
   const isUnread = state === null;
   useEffect(
-    () => (isUnread ? setRepeating(refreshPrimarySwitch, FIRST_READ_RETRY_MS) : undefined),
+    () => (isUnread ? setRepeating(() => void refreshPrimarySwitch(), FIRST_READ_RETRY_MS) : undefined),
     [isUnread],
   );
 

@@ -1,12 +1,10 @@
 import { type LocationPorts, quietLocation } from "./location";
-import { type PeoplePorts, quietPeople } from "./people";
 import { quietSettings, type SettingsPorts } from "./settings";
 
-export type ShellPorts = PeoplePorts & LocationPorts & SettingsPorts;
+export type ShellPorts = LocationPorts & SettingsPorts;
 
 /** What the shell starts, stops and watches in the features. A port that the wiring leaves alone is done at once. */
 export const shellPorts: ShellPorts = {
-  ...quietPeople,
   ...quietLocation,
   ...quietSettings,
 };
