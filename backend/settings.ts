@@ -12,6 +12,8 @@ export interface Guards {
   codesPerDay: number;
   recoveriesPerDay: number;
   moodChangesPerMinute: number;
+  /** From one account. */
+  reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -23,6 +25,7 @@ export const DEFAULT_GUARDS: Guards = {
   codesPerDay: 20,
   recoveriesPerDay: 5,
   moodChangesPerMinute: 10,
+  reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
 
@@ -33,6 +36,7 @@ export const NO_GUARDS: Guards = {
   codesPerDay: 0,
   recoveriesPerDay: 0,
   moodChangesPerMinute: 0,
+  reportsPerDay: 0,
   hashCost: 2,
 };
 

@@ -1,5 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
-import { id, integer, nothing, object, oneOf, optional, positive, queryInteger, text } from "../core/checks";
+import { id, nothing, object, oneOf, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { randomToken } from "../core/secrets";
 import { DAY_MS, iso } from "../core/time";
@@ -12,10 +12,8 @@ type EmptyName =
   | "account.getPrimarySwitch"
   | "account.getResourceToken"
   | "auth.refreshWebAuthorization"
-  | "contacts.resetSaved"
   | "langpack.getDifference"
   | "langpack.getLanguages"
-  | "service.getHistory"
   | "stickers.getStickerSets";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
@@ -39,7 +37,6 @@ export const emptyMethods: Service<EmptyName> = {
     input: nothing,
     run: () => refuse("UNAUTHORIZED"),
   },
-  "contacts.resetSaved": { verb: "POST", input: nothing, run: () => ({}) },
   "langpack.getDifference": {
     verb: "GET",
     access: "open",
@@ -53,11 +50,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "service.getHistory": {
-    verb: "POST",
-    input: object({ offsetSeq: optional(integer), limit: positive }),
-    run: () => ({ messages: [], startSeq: 0, lastReadSeq: 0 }),
   },
   "stickers.getStickerSets": {
     verb: "GET",

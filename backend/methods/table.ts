@@ -16,6 +16,8 @@ import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
 import { profileMethods } from "./profile";
+import { reportMethods } from "./reports";
+import { serviceMethods } from "./service";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -38,6 +40,8 @@ export const methods: Service<MethodName> = {
   ...phoneCheckMethods,
   ...phoneMethods,
   ...streakMethods,
+  ...reportMethods,
+  ...serviceMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -1,5 +1,7 @@
 import { currentPin, endPinResetWait } from "../accounts/pin";
 import type { Backend } from "../backend";
+import { refuse } from "../core/refusal";
+import { postNotice } from "../notices/notices";
 import { awaitedCalls, placeCall } from "../phoneChecks/challenge";
 import type { Account } from "../state/account";
 import { hasStreaks, letDayPassIn } from "../streaks/operatorAction";
@@ -18,6 +20,12 @@ export interface OperatorAction {
 
 /** A new action needs an entry here, and nothing else. */
 export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
+  {
+    label: "Send a notice",
+    field: "Notice, in Markdown",
+    run: (backend, account, text) =>
+      postNotice(backend, account, { kind: "markdown", body: text.trim() || refuse("INPUT_INVALID") }),
+  },
   {
     label: "Make an administrator",
     isOffered: (_, { role }) => role === "User",

@@ -3,6 +3,7 @@ import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { MoodPhoto } from "../../src/wire/moods";
 import type { CalmDown, DeviceRole, IsoTime, MoodRef, UserRole } from "../../src/wire/records";
+import type { ServiceHistoryPage } from "../../src/wire/service";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
@@ -38,6 +39,8 @@ export interface Device {
   published?: PublishedKeys;
   /** Unacknowledged envelopes by id, in the order of their arrival. */
   queue: Map<string, TransportEnvelope>;
+  /** An upload of the phone book that is not confirmed yet, with the hash that its next request must bring. */
+  phoneBookImport?: { hash: string; numbers: Set<string> };
   /** Set by a test: the role that this device signs in with. */
   forcedRole?: DeviceRole;
 }
@@ -64,6 +67,9 @@ export interface UpdateLog {
 
 /** User ids, each with the time since which it stands there. */
 export type People = Map<string, number>;
+
+/** All notices since the last clearing, oldest first. */
+export type NoticeHistory = ServiceHistoryPage;
 
 export interface Account {
   id: string;
@@ -104,6 +110,9 @@ export interface Account {
   blocked: People;
   /** Former contacts whom this user removed: only they can ask again. */
   removed: Set<string>;
+  /** The numbers of the phone book, as it was last uploaded. */
+  savedNumbers?: Set<string>;
+  notices?: NoticeHistory;
 
   conversationIds: Set<string>;
   /** By the `randomId` of the request, so that a repeated one makes no second group. */

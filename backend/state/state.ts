@@ -9,6 +9,7 @@ import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
 import type { PhoneChallenge } from "./phoneCheck";
+import type { Report } from "./report";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -98,6 +99,8 @@ export interface State {
   directChats: Map<string, string>;
   /** Conversation ids by invite token. */
   invites: Map<string, string>;
+  /** By reporter and `randomId`, oldest first. */
+  reports: Map<string, Report>;
   /** The requests that have restored a streak, by user, conversation and `randomId`. */
   streakRestores: Map<string, Expiring>;
 
@@ -154,6 +157,7 @@ export function emptyState(secrets = newSecrets()): State {
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
+    reports: new Map(),
     streakRestores: new Map(),
     directCalls: new Map(),
     runningDirectCalls: new Map(),

@@ -16,6 +16,7 @@ import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
 import type { ProfileMethods } from "./profile";
+import type { ReportMethods } from "./reports";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -40,6 +41,7 @@ export interface ApiMethods
     PhoneCallMethods,
     PhoneCheckMethods,
     ProfileMethods,
+    ReportMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

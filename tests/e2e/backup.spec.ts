@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "@playwright/test";
-import { expect, openHarness, test } from "./fixture";
+import { expect, openHarness, removePhoneBook, test } from "./fixture";
 import type * as FullPhone from "./harness/fullPhone.harness";
 import { button, field, newPerson, type Person, signUp, submitSignIn } from "./steps/account";
 import { openBackup, PIN, setPin, settingsRow } from "./steps/security";
@@ -76,7 +76,11 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
   const anna = newPerson("Anna");
   // The profiles of one browser share the cloud key, as the phones of one platform account do.
   const folder = mkdtempSync(join(tmpdir(), "zuna-browser-"));
-  const launch = () => playwright.chromium.launchPersistentContext(folder, launchOptions);
+  async function launch() {
+    const context = await playwright.chromium.launchPersistentContext(folder, launchOptions);
+    await removePhoneBook(context);
+    return context;
+  }
   let browser = await launch();
   let recoveryKey = "";
 

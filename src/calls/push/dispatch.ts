@@ -89,6 +89,6 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
     case "contact_accepted":
       return handleContactPush(data);
     case "service_message":
-      if (background) await handleServiceMessagePush();
+      if (background) await handleServiceMessagePush(messageId);
   }
 }

@@ -9,8 +9,6 @@ const noLater = async () => false;
 export const session = {
   resetLiveLocation: nothingLater,
 
-  clearServiceChat: nothingLater,
-
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
 };
@@ -29,8 +27,6 @@ export const engine = {
 };
 
 export const updates = {
-  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
 
   liveLocation: { refresh: nothing, clear: nothing },

@@ -12,6 +12,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
@@ -56,6 +57,7 @@ function wireSession(): void {
     clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -111,6 +113,7 @@ function wireUpdates(): void {
       emitPaymentSignal,
     },
     moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

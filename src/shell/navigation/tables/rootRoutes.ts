@@ -56,7 +56,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "bare",
     title: "screens.chatThread",
   },
-  ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
+  ServiceChat: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/service/ServiceChatScreen")).ServiceChatScreen,
+    ),
+    frame: "untitledHeader",
+    title: "bootstrap.step.serviceChat",
+  },
   LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
   LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
   LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
@@ -106,7 +112,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "userCard.title",
   },
-  BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
+  BlockedUsers: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/blocked/BlockedUsersScreen")).BlockedUsersScreen,
+    ),
+    frame: "header",
+    title: "screens.blockedUsers",
+  },
   SettingsAppearance: {
     screen: lazyScreen(
       async () =>

@@ -6,7 +6,6 @@ import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
 import { legalDocLinks } from "../../auth/legal/legalDocs";
-import { shellPorts } from "../../startup/ports/shellPorts";
 import { ContactSyncRow } from "./ContactSyncRow";
 import { LastSeenRow } from "./LastSeenRow";
 
@@ -20,7 +19,6 @@ export function SettingsPrivacyScreen() {
 
 function PrivacyPanel() {
   const { navigate } = useMainNavigation();
-  const { phoneBook } = shellPorts;
   const links = legalDocLinks();
   return (
     <Panel>
@@ -35,17 +33,15 @@ function PrivacyPanel() {
           />
         )}
         <LastSeenRow />
-        {isRouteAvailable("BlockedUsers") && (
-          <SettingsRow
-            Icon={IconShield}
-            tone="danger"
-            title={t("settings.blocked.title")}
-            subtitle={t("settings.blocked.subtitle")}
-            chevron
-            onPress={() => navigate("BlockedUsers")}
-          />
-        )}
-        {phoneBook && <ContactSyncRow phoneBook={phoneBook} />}
+        <SettingsRow
+          Icon={IconShield}
+          tone="danger"
+          title={t("settings.blocked.title")}
+          subtitle={t("settings.blocked.subtitle")}
+          chevron
+          onPress={() => navigate("BlockedUsers")}
+        />
+        <ContactSyncRow />
         {links.length > 0 && <TextLinks links={links} style={styles.links} />}
       </Divided>
     </Panel>
