@@ -1,7 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
