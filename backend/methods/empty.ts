@@ -1,5 +1,5 @@
 import type { MethodName } from "../../src/wire/api";
-import { id, nothing, object, oneOf, queryInteger, text } from "../core/checks";
+import { nothing, object, oneOf, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { randomToken } from "../core/secrets";
 import { DAY_MS, iso } from "../core/time";
@@ -8,8 +8,6 @@ import type { Service } from "./method";
 const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
 
 type EmptyName =
-  | "account.enableExternalLogin"
-  | "account.getPrimarySwitch"
   | "account.getResourceToken"
   | "auth.refreshWebAuthorization"
   | "langpack.getDifference"
@@ -18,13 +16,6 @@ type EmptyName =
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
-  "account.enableExternalLogin": { verb: "POST", input: object({ provider: id }), run: () => ({}) },
-  "account.getPrimarySwitch": {
-    verb: "GET",
-    access: "pending",
-    input: nothing,
-    run: () => ({ type: "primarySwitchNone" }),
-  },
   "account.getResourceToken": {
     verb: "GET",
     input: object({ scope: oneOf("tiles") }),

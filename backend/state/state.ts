@@ -8,6 +8,7 @@ import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
+import type { ConsoleLogin, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
 import type { Report } from "./report";
 
@@ -94,6 +95,10 @@ export interface State {
   /** By the digest of the token in the address. */
   cabinetVisits: Map<string, Expiring & { userId: string; product: Product; profile?: string }>;
 
+  /** Both go by id. */
+  links: Map<string, Link>;
+  consoleLogins: Map<string, ConsoleLogin>;
+
   conversations: Map<string, Conversation>;
   /** Conversation ids by the pair of their members. */
   directChats: Map<string, string>;
@@ -154,6 +159,8 @@ export function emptyState(secrets = newSecrets()): State {
     providerVisits: new Map(),
     floodWindows: new Map(),
     cabinetVisits: new Map(),
+    links: new Map(),
+    consoleLogins: new Map(),
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),

@@ -8,7 +8,6 @@ import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholder
 import { testPlatform } from "../../platform/testing";
 import * as streakLook from "../../profile/streaks/streakLook";
 import { useTabBarStore } from "../../uikit/tabBarStore";
-import { chatsPorts } from "../ports";
 import { useServiceChatStore } from "../service/serviceChatStore";
 import { ChatList, type ChatListProps } from "./ChatList";
 import { CHAT_LIST_TABS } from "./listRules";

@@ -3,14 +3,10 @@
 
 const nothing = () => undefined;
 const nothingLater = async () => undefined;
-const no = () => false;
 const noLater = async () => false;
 
 export const session = {
   resetLiveLocation: nothingLater,
-
-  clearDevices: nothing,
-  clearPrimarySwitch: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -27,7 +23,5 @@ export const engine = {
 };
 
 export const updates = {
-  devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
   liveLocation: { refresh: nothing, clear: nothing },
 };

@@ -24,6 +24,9 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
+import { useDevicesStore } from "../../security/devices/devicesStore";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -57,6 +60,8 @@ function wireSession(): void {
     clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearDevices: () => useDevicesStore.getState().clear(),
+    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
     clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
@@ -111,6 +116,11 @@ function wireUpdates(): void {
     payments: {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
+    },
+    devices: {
+      isLoaded: () => useDevicesStore.getState().loaded,
+      refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
+      refreshPrimarySwitch,
     },
     moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
     serviceChat: useServiceChatStore.getState(),

@@ -10,7 +10,15 @@ export type StackEntry = RouteEntry & { frame: Frame };
 
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
-  PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
+  PrimarySwitchQuarantine: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen"))
+          .PrimarySwitchQuarantineScreen,
+    ),
+    frame: "root",
+    title: "screens.primarySwitch",
+  },
   PinSetupRequired: {
     screen: lazyScreen(
       async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRequiredRoute,
@@ -60,7 +68,11 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "profile.phone.screen.countryTitle",
   },
-  Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
+  Devices: {
+    screen: lazyScreen(async () => (await import("../../../security/devices/DevicesScreen")).DevicesScreen),
+    frame: "header",
+    title: "screens.devices",
+  },
   Profile: {
     screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
     frame: "headerOverHero",
@@ -183,11 +195,46 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "lockedModal",
     title: "backup.screenTitle",
   },
-  PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
-  PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
-  AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
+  PrimarySwitch: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen")).PrimarySwitchScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchRequest: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchRequestScreen"))
+          .PrimarySwitchRequestScreen,
+    ),
+    frame: "lockedModal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchDenied: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchDeniedScreen"))
+          .PrimarySwitchDeniedScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  LinkDevice: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/link/screens/LinkDeviceScreen")).LinkDeviceScreen,
+    ),
+    frame: "header",
+    title: "deviceLink.screenTitle",
+  },
+  AdminLogin: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/adminLogin/AdminLoginScreen")).AdminLoginScreen,
+    ),
+    frame: "header",
+    title: "adminLogin.screenTitle",
+  },
   Backup: {
     screen: lazyScreen(
       async () => (await import("../../../security/backup/screens/BackupScreen")).BackupScreen,
