@@ -137,6 +137,8 @@ export function leaveAllGroups(caller: Caller): void {
 
 function dropMember(group: Conversation, account: Account): void {
   group.members.delete(account.id);
+  group.formerMemberIds ??= new Set();
+  group.formerMemberIds.add(account.id);
   account.conversationIds.delete(group.id);
   dropOwnPins(group, account.id);
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
+import { CONSOLE_PATH, serveConsole } from "../console/page";
 import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
@@ -37,6 +38,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
   if (path.startsWith("/u/")) return serveProfileLink(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
+  if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
   return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);
 }

@@ -13,9 +13,10 @@ import {
   user,
 } from "../../tests/support/shellState";
 import { useContactsStore } from "../chats/contacts/contactsStore";
+import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
+import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
 import { Notifications } from "../platform/notifications";
-import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
@@ -35,6 +36,7 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBook: async () => "skipped" }));
 vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
 vi.mock("../media/queue/mediaQueue", () => ({
   startMediaQueue: note("startMediaQueue"),
@@ -50,11 +52,13 @@ vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
+const WATCHED = ["reconcileLiveSharing"];
 
 beforeEach(async () => {
   resetShell();
+  useContactsDisclosurePrompt.setState({ visible: false });
   bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
+  useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
   await settle(() => render(<App />));
@@ -147,13 +151,11 @@ it.each([
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {
   const isCovered = (text: string) => screen.getByText(text).closest("[inert]") !== null;
-  const contactsDisclosurePrompt = create(() => ({ visible: false }));
-  bindShellPorts({ contactsDisclosurePrompt });
   expect(isCovered("Чаты")).toBe(false);
 
   await settle(() => useBootstrapStore.setState({ phase: "failed" }));
   expect(["Чаты", "Войти офлайн"].map(isCovered)).toEqual([true, false]);
-  await settle(() => contactsDisclosurePrompt.setState({ visible: true }));
+  await settle(() => useContactsDisclosurePrompt.setState({ visible: true }));
   expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
 });
 

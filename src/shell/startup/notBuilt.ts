@@ -3,16 +3,10 @@
 
 const nothing = () => undefined;
 const nothingLater = async () => undefined;
-const no = () => false;
 const noLater = async () => false;
 
 export const session = {
   resetLiveLocation: nothingLater,
-
-  clearServiceChat: nothingLater,
-
-  clearDevices: nothing,
-  clearPrimarySwitch: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -29,9 +23,5 @@ export const engine = {
 };
 
 export const updates = {
-  serviceChat: { apply: nothingLater, applyRemoteRead: nothing },
-
-  devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
-
   liveLocation: { refresh: nothing, clear: nothing },
 };

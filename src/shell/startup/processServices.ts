@@ -1,6 +1,7 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
@@ -39,7 +40,7 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    ports.loadPhoneBook(),
+    usePhoneBookStore.getState().load(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     ports.hydrateLiveLocation(),

@@ -4,6 +4,9 @@ import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
@@ -25,14 +28,14 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
-  bestEffort(ports.hydratePhoneBook());
-  bestEffort(ports.hydrateServiceChat());
+  bestEffort(usePhoneBookStore.getState().hydrateBook());
+  bestEffort(useServiceChatStore.getState().hydrate());
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
   bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
+  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
@@ -102,5 +105,5 @@ export function startUpkeep(userId: string): Stop {
 }
 
 function syncPhoneBookIfDue(): void {
-  if (ports.shouldSyncPhoneBook()) bestEffort(ports.syncPhoneBook({ interactive: false }));
+  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }

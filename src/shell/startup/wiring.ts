@@ -12,6 +12,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
@@ -23,6 +24,9 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
+import { useDevicesStore } from "../../security/devices/devicesStore";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
@@ -56,6 +60,9 @@ function wireSession(): void {
     clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearDevices: () => useDevicesStore.getState().clear(),
+    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -110,7 +117,13 @@ function wireUpdates(): void {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
+    devices: {
+      isLoaded: () => useDevicesStore.getState().loaded,
+      refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
+      refreshPrimarySwitch,
+    },
     moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,
