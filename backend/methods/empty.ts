@@ -11,8 +11,7 @@ type EmptyName =
   | "account.getResourceToken"
   | "auth.refreshWebAuthorization"
   | "langpack.getDifference"
-  | "langpack.getLanguages"
-  | "stickers.getStickerSets";
+  | "langpack.getLanguages";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
@@ -41,12 +40,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "stickers.getStickerSets": {
-    verb: "GET",
-    conditional: true,
-    input: object({ lang: text }),
-    run: () => ({ sets: [] }),
   },
 };
 

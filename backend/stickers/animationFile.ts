@@ -36,13 +36,18 @@ function transformOf({ x = 0, y = 0, turn = 0, size = 1, stretch = 1, pivot = [0
   };
 }
 
-const towards = (from: Point, to: Point, share: number): Point => [(to[0] - from[0]) * share, (to[1] - from[1]) * share];
+const towards = (from: Point, to: Point, share: number): Point => [
+  (to[0] - from[0]) * share,
+  (to[1] - from[1]) * share,
+];
 
 /** The format wants each corner with its two handles, which are measured from that corner. */
 function contourOf(subpath: string) {
   const contour = { c: subpath.includes("Z"), v: [] as Point[], i: [] as Point[], o: [] as Point[] };
   for (const [command] of subpath.matchAll(/[MLQC][^MLQCZ]+/g)) {
-    const points = [...command.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, x, y]): Point => [Number(x), Number(y)]);
+    const points = [...command.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(
+      ([, x, y]): Point => [Number(x), Number(y)],
+    );
     const to = points.pop();
     if (!to) throw new Error(`there is no point in "${command}"`);
     const from = contour.v.at(-1);
@@ -64,7 +69,8 @@ function geometryOf(shape: Shape): object[] {
 }
 
 function paintOf({ fill, stroke, width }: Shape): object[] {
-  const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) / 255);
+  const channels = (color: string) =>
+    [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16) / 255);
   const colored = (color: string) => ({ c: fixed([...channels(color), 1]), o: fixed(100) });
   return [
     ...(stroke ? [{ ty: "st", ...colored(stroke), w: fixed(width), lc: ROUND, lj: ROUND }] : []),
@@ -85,7 +91,16 @@ function itemsOf(art: Art[]): object[] {
 function edgeOf(art: Art[]): Art[] {
   return art.flatMap((part): Art[] => {
     if (!("children" in part)) {
-      return part.edged ? [{ ...part, fill: part.fill && "#FFFFFF", stroke: "#FFFFFF", width: (part.width ?? 0) + EDGE_WIDTH }] : [];
+      return part.edged
+        ? [
+            {
+              ...part,
+              fill: part.fill && "#FFFFFF",
+              stroke: "#FFFFFF",
+              width: (part.width ?? 0) + EDGE_WIDTH,
+            },
+          ]
+        : [];
     }
     const children = edgeOf(part.children);
     return children.length > 0 ? [{ ...part, children }] : [];
@@ -95,5 +110,12 @@ function edgeOf(art: Art[]): Art[] {
 export function animationFile(art: Art[]): string {
   const frames = { ip: 0, op: LOOP_FRAMES };
   const layer = { ty: 4, ...frames, st: 0, ks: transformOf({}), shapes: itemsOf([...edgeOf(art), ...art]) };
-  return JSON.stringify({ v: "5.7.0", fr: FRAMES_A_SECOND, ...frames, w: CANVAS_SIDE, h: CANVAS_SIDE, layers: [layer] });
+  return JSON.stringify({
+    v: "5.7.0",
+    fr: FRAMES_A_SECOND,
+    ...frames,
+    w: CANVAS_SIDE,
+    h: CANVAS_SIDE,
+    layers: [layer],
+  });
 }

@@ -1,4 +1,4 @@
-// The sticker packs. They are drawn in `art/` and written as animation files when they are asked for.
+// The sticker packs. They are drawn in `art/` and written as animation files when they are first asked for.
 
 import type { StickerSet } from "../../src/wire/stickers";
 import { refuse } from "../core/refusal";
@@ -16,20 +16,31 @@ const PACKS = [
   { id: "things", version: 1, title: { ru: "Всякая всячина", en: "Little things" }, stickers: LITTLE_THINGS },
 ];
 
-const pathOf = (pack: { id: string; version: number }, { id }: DrawnSticker) => `${STICKERS_PATH}${pack.id}/${pack.version}/${id}.json`;
+const files = new Map<DrawnSticker, string>();
+
+const pathOf = (pack: { id: string; version: number }, { id }: DrawnSticker) =>
+  `${STICKERS_PATH}${pack.id}/${pack.version}/${id}.json`;
 
 export function stickerSets(language: string): StickerSet[] {
   return PACKS.map((pack) => ({
     id: pack.id,
     version: pack.version,
     title: language === "ru" ? pack.title.ru : pack.title.en,
-    stickers: pack.stickers.map((sticker) => ({ id: sticker.id, emoji: sticker.emoji, url: pathOf(pack, sticker) })),
+    stickers: pack.stickers.map((sticker) => ({
+      id: sticker.id,
+      emoji: sticker.emoji,
+      url: pathOf(pack, sticker),
+    })),
   }));
 }
 
 /** GET /stickers/<pack>/<version>/<sticker>.json, open to all. */
 export function serveSticker({ response, url }: Exchange): void {
-  const [sticker] = PACKS.flatMap((pack) => pack.stickers.filter((drawn) => pathOf(pack, drawn) === url.pathname));
-  const { art } = sticker ?? refuse("NOT_FOUND");
-  send(response, 200, animationFile(art), { "content-type": JSON_TYPE, "cache-control": CACHE_FOR_GOOD });
+  const [sticker] = PACKS.flatMap((pack) =>
+    pack.stickers.filter((drawn) => pathOf(pack, drawn) === url.pathname),
+  );
+  if (!sticker) refuse("NOT_FOUND");
+  const file = files.get(sticker) ?? animationFile(sticker.art);
+  files.set(sticker, file);
+  send(response, 200, file, { "content-type": JSON_TYPE, "cache-control": CACHE_FOR_GOOD });
 }

@@ -44,11 +44,19 @@ export const group = (motion: Motion, ...children: Art[]): Group => ({ ...motion
 /** The outline is written as in SVG, with the absolute commands M, L, Q, C and Z. */
 export const shape = (path: string, fill: string): Shape => ({ path, fill });
 export const line = (path: string, stroke: string, width: number): Shape => ({ path, stroke, width });
-export const oval = (x: number, y: number, rx: number, ry: number, fill: string): Shape => ({ ellipse: [x, y, rx, ry], fill });
+export const oval = (x: number, y: number, rx: number, ry: number, fill: string): Shape => ({
+  ellipse: [x, y, rx, ry],
+  fill,
+});
 export const disc = (x: number, y: number, r: number, fill: string) => oval(x, y, r, r, fill);
 
 /** A line of its own colour along the outline blunts a shape's corners. */
-export const rounded = (path: string, fill: string, width = 4): Shape => ({ path, fill, stroke: fill, width });
+export const rounded = (path: string, fill: string, width = 4): Shape => ({
+  path,
+  fill,
+  stroke: fill,
+  width,
+});
 export const edged = (art: Shape): Shape => ({ ...art, edged: true });
 
 /** Swings around `middle`. The phase is a share of one swing. */
@@ -63,11 +71,17 @@ export function hop(rest: number, height: number, times = 1) {
 
 /** Goes out to `peak` and back between two moments of the loop, and rests outside them. */
 export function pulse(rest: number, peak: number, from: number, to: number) {
-  return (t: number) => (t <= from || t >= to ? rest : rest + (peak - rest) * Math.sin((Math.PI * (t - from)) / (to - from)) ** 2);
+  return (t: number) =>
+    t <= from || t >= to ? rest : rest + (peak - rest) * Math.sin((Math.PI * (t - from)) / (to - from)) ** 2;
 }
 
 /** Appears at one point, travels to another and vanishes there, again and again. */
-export function drift([x, y]: [number, number], [toX, toY]: [number, number], phase: number, times = 1): Motion {
+export function drift(
+  [x, y]: [number, number],
+  [toX, toY]: [number, number],
+  phase: number,
+  times = 1,
+): Motion {
   const share = (t: number) => (t * times + phase) % 1;
   return {
     x: (t) => x + (toX - x) * share(t),

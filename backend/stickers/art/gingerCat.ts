@@ -1,5 +1,36 @@
-import { type Art, type DrawnSticker, disc, drift, edged, group, hop, line, type Motion, oval, pulse, rounded, wave } from "./drawing";
-import { AMBER, BLUE, drop, EYES, type Expression, face, GREEN, heart, INK, MOUTHS, RED, ROSE, twinkle, VIOLET, WHITE, zed } from "./parts";
+import {
+  type Art,
+  type DrawnSticker,
+  disc,
+  drift,
+  edged,
+  group,
+  hop,
+  line,
+  type Motion,
+  oval,
+  pulse,
+  rounded,
+  wave,
+} from "./drawing";
+import {
+  AMBER,
+  BLUE,
+  drop,
+  type Expression,
+  EYES,
+  face,
+  GREEN,
+  heart,
+  INK,
+  MOUTHS,
+  RED,
+  ROSE,
+  twinkle,
+  VIOLET,
+  WHITE,
+  zed,
+} from "./parts";
 
 const FUR = "#F7A957";
 const SHADE = "#EC9440";
@@ -29,7 +60,12 @@ function ear(side: number, droop: number): Art {
 
 function paw(motion: Motion): Art {
   const toes = [disc(-4, -2.6, 1.5, PINK), disc(0, -4.4, 1.5, PINK), disc(4, -2.6, 1.5, PINK)];
-  return group(motion, edged({ ...disc(0, 0, 8.5, CREAM), stroke: SHADE, width: 1.4 }), oval(0, 2, 3.4, 2.7, PINK), ...toes);
+  return group(
+    motion,
+    edged({ ...disc(0, 0, 8.5, CREAM), stroke: SHADE, width: 1.4 }),
+    oval(0, 2, 3.4, 2.7, PINK),
+    ...toes,
+  );
 }
 
 /** It reaches straight up from the shoulder until it is turned. */
@@ -59,7 +95,8 @@ function cat({ whole, head, ears = 0, tailSwings = 1, worn = [], paws = [], ...e
   );
 }
 
-const tear = (from: [number, number], to: [number, number], phase: number) => group(drift(from, to, phase, 2), edged(drop()));
+const tear = (from: [number, number], to: [number, number], phase: number) =>
+  group(drift(from, to, phase, 2), edged(drop()));
 
 const PARTY_HAT = group(
   { x: 60, y: 33, turn: 8 },
@@ -80,7 +117,14 @@ export const GINGER_CAT: DrawnSticker[] = [
   {
     id: "hello",
     emoji: "👋",
-    art: [cat({ eyes: EYES.open, mouth: MOUTHS.grin, head: { turn: wave(-5, 3) }, paws: [arm(80, wave(46, 16, 3))] })],
+    art: [
+      cat({
+        eyes: EYES.open,
+        mouth: MOUTHS.grin,
+        head: { turn: wave(-5, 3) },
+        paws: [arm(80, wave(46, 16, 3))],
+      }),
+    ],
   },
   {
     id: "laugh",
@@ -105,7 +149,11 @@ export const GINGER_CAT: DrawnSticker[] = [
         eyes: EYES.hearts,
         mouth: MOUTHS.cat,
         head: { turn: wave(0, 6) },
-        paws: [group({ x: 60, y: 93, size: wave(1.6, 0.14, 3) }, heart()), paw({ x: 43, y: 96, turn: 50, size: 0.8 }), paw({ x: 77, y: 96, turn: -50, size: 0.8 })],
+        paws: [
+          group({ x: 60, y: 93, size: wave(1.6, 0.14, 3) }, heart()),
+          paw({ x: 43, y: 96, turn: 50, size: 0.8 }),
+          paw({ x: 77, y: 96, turn: -50, size: 0.8 }),
+        ],
       }),
       group(drift([106, 70], [108, 10], 0.55), group({ size: 0.7 }, edged(heart(ROSE)))),
       group(drift([12, 66], [12, 8], 0.25), group({ size: 0.6 }, edged(heart(ROSE)))),
@@ -130,7 +178,13 @@ export const GINGER_CAT: DrawnSticker[] = [
     id: "angry",
     emoji: "😠",
     art: [
-      cat({ eyes: EYES.angry, mouth: MOUTHS.frown, ears: 22, tailSwings: 4, head: { x: wave(0, 1.4, 7), y: 2 } }),
+      cat({
+        eyes: EYES.angry,
+        mouth: MOUTHS.frown,
+        ears: 22,
+        tailSwings: 4,
+        head: { x: wave(0, 1.4, 7), y: 2 },
+      }),
       group(
         { x: 102, y: 20, turn: 15, size: wave(1, 0.2, 3) },
         edged(line("M-9 -3Q-3 -3 -3 -9M3 -9Q3 -3 9 -3M9 3Q3 3 3 9M-3 9Q-3 3 -9 3", RED, 3)),
@@ -163,7 +217,11 @@ export const GINGER_CAT: DrawnSticker[] = [
         whole: { stretch: pulse(1, 0.86, 0.15, 0.45), y: pulse(0, -7, 0.35, 0.7) },
         paws: [paw({ x: 33, y: 76, turn: wave(20, 8, 6) }), paw({ x: 87, y: 76, turn: wave(-20, 8, 6) })],
       }),
-      group({ x: 107, y: 32, turn: 14, size: wave(1, 0.15, 2) }, edged(line("M0 -16L0 -2", RED, 5)), edged(disc(0, 7, 3, RED))),
+      group(
+        { x: 107, y: 32, turn: 14, size: wave(1, 0.15, 2) },
+        edged(line("M0 -16L0 -2", RED, 5)),
+        edged(disc(0, 7, 3, RED)),
+      ),
     ],
   },
   {
@@ -193,7 +251,10 @@ export const GINGER_CAT: DrawnSticker[] = [
         paws: [arm(40, wave(-52, 12, 2)), arm(80, wave(52, 12, 2))],
       }),
       ...CONFETTI.map(([x, color, phase]) =>
-        group({ ...drift([x, 2], [x, 66], phase), turn: (t) => x + 360 * t }, edged(line("M-2.5 0L2.5 0", color, 4))),
+        group(
+          { ...drift([x, 2], [x, 66], phase), turn: (t) => x + 360 * t },
+          edged(line("M-2.5 0L2.5 0", color, 4)),
+        ),
       ),
     ],
   },
@@ -202,12 +263,19 @@ export const GINGER_CAT: DrawnSticker[] = [
     emoji: "🤔",
     art: [
       cat({
-        eyes: [-13, 13].flatMap((x) => [disc(x, -1, 6.5, WHITE), group({ x: wave(x, 2.4, 1, 0.25), y: -3 }, disc(0, 0, 3.6, INK))]),
+        eyes: [-13, 13].flatMap((x) => [
+          disc(x, -1, 6.5, WHITE),
+          group({ x: wave(x, 2.4, 1, 0.25), y: -3 }, disc(0, 0, 3.6, INK)),
+        ]),
         mouth: [line("M-4 3L5 1", INK, 2.4)],
         head: { turn: wave(-8, 3) },
         paws: [paw({ x: 70, y: hop(85, -3, 4), turn: -30 })],
       }),
-      group({ x: 104, y: wave(28, 3, 2), turn: wave(12, 10) }, edged(line("M-6 -10Q-5 -17 1 -16Q9 -14 5 -7Q0 -4 0 0", BLUE, 4)), edged(disc(0, 8, 2.6, BLUE))),
+      group(
+        { x: 104, y: wave(28, 3, 2), turn: wave(12, 10) },
+        edged(line("M-6 -10Q-5 -17 1 -16Q9 -14 5 -7Q0 -4 0 0", BLUE, 4)),
+        edged(disc(0, 8, 2.6, BLUE)),
+      ),
     ],
   },
   {
@@ -215,11 +283,16 @@ export const GINGER_CAT: DrawnSticker[] = [
     emoji: "🙏",
     art: [
       cat({
-        eyes: [-13, 13].flatMap((x) => [disc(x, 0, 7.6, INK), group({ x, size: wave(1, 0.12, 5) }, disc(2.2, -2.6, 3, WHITE), disc(-2.6, 3, 1.5, WHITE))]),
+        eyes: [-13, 13].flatMap((x) => [
+          disc(x, 0, 7.6, INK),
+          group({ x, size: wave(1, 0.12, 5) }, disc(2.2, -2.6, 3, WHITE), disc(-2.6, 3, 1.5, WHITE)),
+        ]),
         mouth: MOUTHS.cat,
         ears: 18,
         head: { y: pulse(0, 4, 0.2, 0.8) },
-        paws: [group({ y: wave(0, 2.5, 3) }, paw({ x: 53, y: 90, turn: 15 }), paw({ x: 67, y: 90, turn: -15 }))],
+        paws: [
+          group({ y: wave(0, 2.5, 3) }, paw({ x: 53, y: 90, turn: 15 }), paw({ x: 67, y: 90, turn: -15 })),
+        ],
       }),
       twinkle(12, 52, 0.1, ROSE),
       twinkle(107, 70, 0.4),

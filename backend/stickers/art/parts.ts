@@ -31,10 +31,18 @@ export const EYES = {
   open: [group({ stretch: pulse(1, 0.1, 0.6, 0.73) }, ...bothEyes(openEye))],
   happy: bothEyes(happyEye),
   closed: bothEyes((x) => [line(`M${x - 5} 0Q${x} 5 ${x + 5} 0`, INK, 2.8)]),
-  squeezed: bothEyes((x, side) => [line(`M${x + 4 * side} -4L${x - 4 * side} 0L${x + 4 * side} 3`, INK, 2.8)]),
+  squeezed: bothEyes((x, side) => [
+    line(`M${x + 4 * side} -4L${x - 4 * side} 0L${x + 4 * side} 3`, INK, 2.8),
+  ]),
   wink: [...happyEye(-13), ...openEye(13)],
-  angry: bothEyes((x, side) => [oval(x, 1.5, 3.6, 4, INK), line(`M${x + 7 * side} -7L${x - 6 * side} -2`, INK, 3)]),
-  wide: bothEyes((x) => [disc(x, -1, 8, WHITE), group({ x, y: -1, size: wave(1, 0.25, 4) }, disc(0, 0, 3.8, INK))]),
+  angry: bothEyes((x, side) => [
+    oval(x, 1.5, 3.6, 4, INK),
+    line(`M${x + 7 * side} -7L${x - 6 * side} -2`, INK, 3),
+  ]),
+  wide: bothEyes((x) => [
+    disc(x, -1, 8, WHITE),
+    group({ x, y: -1, size: wave(1, 0.25, 4) }, disc(0, 0, 3.8, INK)),
+  ]),
   hearts: bothEyes((x) => [group({ x, y: -1, size: wave(0.75, 0.14, 3) }, heart())]),
   shades: [
     rounded("M-23 -5L-4 -5Q-4 7 -13 7Q-23 7 -23 -5ZM23 -5L4 -5Q4 7 13 7Q23 7 23 -5Z", INK, 2),

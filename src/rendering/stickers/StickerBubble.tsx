@@ -35,9 +35,20 @@ export function StickerBubble({ message, statusGlyph, onLongPress }: StickerBubb
   const glyph = emoji ? <Text style={styles.emoji}>{emoji}</Text> : null;
   return (
     <Frameless onLongPress={onLongPress}>
-      <View testID="sticker" accessibilityRole="image" accessibilityLabel={stickerPreviewLabel(emoji)} style={styles.box}>
+      <View
+        testID="sticker"
+        accessibilityRole="image"
+        accessibilityLabel={stickerPreviewLabel(emoji)}
+        style={styles.box}
+      >
         {animation ? (
-          <StickerView animation={animation} size={STICKER_SIZE} autoPlay={mode !== "still"} loop={mode === "loop"} fallback={glyph} />
+          <StickerView
+            animation={animation}
+            size={STICKER_SIZE}
+            autoPlay={mode !== "still"}
+            loop={mode === "loop"}
+            fallback={glyph}
+          />
         ) : (
           <>
             {glyph}

@@ -32,7 +32,9 @@ export function useStickerAnimation(ref: StickerRef | undefined): StickerAnimati
   useEffect(() => {
     if (!path) return;
     let isWanted = true;
-    void loadStickerAnimation(path).then((animation) => isWanted && isRecord(animation) && setLoaded({ path, animation }));
+    void loadStickerAnimation(path).then(
+      (animation) => isWanted && isRecord(animation) && setLoaded({ path, animation }),
+    );
     return () => {
       isWanted = false;
     };

@@ -4,11 +4,26 @@ import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import type { StickerRef } from "../../content/envelope/payloads";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { ActivityIndicator, FlatList, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import {
+  ActivityIndicator,
+  FlatList,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { TextButton } from "../../uikit/buttons/TextButton";
 import { PackThumb, StickerCell } from "./stickerCells";
-import { PACK_TITLE_HEIGHT, packIdAt, STICKER_PANEL_COLUMNS, type StickerLine, stickerLines } from "./stickerLines";
+import {
+  PACK_TITLE_HEIGHT,
+  packIdAt,
+  STICKER_PANEL_COLUMNS,
+  type StickerLine,
+  stickerLines,
+} from "./stickerLines";
 
 interface StickerPanelProps {
   onPick(ref: StickerRef): void;
@@ -51,7 +66,10 @@ function Catalogue({ packs, onPick }: StickerPanelProps & { packs: StickerPack[]
   const pick = useCallback((ref: StickerRef) => host.current(ref), [host]);
 
   function scrollToPack(packId: string): void {
-    list.current?.scrollToOffset({ offset: lines.find(({ pack }) => pack.id === packId)?.offset ?? 0, animated: true });
+    list.current?.scrollToOffset({
+      offset: lines.find(({ pack }) => pack.id === packId)?.offset ?? 0,
+      animated: true,
+    });
   }
 
   return (
@@ -120,9 +138,19 @@ const useStyles = makeStyles(({ colors }) => ({
   note: { color: colors.muted, fontSize: fontSize.sm },
   list: { flex: 1 },
   row: { flexDirection: "row", paddingHorizontal: spacing.sm },
-  titleLine: { height: PACK_TITLE_HEIGHT, justifyContent: "flex-end", paddingHorizontal: spacing.lg, paddingBottom: spacing.xs },
+  titleLine: {
+    height: PACK_TITLE_HEIGHT,
+    justifyContent: "flex-end",
+    paddingHorizontal: spacing.lg,
+    paddingBottom: spacing.xs,
+  },
   title: { color: colors.muted, fontSize: fontSize.sm, fontWeight: fontWeight.semibold },
-  strip: { flexGrow: 0, flexShrink: 0, borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
+  strip: {
+    flexGrow: 0,
+    flexShrink: 0,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+  },
   tabs: { flexDirection: "row", gap: spacing.xs, paddingHorizontal: spacing.sm, paddingVertical: spacing.xs },
   tab: { width: 40, height: 40, alignItems: "center", justifyContent: "center", borderRadius: radius.sm },
   activeTab: { backgroundColor: colors.surfaceMuted },

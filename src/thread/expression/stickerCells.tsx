@@ -14,7 +14,12 @@ interface PackSticker {
   size: number;
 }
 
-export const StickerCell = memo(function StickerCell({ pack, sticker, size, onPick }: PackSticker & { onPick(ref: StickerRef): void }) {
+export const StickerCell = memo(function StickerCell({
+  pack,
+  sticker,
+  size,
+  onPick,
+}: PackSticker & { onPick(ref: StickerRef): void }) {
   const styles = useStyles();
   const { stickerPanelAutoplay } = useDeviceCapabilities();
   return (
@@ -25,7 +30,13 @@ export const StickerCell = memo(function StickerCell({ pack, sticker, size, onPi
       onPress={() => onPick({ pack: pack.id, id: sticker.id })}
       style={({ pressed }) => [styles.cell, { width: size, height: size }, pressed && styles.pressed]}
     >
-      <Art pack={pack} sticker={sticker} size={size - spacing.sm} emojiSize={32} plays={stickerPanelAutoplay} />
+      <Art
+        pack={pack}
+        sticker={sticker}
+        size={size - spacing.sm}
+        emojiSize={32}
+        plays={stickerPanelAutoplay}
+      />
     </Pressable>
   );
 });
@@ -43,7 +54,11 @@ function Art({ pack, sticker, size, emojiSize, plays }: PackSticker & { emojiSiz
       {sticker.emoji}
     </Text>
   );
-  return animation ? <StickerView animation={animation} size={size} autoPlay={plays} loop={plays} fallback={emoji} /> : emoji;
+  return animation ? (
+    <StickerView animation={animation} size={size} autoPlay={plays} loop={plays} fallback={emoji} />
+  ) : (
+    emoji
+  );
 }
 
 const useStyles = makeStyles(({ colors }) => ({

@@ -19,7 +19,13 @@ export function stickerLines(packs: readonly StickerPack[], cellSize: number): S
   for (const pack of packs) {
     for (const stickers of [undefined, ...stickerRows(pack.stickers, STICKER_PANEL_COLUMNS)]) {
       const length = stickers ? cellSize : PACK_TITLE_HEIGHT;
-      lines.push({ key: stickerRowKey(stickers ?? { key: pack.id }, lines.length), pack, stickers, offset, length });
+      lines.push({
+        key: stickerRowKey(stickers ?? { key: pack.id }, lines.length),
+        pack,
+        stickers,
+        offset,
+        length,
+      });
       offset += length;
     }
   }

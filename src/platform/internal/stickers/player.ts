@@ -15,8 +15,16 @@ interface PlayerOptions {
 }
 
 /** The light build of the library is the one that does not run a file's expressions as code. */
-export function createPlayer(container: Element, { animation, autoPlay, loop, onFailure }: PlayerOptions): Player {
-  const item = lottie.loadAnimation({ container, animationData: playableCopy(animation), loop, autoplay: false });
+export function createPlayer(
+  container: Element,
+  { animation, autoPlay, loop, onFailure }: PlayerOptions,
+): Player {
+  const item = lottie.loadAnimation({
+    container,
+    animationData: playableCopy(animation),
+    loop,
+    autoplay: false,
+  });
   // Only the file's own frames are drawn, not one for each refresh of the screen.
   item.setSubframe(false);
 
