@@ -1,3 +1,5 @@
+import { startLiveTimer } from "./location/sessions";
+import { createTileCutter } from "./maps/tileCutter";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -37,6 +39,7 @@ function openBackend({
   testEndpoints,
   guards,
   iceServers = [],
+  mapStyles = {},
   log = () => undefined,
 }: BackendOptions) {
   const state = emptyState();
@@ -50,6 +53,8 @@ function openBackend({
     pushSockets: new Map(),
     rooms: new Map(),
     iceServers,
+    mapStyles,
+    tileCutter: createTileCutter(),
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
     recentCodes: [],
     operatorKey: randomToken(),
@@ -78,13 +83,15 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
   });
   const stopHousekeeping = startHousekeeping(backend);
   const stopCallTimers = startCallTimers(backend);
+  const stopLiveTimer = startLiveTimer(backend);
 
   async function shutDown() {
     stopHousekeeping();
     stopCallTimers();
+    stopLiveTimer();
     const closed = once(server.close(), "close");
     server.closeAllConnections();
-    await Promise.all([closed, dropSockets()]);
+    await Promise.all([closed, dropSockets(), backend.tileCutter.stop()]);
     store.close();
   }
 

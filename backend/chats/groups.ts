@@ -1,3 +1,4 @@
+import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { ParticipantRole } from "../../src/wire/chat";
 import type { ParticipantAction } from "../../src/wire/updates";
 import { requireNoCalmDown } from "../accounts/accounts";
@@ -93,6 +94,7 @@ function admit(caller: Caller, group: Conversation, newcomers: Account[]): void 
   for (const newcomer of newcomers) {
     addMember(group, newcomer, "member", joinedAt).visible = true;
     announce(caller, group, newcomer.id, "added");
+    tellOfLiveSession(caller.backend, newcomer, group.id);
   }
 }
 
@@ -117,6 +119,7 @@ export function removeParticipants(caller: Caller, conversationId: string, accou
     dropMember(group, account);
   }
   settleGroupCall(caller.backend, group.id);
+  settleLiveSession(caller.backend, group.id);
   if (group.members.size === 0) deleteGroup(caller.backend, group);
 }
 

@@ -1,16 +1,11 @@
 import type { MethodName } from "../../src/wire/api";
-import { id, integer, nothing, object, oneOf, optional, positive, queryInteger, text } from "../core/checks";
+import { id, integer, nothing, object, optional, positive, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
-import { randomToken } from "../core/secrets";
-import { DAY_MS, iso } from "../core/time";
 import type { Service } from "./method";
-
-const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
 
 type EmptyName =
   | "account.enableExternalLogin"
   | "account.getPrimarySwitch"
-  | "account.getResourceToken"
   | "auth.refreshWebAuthorization"
   | "contacts.resetSaved"
   | "langpack.getDifference"
@@ -27,11 +22,6 @@ export const emptyMethods: Service<EmptyName> = {
     access: "pending",
     input: nothing,
     run: () => ({ type: "primarySwitchNone" }),
-  },
-  "account.getResourceToken": {
-    verb: "GET",
-    input: object({ scope: oneOf("tiles") }),
-    run: ({ backend }) => ({ token: randomToken(), expiresAt: iso(backend.now() + RESOURCE_TOKEN_LIFE_MS) }),
   },
   // There are no sessions that live in a cookie, so none can be renewed.
   "auth.refreshWebAuthorization": {

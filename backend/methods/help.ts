@@ -1,3 +1,4 @@
+import { mapStyleAddresses } from "../maps/maps";
 import type { HelpMethods } from "../../src/wire/help";
 import { appConfig } from "../accounts/configuration";
 import { nothing, object, oneOf, optional, queryInteger, text } from "../core/checks";
@@ -24,6 +25,6 @@ export const helpMethods: Service<keyof HelpMethods> = {
       store: text,
       v: optional(queryInteger),
     }),
-    run: ({ backend, origin }) => ({ config: { shareUrl: origin, ...appConfig(backend) } }),
+    run: ({ backend, origin }) => ({ config: { shareUrl: origin, ...mapStyleAddresses(backend, origin), ...appConfig(backend) } }),
   },
 };

@@ -1,3 +1,4 @@
+import { locationMethods } from "./location";
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
@@ -30,6 +31,7 @@ export const methods: Service<ServedName> = {
   ...emptyMethods,
   ...groupCallMethods,
   ...helpMethods,
+  ...locationMethods,
   ...mediaMethods,
   ...phoneMethods,
   ...updatesMethods,

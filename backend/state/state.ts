@@ -1,3 +1,4 @@
+import type { LiveSession } from "./liveSession";
 import { generateKeyPairSync } from "node:crypto";
 import type { DeviceAddress } from "../../src/wire/records";
 import { randomToken } from "../core/secrets";
@@ -99,6 +100,9 @@ export interface State {
   /** By conversation id. */
   runningGroupCalls: Map<string, GroupCall>;
 
+  /** By conversation id. */
+  liveSessions: Map<string, LiveSession>;
+
   /** The device that registered a push token last. */
   pushOwners: Map<string, DeviceAddress>;
   /** Unacknowledged pushes by token, then by id. */
@@ -143,6 +147,7 @@ export function emptyState(secrets = newSecrets()): State {
     runningDirectCalls: new Map(),
     groupCalls: new Map(),
     runningGroupCalls: new Map(),
+    liveSessions: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
     blobs: new Map(),

@@ -1,3 +1,4 @@
+import { locationControls, resetLocation } from "./testing/location";
 import { accessControls, resetAccess } from "./testing/access";
 import { callControls, resetCalls } from "./testing/calls";
 import { deviceControls, resetDevice } from "./testing/device";
@@ -30,6 +31,7 @@ export const testPlatform = {
   ...mediaControls,
   video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
+  ...locationControls,
 
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
@@ -45,5 +47,6 @@ export const testPlatform = {
     resetRecording();
     resetScreen();
     resetAccess();
+    resetLocation();
   },
 };

@@ -1,6 +1,7 @@
 // This folder says what client and server send to each other: records, error codes and constants, in one file
 // for each service. It imports nothing, and both sides are typed by it.
 
+import type { LiveLocationMethods } from "./location";
 import type { AccountMethods } from "./account";
 import type { AccountProofMethods } from "./accountProof";
 import type { AuthMethods } from "./auth";
@@ -31,6 +32,7 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    LiveLocationMethods,
     MediaMethods,
     PaymentsMethods,
     PhoneCallMethods,
