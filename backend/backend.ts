@@ -7,11 +7,12 @@ import type { BlobStore } from "./files/blobStore";
 import type { HubConnection } from "./hub/connection";
 import type { Guards, MapStyles } from "./settings";
 import type { Account, Device, Session } from "./state/account";
+import type { PhonePurpose } from "./state/phoneCheck";
 import type { CodePurpose, Push, State } from "./state/state";
 
 export interface MailedCode {
   to: string;
-  purpose: CodePurpose;
+  purpose: CodePurpose | PhonePurpose;
   code: string;
   authHash: string;
   at: string;

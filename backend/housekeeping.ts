@@ -4,11 +4,13 @@ import { describeCrash } from "./core/refusal";
 import { dropExpired, MINUTE_MS } from "./core/time";
 import { dropExpiredBlobs } from "./files/blobs";
 import { dropExpiredEnvelopes } from "./messaging/queue";
+import { endLapsedPremium } from "./payments/products";
+import { remindOfStreaks } from "./streaks/reminders";
 import { trimLog } from "./updates/log";
 
 const SWEEP_EVERY_MS = MINUTE_MS;
 
-/** Forgets what has run out. */
+/** Forgets what has run out, and reminds of the streaks that are about to. */
 export async function sweep(backend: Backend): Promise<void> {
   const { state } = backend;
   const now = backend.now();
@@ -16,6 +18,9 @@ export async function sweep(backend: Backend): Promise<void> {
     backend.hubTickets,
     state.refreshGrants,
     state.challenges,
+    state.phoneChallenges,
+    state.cabinetVisits,
+    state.streakRestores,
     state.externalSignUps,
     state.providerVisits,
     state.floodWindows,
@@ -30,9 +35,11 @@ export async function sweep(backend: Backend): Promise<void> {
   for (const account of state.accounts.values()) {
     trimLog(account);
     currentPin(backend, account);
+    endLapsedPremium(backend, account);
     dropExpired(account.createdGroups, now);
     for (const device of account.devices.values()) dropExpiredEnvelopes(device, now);
   }
+  remindOfStreaks(backend);
   await dropExpiredBlobs(backend);
 }
 

@@ -94,6 +94,22 @@ it("hears of updates on a connection that was up before it started", async () =>
   expect(title()).toBe("News");
 });
 
+it("hears of updates on a connection that came up while its cursor could not be read", async () => {
+  const { hub, testPlatform, startUpdates, userId, borisRenames, caughtUp, title } = await startAnna();
+  await hub.attach("chat", { events: {} });
+  testPlatform.kv.fail(new DOMException("no room", "QuotaExceededError"));
+  startUpdates(userId);
+  await eventually(() =>
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining("Subscribe"), expect.anything()),
+  );
+  testPlatform.kv.fail(null);
+  // The catch-up that has failed is repeated once, and needs no announcement.
+  await caughtUp();
+  await borisRenames("News");
+  await caughtUp();
+  expect(title()).toBe("News");
+});
+
 it("follows a push and an own change over HTTP in the background, and connects in the foreground", async () => {
   const anna = await startAnna();
   anna.testPlatform.appState.set("background");

@@ -21,6 +21,10 @@ export const findByUserName = (backend: Backend, userName: string) =>
 export const findByEmail = (backend: Backend, email: string) =>
   lookUp(backend, backend.state.emails.get(email.toLowerCase()));
 
+/** The number may be written with blanks, brackets and hyphens, and without its plus. */
+export const findByPhoneNumber = (backend: Backend, typed: string) =>
+  lookUp(backend, backend.state.phoneNumbers.get(`+${typed.replace(/[\s()+-]/g, "")}`));
+
 export const findByIdentity = (backend: Backend, identityKey: string) =>
   lookUp(backend, backend.state.identities.get(identityKey));
 

@@ -22,7 +22,7 @@ export function ownFullUser(backend: Backend, account: Account): FullUser {
   return {
     user: cardOf(account, account),
     email: account.email,
-    phoneNumber: null,
+    phoneNumber: account.phoneNumber ?? null,
     isEmailVerified: account.email !== null,
     role: account.role,
     calmDowns: calmDowns.length > 0 ? calmDowns : null,

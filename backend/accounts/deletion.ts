@@ -4,6 +4,8 @@ import { announceCard } from "../chats/audience";
 import { leaveAllGroups } from "../chats/groups";
 import { endAllRelations } from "../contacts/relations";
 import { removeBlob } from "../files/blobs";
+import { erasePurchases } from "../payments/products";
+import { erasePhoneNumber } from "../phoneChecks/numbers";
 import { signedInDevices } from "../sessions/devices";
 import { revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
@@ -15,6 +17,8 @@ import { restartLog } from "../updates/log";
  */
 export async function deleteAccount(caller: Caller): Promise<void> {
   const { backend, account } = caller;
+  erasePhoneNumber(backend, account);
+  erasePurchases(backend, account);
   eraseIdentity(backend, account);
   // Those who know the user are told while the contacts and chats still say who they are.
   announceCard(backend, account);

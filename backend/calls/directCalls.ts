@@ -14,9 +14,9 @@ import type { Account } from "../state/account";
 import type { DirectCall } from "../state/directCall";
 import { appendUpdate } from "../updates/log";
 
-/** A closed tab sends no goodbye, and both would stay busy for ever. */
+/** A closed tab sends no goodbye, so without this limit both sides would stay busy for ever. */
 const APART_LIMIT_MS = 30 * SECOND_MS;
-/** So long a late device is told that the call is over, and not that it never was. */
+/** An ended call is kept this long, so that a late device hears that it is over and not that it is unknown. */
 const KEEP_ENDED_MS = DAY_MS;
 
 export function requested({
@@ -37,7 +37,7 @@ export function describeCall(call: DirectCall) {
   return call.calleeDeviceId ? ({ type: "phoneCallAccepted", id: call.id } as const) : requested(call);
 }
 
-/** To anybody else the call does not exist. */
+/** To anybody but its two sides, a call does not exist. */
 export function ownCall({ backend, account }: Caller, callId: string): DirectCall {
   const call = backend.state.directCalls.get(callId);
   if (!call || (account.id !== call.callerId && account.id !== call.calleeId)) refuse("CALL_NOT_FOUND");
@@ -61,7 +61,7 @@ function announce(backend: Backend, call: DirectCall): void {
   }
 }
 
-/** A group call counts too. */
+/** A user in the room of a group call is busy too. */
 const isBusy = (backend: Backend, { id }: Account) =>
   backend.state.runningDirectCalls.has(id) || isInAnyRoom(backend, id);
 

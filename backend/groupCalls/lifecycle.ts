@@ -38,7 +38,7 @@ function tellWatchers(backend: Backend, call: GroupCall): void {
   }
 }
 
-/** The call counts only once it has been begun. */
+/** A draft is not stored until `beginCall`, so a refusal in between leaves nothing behind. */
 export function draftCall(
   { backend, account, device }: Caller,
   group: Conversation,

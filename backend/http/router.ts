@@ -6,6 +6,7 @@ import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
 import { OPERATOR_PATH, serveOperator } from "../operator/operator";
+import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
@@ -29,6 +30,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
   if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
   if (path === OPERATOR_PATH) return serveOperator(backend, exchange);
+  if (path === CABINET_PATH) return serveCabinet(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
 

@@ -20,6 +20,8 @@ import {
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { sweep } from "../housekeeping";
+import { placeCall } from "../phoneChecks/challenge";
+import { e164, linkPhoneNumber } from "../phoneChecks/numbers";
 import { ensureDevice, signedInDevices } from "../sessions/devices";
 import { changeRole, revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
@@ -48,6 +50,7 @@ const accountPatch = object({
   // Unchecked on purpose: a test may want to see what the client makes of nonsense.
   limits: optional<Partial<AccountLimits>>(record),
   premium: optional(flag),
+  phoneNumber: optional(e164),
   pinRequired: optional(flag),
   blocked: optional(ban),
 });
@@ -58,6 +61,7 @@ function patchAccount(backend: Backend, patch: ReturnType<typeof accountPatch>):
   account.calmDowns = patch.calmDowns ?? account.calmDowns;
   account.pinRequired = patch.pinRequired ?? account.pinRequired;
   account.limits = { ...account.limits, ...patch.limits };
+  if (patch.phoneNumber) linkPhoneNumber(backend, account, patch.phoneNumber);
   if (patch.premium !== undefined) {
     account.limits.premium = patch.premium
       ? { type: "premiumActive", source: "admin" }
@@ -112,6 +116,9 @@ const endpoints = new Map<string, Endpoint>(
         .filter((push) => push.token === token && push.at <= now())
         .map((push) => ({ id: push.id, at: iso(push.at), data: push.data }))
         .reverse(),
+    ),
+    "POST /test/phoneCall": endpoint(object({ authHash: id }), (backend, { authHash }) =>
+      placeCall(backend, backend.state.phoneChallenges.get(authHash)),
     ),
     // The offset is from the real clock, not from the last offset.
     "POST /test/time": endpoint(object({ offsetMs: integer }), (backend, { offsetMs }) => {

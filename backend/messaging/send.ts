@@ -24,6 +24,7 @@ import { pushToDevice } from "../push/pushes";
 import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
+import { countMessage } from "../streaks/counting";
 import { isListed, type KeyedDevice, listedDevices } from "./keys";
 import { enqueue } from "./queue";
 
@@ -105,6 +106,7 @@ function noteMessage({ backend }: Caller, { conversation, member }: Membership, 
   conversation.lastMessageAt = createdAt;
   member.lastWroteAt = createdAt;
   for (const each of conversation.members.values()) reveal(backend, conversation, each);
+  countMessage(backend, conversation, member.userId);
 }
 
 function pushMessage(

@@ -3,6 +3,7 @@ import {
   createAccount,
   DISPLAY_NAME_MAX_LENGTH,
   findByEmail,
+  findByPhoneNumber,
   findByUserName,
   parseEmail,
   requireOpenRegistration,
@@ -89,6 +90,7 @@ export const authMethods: Served<AuthMethods> = {
       const account =
         findByEmail(backend, login) ??
         findByUserName(backend, login.replace(/^@/, "")) ??
+        findByPhoneNumber(backend, login) ??
         refuse("AUTH_CREDENTIALS_INVALID");
       await verifyPassword(backend, account, input.password);
       return signIn(backend, account, input.deviceId);

@@ -10,7 +10,6 @@ type EmptyName =
   | "contacts.resetSaved"
   | "langpack.getDifference"
   | "langpack.getLanguages"
-  | "payments.getPhoneVerificationState"
   | "service.getHistory"
   | "stickers.getStickerSets";
 
@@ -44,11 +43,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "payments.getPhoneVerificationState": {
-    verb: "GET",
-    input: nothing,
-    run: () => ({ type: "phoneVerificationUnavailable" }),
   },
   "service.getHistory": {
     verb: "POST",

@@ -31,6 +31,8 @@ beforeEach(async () => {
     role: "member",
     revoke: true,
     pinned: true,
+    style: "fire",
+    hidden: true,
     scope: "all",
     target: { senderId: alice.userId, msgId: "m" },
     maxDate: "2030-01-01T00:00:00.000Z",
@@ -64,7 +66,7 @@ it("lets a stranger do nothing with a chat", async () => {
 
 it("leaves the running of a group to its admins", async () => {
   const managing =
-    /^chat\.(.*(Participant(s|Role)|Title|PinnedMessage)|(export|reset)Invite|deleteConversation)$/;
+    /^chat\.(.*(Participant(s|Role)|Title|PinnedMessage|StreakStyle)|(export|reset)Invite|deleteConversation)$/;
   const names = NAMES.filter((name) => managing.test(name) && methods[name].verb === "POST");
   expect(await outcomes(boris.call, names)).toEqual(each(names, "CHAT_NOT_ADMIN"));
 });

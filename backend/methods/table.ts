@@ -1,6 +1,6 @@
 import { locationMethods } from "./location";
 import type { MethodName } from "../../src/wire/api";
-import type { GroupAvatarMethods, StreakMethods } from "../../src/wire/chat";
+import type { GroupAvatarMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
 import { accountProofMethods } from "./accountProof";
 import { authMethods } from "./auth";
@@ -13,12 +13,15 @@ import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
+import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
+import { phoneCheckMethods } from "./phoneChecks";
+import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
 
-/** This backend keeps neither streaks nor pictures of groups. */
-type ServedName = Exclude<MethodName, keyof StreakMethods | keyof GroupAvatarMethods>;
+/** This backend keeps no pictures of groups. */
+type ServedName = Exclude<MethodName, keyof GroupAvatarMethods>;
 
 export const methods: Service<ServedName> = {
   ...accountMethods,
@@ -33,7 +36,10 @@ export const methods: Service<ServedName> = {
   ...helpMethods,
   ...locationMethods,
   ...mediaMethods,
+  ...paymentsMethods,
+  ...phoneCheckMethods,
   ...phoneMethods,
+  ...streakMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -1,6 +1,8 @@
 import { currentPin, endPinResetWait } from "../accounts/pin";
 import type { Backend } from "../backend";
+import { awaitedCalls, placeCall } from "../phoneChecks/challenge";
 import type { Account } from "../state/account";
+import { hasStreaks, letDayPassIn } from "../streaks/operatorAction";
 import { restartLog } from "../updates/log";
 
 /** Something that the world outside can do to one account. It is a button under that account's name. */
@@ -36,5 +38,16 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
     label: "End the wait of the PIN reset",
     isOffered: (backend, account) => currentPin(backend, account)?.resetAt !== undefined,
     run: endPinResetWait,
+  },
+  {
+    label: "Place the awaited call",
+    isOffered: (backend, account) => awaitedCalls(backend, account).length > 0,
+    run: (backend, account) => placeCall(backend, awaitedCalls(backend, account).at(-1)),
+  },
+  {
+    label: "Let a day pass",
+    field: "In the chat with (user name or group)",
+    isOffered: hasStreaks,
+    run: letDayPassIn,
   },
 ];

@@ -23,7 +23,7 @@ export function roomFor(caller: Caller & { origin: string }, roomId: string): Ca
   return { roomId, jitsiJwt: `${signed}.${signatureOf(backend, signed)}`, jitsiServerUrl: origin };
 }
 
-/** Nothing for a token that is not ours. */
+/** Gives undefined for a token that this server has not signed. */
 export function readRoomToken(backend: Backend, token: string): RoomPass | undefined {
   const [header, payload = "", signature = ""] = token.split(".");
   if (!sameSecret(signature, signatureOf(backend, `${header}.${payload}`))) return undefined;

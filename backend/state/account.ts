@@ -6,6 +6,7 @@ import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Backups } from "./backups";
+import type { PhonePack } from "./phoneCheck";
 
 export interface Session {
   id: string;
@@ -69,6 +70,8 @@ export interface Account {
   displayName: string;
   /** In lower case. */
   email: string | null;
+  /** In E.164. Only a confirmed number stands here. */
+  phoneNumber?: string;
   avatarId: string | null;
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
@@ -79,6 +82,7 @@ export interface Account {
   ban?: { reason?: string; blockedUntil?: IsoTime };
   calmDowns: CalmDown[];
   limits: Partial<AccountLimits>;
+  phonePack?: PhonePack;
   privacy: Privacy;
   lastOnlineAt?: number;
 

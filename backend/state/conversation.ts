@@ -1,4 +1,4 @@
-import type { ConversationType, ParticipantRole, WirePin } from "../../src/wire/chat";
+import type { ConversationType, ParticipantRole, WirePin, WireStreak } from "../../src/wire/chat";
 import type { IsoTime } from "../../src/wire/records";
 
 export interface Member {
@@ -9,6 +9,7 @@ export interface Member {
   visible: boolean;
   muteUntil: IsoTime | null;
   pinnedAt: IsoTime | null;
+  streakHidden?: boolean;
   lastWroteAt?: IsoTime;
   /** How far this member has come with the others' messages. */
   inbox: Marks;
@@ -35,5 +36,8 @@ export interface Conversation {
   lastMessageAt: IsoTime | null;
   /** Newest first. */
   pins: WirePin[];
+  streak?: WireStreak;
+  /** This names the period in which the last reminder of the streak went out. */
+  streakRemindedIn?: string;
   inviteToken?: string;
 }

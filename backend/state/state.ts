@@ -1,5 +1,6 @@
 import type { LiveSession } from "./liveSession";
 import { generateKeyPairSync } from "node:crypto";
+import type { Product } from "../../src/wire/payments";
 import type { DeviceAddress } from "../../src/wire/records";
 import { randomToken } from "../core/secrets";
 import type { Expiring } from "../core/time";
@@ -8,6 +9,7 @@ import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
+import type { PhoneChallenge } from "./phoneCheck";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -75,21 +77,28 @@ export interface State {
   userNames: Map<string, string>;
   emails: Map<string, string>;
   identities: Map<string, string>;
+  /** Account ids by confirmed number. */
+  phoneNumbers: Map<string, string>;
 
   /** By the digest of the token. */
   refreshGrants: Map<string, RefreshGrant>;
   /** By `authHash`. */
   challenges: Map<string, Challenge>;
+  phoneChallenges: Map<string, PhoneChallenge>;
   externalSignUps: Map<string, ExternalIdentity & Expiring>;
   /** By `state`. */
   providerVisits: Map<string, ProviderVisit>;
   floodWindows: Map<string, Expiring & { tries: number }>;
+  /** By the digest of the token in the address. */
+  cabinetVisits: Map<string, Expiring & { userId: string; product: Product; profile?: string }>;
 
   conversations: Map<string, Conversation>;
   /** Conversation ids by the pair of their members. */
   directChats: Map<string, string>;
   /** Conversation ids by invite token. */
   invites: Map<string, string>;
+  /** The requests that have restored a streak, by user, conversation and `randomId`. */
+  streakRestores: Map<string, Expiring>;
 
   /** By id. */
   directCalls: Map<string, DirectCall>;
@@ -135,14 +144,18 @@ export function emptyState(secrets = newSecrets()): State {
     userNames: new Map(),
     emails: new Map(),
     identities: new Map(),
+    phoneNumbers: new Map(),
     refreshGrants: new Map(),
     challenges: new Map(),
+    phoneChallenges: new Map(),
     externalSignUps: new Map(),
     providerVisits: new Map(),
     floodWindows: new Map(),
+    cabinetVisits: new Map(),
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
+    streakRestores: new Map(),
     directCalls: new Map(),
     runningDirectCalls: new Map(),
     groupCalls: new Map(),

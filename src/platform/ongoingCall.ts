@@ -58,7 +58,7 @@ function forwardPress({ type, detail }: NotificationEvent): void {
 
 function listen(): () => void {
   const subscriptions = [onAppState(redraw), notificationEvents.add(forwardPress)];
-  // The browser keeps a notification when its page closes, and this one would then lie.
+  // The browser keeps a notification when its page closes, and this one would then show a call that is over.
   window.addEventListener("pagehide", hide);
   return () => {
     for (const subscription of subscriptions) subscription.remove();

@@ -14,6 +14,7 @@ import type { LangpackMethods } from "./langpack";
 import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
+import type { PhoneCheckMethods } from "./phoneCheck";
 import type { ServiceMethods } from "./service";
 import type { StickersMethods } from "./stickers";
 import type { UpdatesMethods } from "./updates";
@@ -36,6 +37,7 @@ export interface ApiMethods
     MediaMethods,
     PaymentsMethods,
     PhoneCallMethods,
+    PhoneCheckMethods,
     ServiceMethods,
     StickersMethods,
     StreakMethods,

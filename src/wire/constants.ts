@@ -25,3 +25,21 @@ export const MAX_IDS_PER_ACK = 500;
 export const MAX_DEVICES_PER_CLAIM = 50;
 export const MAX_USERS_PER_LOOKUP = 200;
 export const UPDATES_PAGE_SIZE = 100;
+
+/** These are on offer unless the configuration names others. */
+export const STREAK_STYLES: readonly string[] = [
+  "ring",
+  "fire",
+  "sprout",
+  "crystal",
+  "battery",
+  "orbit",
+  "signal",
+  "pet_cat_m",
+  "pet_bunny_m",
+  "pet_bear_m",
+  "pet_wolf_m",
+  "pet_cat_f",
+  "pet_bunny_f",
+  "pet_fox_f",
+];

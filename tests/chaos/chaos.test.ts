@@ -8,20 +8,22 @@ import { type BundledBackend, bundleBackend } from "../support/serverProcess";
 import { changeText, startDeed } from "./deeds";
 import { FAULTS, startFault } from "./faults";
 import { findFaults, readGroupFacts } from "./verdict";
-import { createWorld, type World } from "./world";
+import { createWorld, tellWarning, type World } from "./world";
 
 const STEPS = 280;
 const STEPS_PER_FAULT = 15;
 const MAX_STEP_MS = 70;
 /** Longer than the pauses after which the app tries things again. It only runs out when the test fails. */
 const SETTLING_MS = 120_000;
+const NEVER = new Promise<never>(() => undefined);
 
 const [firstSeed = 1, lastSeed = firstSeed] = process.env.CHAOS_SEEDS?.split("-").map(Number) ?? [];
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
 
 let bundle: BundledBackend;
 beforeAll(async () => {
-  for (const level of ["log", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  for (const level of ["log", "info"] as const) vi.spyOn(console, level).mockReturnValue();
+  vi.spyOn(console, "warn").mockImplementation(tellWarning);
   bundle = await bundleBackend();
 });
 afterAll(() => {
@@ -42,7 +44,8 @@ async function letThingsHappen(world: World): Promise<void> {
     await sleep(random.int(0, 10));
     const fault = next && startFault(world, next, step);
     if (fault) faults.push(fault);
-    await sleep(random.int(0, MAX_STEP_MS));
+    // A fault that could not be undone ends the run, which would otherwise wait for it for ever.
+    await Promise.race([sleep(random.int(0, MAX_STEP_MS)), Promise.all(faults).then(() => NEVER)]);
   }
   await Promise.all(faults);
   await Promise.all(people.map(({ busy }) => busy));
@@ -59,9 +62,14 @@ async function repeatDoubtfulChanges({ written, story }: World): Promise<void> {
 
 it.concurrent.for(seeds)(
   "what was shown as sent ends up with every member and nobody else (seed %i)",
-  { timeout: 5 * SETTLING_MS },
-  async (seed, { expect, onTestFinished }) => {
+  { timeout: 3 * SETTLING_MS },
+  async (seed, { expect, onTestFailed, onTestFinished }) => {
     const world = await createWorld(bundle, seed);
+    onTestFailed(() => {
+      const busy = world.people.filter(({ busy }) => busy !== undefined).map(({ name }) => name);
+      const lines = [...world.story, `still busy: [${busy}]; server down: ${world.isServerDown}`];
+      process.stdout.write(lines.map((line) => `seed ${seed} | ${line}\n`).join(""));
+    });
     onTestFinished(() => {
       for (const { phone } of world.people) phone.kill();
       return world.backend.stop();
@@ -69,16 +77,16 @@ it.concurrent.for(seeds)(
 
     await letThingsHappen(world);
     await repeatDoubtfulChanges(world);
-    await vi.waitFor(
-      async () =>
-        expect(await findFaults(world, await readGroupFacts(world)), world.story.join("\n")).toEqual([]),
-      { timeout: SETTLING_MS, interval: 500 },
-    );
+    await vi.waitFor(async () => expect(await findFaults(world, await readGroupFacts(world))).toEqual([]), {
+      timeout: SETTLING_MS,
+      interval: 500,
+    });
 
     const sent = [...world.written.values()].filter(({ sentAt }) => sentAt).length;
     const changes = (await readGroupFacts(world)).changes.length;
+    const faults = world.story.filter((line) => line.includes(": FAULT ")).length;
     expect(sent, "messages that were shown as sent").toBeGreaterThan(0);
     if (seeds.length > 1)
-      process.stdout.write(`seed ${seed}: ${sent} sent, ${changes} changes of the group\n`);
+      process.stdout.write(`seed ${seed}: ${sent} sent, ${faults} faults, ${changes} changes of the group\n`);
   },
 );

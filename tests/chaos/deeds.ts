@@ -1,5 +1,5 @@
 import type { ChatMessage } from "../../src/chatdata/model/message";
-import type { Person, World, Written } from "./world";
+import { onPhoneOf, type Person, type World, type Written } from "./world";
 
 // What users do. Any of it may fail or never end; `step` makes its texts unique.
 
@@ -96,7 +96,9 @@ export function startDeed(world: World, step: number): void {
   const deed: Deed = deeds[name];
   person.busy = new Promise((ended) => {
     person.giveUp = () => ended(undefined);
-    deed(world, person, step).then(ended, (error) => ended(story.push(`${step}: failed with ${error}`)));
+    onPhoneOf(story, person.name, () => deed(world, person, step)).then(ended, (error) =>
+      ended(story.push(`${step}: failed with ${error}`)),
+    );
   }).finally(() => {
     person.busy = undefined;
   });

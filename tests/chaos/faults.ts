@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { relaunch } from "../support/messengers";
-import { type Person, type World, watchSends } from "./world";
+import { onPhoneOf, type Person, type World, watchSends } from "./world";
 
 // What goes wrong. Each fault lasts for `ms` at least, and has been undone when it completes.
 
@@ -81,9 +81,9 @@ async function takeServerDown(world: World, isKilled: boolean): Promise<void> {
   await world.backend.restart();
   world.isServerDown = false;
   // A network that comes back makes the phones reconnect at once, which spares the test their growing pauses.
-  for (const { phone } of world.people.filter(({ isAfflicted }) => !isAfflicted)) {
+  for (const { name, phone } of world.people.filter(({ isAfflicted }) => !isAfflicted)) {
     phone.app.testPlatform.network.set({ isConnected: false, type: "none" });
-    phone.goOnline();
+    onPhoneOf(world.story, name, phone.goOnline);
   }
 }
 
@@ -100,7 +100,7 @@ export function startFault(world: World, name: FaultName, step: number): Promise
   story.push(`${step}: FAULT ${person.name} ${name} (${ms} ms)`);
   person.isAfflicted = true;
   const fault: PhoneFault = phoneFaults[name];
-  return fault(world, person, ms).finally(() => {
+  return onPhoneOf(story, person.name, () => fault(world, person, ms)).finally(() => {
     person.isAfflicted = false;
   });
 }

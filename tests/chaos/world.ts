@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from "node:async_hooks";
 import { startTestBackend, type TestBackend } from "../support/backend";
 import { directChat, groupChat, type Messenger, newUser } from "../support/messengers";
 import { type SeededRandom, seededRandom } from "../support/seededRandom";
@@ -43,6 +44,15 @@ export interface World {
   story: string[];
 }
 
+/** Phones share the console, so a warning is traced to its phone by the work that it comes from. */
+const listener = new AsyncLocalStorage<(line: string) => void>();
+
+export const onPhoneOf = <Result>(story: string[], name: string, work: () => Result): Result =>
+  listener.run((line) => story.push(`      ${name}: ${line}`), work);
+
+/** Stands in for `console.warn`, and writes into the story of the phone that warns. */
+export const tellWarning = (...parts: unknown[]) => listener.getStore()?.(parts.map(String).join(" "));
+
 /** Follows what the phone's screen would be told of its user's own messages. */
 export function watchSends({ written }: World, author: Person): void {
   const { chatStoreSink: sink } = author.phone.app;
@@ -65,9 +75,10 @@ export async function createWorld(bundle: BundledBackend, seed: number): Promise
     server = await bundle.start(options);
     return server;
   });
+  const story: string[] = [];
   const meet = async (name: string): Promise<Person> => ({
     name,
-    phone: await newUser(backend, name),
+    phone: await onPhoneOf(story, name, () => newUser(backend, name)),
     chats: [],
   });
   const people = await Promise.all([meet("annushka"), meet("borislav"), meet("veronika"), meet("glebushka")]);
@@ -91,7 +102,7 @@ export async function createWorld(bundle: BundledBackend, seed: number): Promise
     people,
     group,
     written: new Map(),
-    story: [],
+    story,
   };
   for (const person of people) watchSends(world, person);
   return world;

@@ -25,13 +25,13 @@ scenes("settings", async ({ page, app, signUp, press, shoot }) => {
 });
 
 // The rows that other features bring, with samples in the place of those features.
-scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
+scenes("allSettings", async ({ app, signUp, press, shoot }) => {
   await signUp();
   await app.evaluate(({ testPlatform }) => {
     testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => true });
     testPlatform.device.set({ manufacturer: "Xiaomi" });
   });
-  await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }, status) => {
+  await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }) => {
     const nothing = async () => undefined;
     setMissingRoutes([]);
     bindShellPorts({
@@ -47,20 +47,8 @@ scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
         requestContactsPermission: async () => true,
         revokeConsent: nothing,
       },
-      premiumStatusLine: () => status,
-      usePremium: () => ({
-        view: {
-          visible: true,
-          active: true,
-          sourceKey: "premium.source.payment",
-          action: "extend",
-          unsupported: false,
-        },
-        busy: false,
-        openCabinet: nothing,
-      }),
     });
-  }, text("premium.status.activeForever"));
+  });
   await press("tabs.settings");
   await shoot("tab", "settings.backgroundCalls.title");
   await press("settings.backgroundCalls.title");

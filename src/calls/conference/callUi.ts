@@ -2,7 +2,7 @@
 export const CALL_UI = {
   buttonSize: 48,
   buttonGap: 12,
-  /** The room on each side of the divider before the hang-up button. */
+  /** This is the space on each side of the divider before the hang-up button. */
   endGap: 20,
   dividerWidth: 22,
   columnInset: 12,

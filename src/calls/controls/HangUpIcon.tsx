@@ -1,7 +1,7 @@
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { IconCall, type IconProps } from "../../uikit/UiKit";
 
-/** The handset, laid down. */
+/** Draws the handset of the call icon lying down. */
 export function HangUpIcon(props: IconProps) {
   return (
     <View style={styles.laidDown}>

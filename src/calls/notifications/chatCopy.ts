@@ -11,7 +11,7 @@ import type { IncomingNotice } from "../../engine/chatEngine";
 import { t } from "../../foundation/i18n/translate";
 import type { ConversationType } from "../../wire/chat";
 
-/** Both are in UTF-16 units. */
+/** Both limits are in UTF-16 units. */
 export const CHAT_PUSH_BODY_MAX = 200;
 const REACTION_TARGET_MAX = 60;
 

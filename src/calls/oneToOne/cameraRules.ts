@@ -1,6 +1,6 @@
 import type { CallSnapshot } from "../conference/snapshot";
 
-/** A camera that is switched off and on again, or flipped, should not drag the mode along. */
+/** A camera that is switched off and on again, or flipped, must not switch audio-only mode on and off with it. */
 export const AUDIO_ONLY_ENTER_DELAY_MS = 600;
 
 export type CameraStep = "muteCamera" | "leaveAudioOnly" | "unmuteCamera";

@@ -7,11 +7,7 @@ import { warnRequestFailed } from "../api/warnRequestFailed";
 import type { JitsiConferenceHandle } from "../conference/JitsiConference";
 import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
-
-/** Gives the kit time to say goodbye to the room. */
-const CLOSE_DELAY_MS = 350;
-/** On a dead network the request hangs, and the black screen must not hang with it. */
-const DISCARD_WAIT_MS = 3000;
+import { CLOSE_DELAY_MS, clearClosedCall, GOODBYE_WAIT_MS } from "../state/closing";
 
 /**
  * A call has many causes to end, often two at once, and ends once: the first cause wins.
@@ -30,11 +26,11 @@ export function useFinishCall(
     setEnding(true);
     conference.current?.close();
     await wait(CLOSE_DELAY_MS);
-    if (discard) await withDeadline(tellServer(callId, talkStart.current), DISCARD_WAIT_MS, undefined);
+    if (discard) await withDeadline(tellServer(callId, talkStart.current), GOODBYE_WAIT_MS, undefined);
     const history = useCallHistoryStore.getState();
     if (historyEntryOf(callId)?.status === "ringing") history.markFinal(callId, "cancelled");
     else history.finalizeAnswered(callId);
-    leaveStore(callId);
+    clearClosedCall(callId);
   }
 
   function finishCall(discard: boolean): Promise<void> {
@@ -59,12 +55,4 @@ async function tellServer(callId: string, talkStartedAt: number | undefined): Pr
   } catch (error) {
     warnRequestFailed(`[call] не удалось завершить звонок ${callId} на сервере:`, error);
   }
-}
-
-/** The peer may have called again while this call was closing, and that call is to go on ringing. */
-function leaveStore(callId: string): void {
-  const { activeCall, incomingCall, clearCall, setIncomingCall } = useCallStore.getState();
-  if (activeCall?.id !== callId) return;
-  clearCall();
-  if (incomingCall && incomingCall.callId !== callId) setIncomingCall(incomingCall);
 }

@@ -130,6 +130,13 @@ describe("a photo", () => {
     expect(shown()?.android.style).toEqual(pictureOf("newer"));
   });
 
+  it.each([1000, 5000])("never covers a newer text, when its picture takes %i ms", async (afterMs) => {
+    await receive("a");
+    await phone.push(PUSH);
+    await download("a", afterMs);
+    expect(shown()?.body).toBe("Hello");
+  });
+
   it.each([2000, 5000])("does not show again when its chat is opened after %i ms", async (afterMs) => {
     await receive("a");
     await vi.advanceTimersByTimeAsync(afterMs);

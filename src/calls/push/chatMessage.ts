@@ -22,6 +22,18 @@ const FIRST_PICTURE_WAIT_MS = 4000;
 /** A smaller time is in seconds: as milliseconds it would lie in 1973. */
 const SMALLEST_TIME_MS = 100_000_000_000;
 
+/** Messages are numbered as they are announced. */
+let lastTurn = 0;
+/** The number of the newest message that each conversation has shown. */
+const shownTurns = new Map<string, number>();
+
+/** False when a newer message of the conversation has been shown, which an older one must not cover. */
+function claimNotification(conversationId: string, turn: number): boolean {
+  if (turn < (shownTurns.get(conversationId) ?? 0)) return false;
+  shownTurns.set(conversationId, turn);
+  return true;
+}
+
 export function pushCreatedAtToIso(value: string | undefined): string {
   const time = positiveNumber(value) ?? Number.NaN;
   const date = new Date(time < SMALLEST_TIME_MS ? time * 1000 : time);
@@ -86,8 +98,9 @@ async function announce(
     largeIcon: sender.icon,
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
-  if (notice.kind === "media") await announceMedia(notice, copy, { ...options, onlyAlertOnce: true });
-  else await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
+  if (notice.kind === "media") return announceMedia(notice, copy, { ...options, onlyAlertOnce: true });
+  claimNotification(notice.conversationId, ++lastTurn);
+  await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
 }
 
 async function announceMedia(
@@ -95,9 +108,11 @@ async function announceMedia(
   { title, body }: ChatNotificationCopy,
   options: ChatNotificationOptions,
 ): Promise<void> {
+  const turn = ++lastTurn;
   const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
   // The user has opened the chat during the wait, and nothing would remove the notification any more.
   if (isChatSeen(conversationId)) return;
+  if (!claimNotification(conversationId, turn)) return;
   if (path) {
     await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });
     return diagLog("push", `BigPicture показан сразу msgId=${msgId}`);

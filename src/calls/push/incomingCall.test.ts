@@ -77,6 +77,24 @@ describe("an incoming call", () => {
     expect([phone.calls().incomingCall, status(), phone.shownIds()]).toEqual([null, "missed", ["missed-c1"]]);
   });
 
+  it("stops at a sign-out, as does a group's invite", async () => {
+    const { leaveAccountCalls } = await import("../state/leaveAccount");
+    await phone.push(ringing());
+    await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
+    expect(phone.shownIds()).toEqual(["c1", "g"]);
+    await leaveAccountCalls({ keepDisk: true });
+    await expect.poll(phone.shownIds).toEqual([]);
+    expect(phone.calls()).toMatchObject({ incomingCall: null, incomingGroupCall: null });
+  });
+
+  it("goes on ringing when the late push of an earlier call arrives", async () => {
+    await phone.push(ringing());
+    await phone.push({ type: "call_cancelled", callId: "c1", reason: "hangup" });
+    await phone.push(ringing({ callId: "c2" }));
+    await phone.push(ringing());
+    expect(phone.calls().incomingCall?.callId).toBe("c2");
+  });
+
   it("has stopped ringing and left its missed-call notification by the time the closing push is done", async () => {
     await phone.push(ringing());
     const { display, cancel } = phone.Notifications;

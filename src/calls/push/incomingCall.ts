@@ -33,11 +33,12 @@ export function isCallStillRinging({ expiresAt }: IncomingCallRecord, now = curr
 export async function handleIncomingCallPush(push: PushPayload, background: boolean): Promise<void> {
   const record = parseIncomingCall(push);
   if (!record) return console.warn("[call] пуш incoming_call без callId — игнорирую");
+  const displaced = useCallStore.getState().incomingCall;
   useCallStore.getState().setIncomingCall(record);
   void setCallScreenMode(true);
 
   await recordRinging(record);
-  if (isCallSettled(record.callId)) return dropLateCall(record.callId);
+  if (isCallSettled(record.callId)) return dropLateCall(record.callId, displaced);
 
   const acknowledgement = acknowledgeIncomingCall(record);
   const isOpen = await withDeadline(acknowledgement, INCOMING_ACK_WAIT_MS, true);
@@ -63,12 +64,13 @@ async function recordRinging(record: IncomingCallRecord): Promise<void> {
   });
 }
 
-/** The push has come after the call was taken or ended. */
-function dropLateCall(callId: string): void {
+/** The push has come after its call was taken or ended. Another call that it has displaced rings on. */
+function dropLateCall(callId: string, displaced: IncomingCallRecord | null): void {
   const { incomingCall, incomingGroupCall, activeCall, setIncomingCall } = useCallStore.getState();
   if (incomingCall?.callId !== callId) return;
-  setIncomingCall(null);
-  if (!activeCall && !incomingGroupCall) void setCallScreenMode(false);
+  const ringsOn = displaced && !isCallSettled(displaced.callId) ? displaced : null;
+  setIncomingCall(ringsOn);
+  if (!ringsOn && !activeCall && !incomingGroupCall) void setCallScreenMode(false);
 }
 
 /** Tells the server that the call has arrived. False only when the server has closed it already. */

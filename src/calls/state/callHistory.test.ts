@@ -1,6 +1,11 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { testPlatform } from "../../platform/testing";
-import { getAccountItem, setAccountItem, setActiveAccount } from "../../session/account/accountScope";
+import {
+  clearActiveAccount,
+  getAccountItem,
+  setAccountItem,
+  setActiveAccount,
+} from "../../session/account/accountScope";
 import { reviveRingingCall, useCallHistoryStore } from "./callHistoryStore";
 import { whenCallWorkDone } from "./callWork";
 import { CALL_HISTORY_MAX, type CallHistoryEntry, countUnseenMissed } from "./historyEntries";
@@ -123,5 +128,23 @@ describe("the first read", () => {
     await Promise.all([history().hydrate(), history().clear({ keepDisk: true })]);
     expect(history()).toMatchObject({ entries: [], seenAt: 0 });
     expect(await stored()).toEqual(["a ringing"]);
+  });
+});
+
+describe("a call that closes", () => {
+  it.each([
+    ["after a sign-out does not cost the account its history", true, "anna", ["new ringing", "old rejected"]],
+    ["during a sign-out does not hand the history to the next account", false, "vera", ["new ringing"]],
+  ])("%s", async (_, isSignedOut, nextAccount, expected) => {
+    await store(entry("old", { status: "rejected" }));
+    await history().clear({ keepDisk: true });
+    if (isSignedOut) await clearActiveAccount();
+    history().finalizeAnswered("closing");
+    await whenCallWorkDone();
+
+    await setActiveAccount(nextAccount);
+    await history().hydrate();
+    history().upsertRinging(ringing("new"));
+    expect(await stored()).toEqual(expected);
   });
 });

@@ -1,6 +1,12 @@
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
-import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import {
+  ensureAccountScope,
+  getAccountItem,
+  getActiveAccount,
+  removeAccountItem,
+  setAccountItem,
+} from "../../session/account/accountScope";
 import { startCallWork } from "./callWork";
 import {
   CALL_HISTORY_MAX,
@@ -46,6 +52,8 @@ type Change = (entries: CallEntries) => CallEntries;
 /** What the store knows beside its entries. `clear` replaces it, which is how a late read finds itself stale. */
 interface Ledger {
   firstRead?: Promise<void>;
+  /** The account whose list was read, or null if nobody was signed in. */
+  owner?: string | null;
   /** The changes made before the stored list was read. Undefined once it has been. */
   early?: { callId: string; change: Change }[];
   becameMissed: string[];
@@ -57,6 +65,16 @@ const newLedger = (): Ledger => ({ early: [], becameMissed: [], presumedMissed: 
 export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
   let ledger = newLedger();
 
+  function reset(): void {
+    ledger = newLedger();
+    set({ entries: [], seenAt: 0 });
+  }
+
+  /** A call that closes during a sign-out loads the history again, and the next sign-in must not inherit that load. */
+  function followAccount(): void {
+    if (ledger.owner !== undefined && ledger.owner !== getActiveAccount()) reset();
+  }
+
   function write(): void {
     const text = JSON.stringify(get().entries);
     startCallWork(setAccountItem("callHistory", text), "[call] история не записалась:");
@@ -64,6 +82,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
 
   /** An early change shows at once, but is written only on top of the stored list, which it would else replace. */
   function apply(callId: string, change: Change): boolean {
+    followAccount();
     const entries = change(get().entries);
     const hasChanged = entries !== get().entries;
     if (hasChanged) set({ entries });
@@ -97,6 +116,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
 
   async function read(): Promise<void> {
     const own = ledger;
+    own.owner = await ensureAccountScope();
     const [entries, seenAt] = await Promise.all([readItem("callHistory"), readItem("callHistorySeenAt")]);
     if (own !== ledger) return;
     if (Number.isFinite(Number(seenAt))) set({ seenAt: Math.max(get().seenAt, Number(seenAt)) });
@@ -132,6 +152,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
     },
 
     hydrate() {
+      followAccount();
       ledger.firstRead ??= read();
       return ledger.firstRead;
     },
@@ -146,8 +167,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
     confirmEnded: (callId) => void ledger.presumedMissed.delete(callId),
 
     async clear({ keepDisk = false } = {}) {
-      ledger = newLedger();
-      set({ entries: [], seenAt: 0 });
+      reset();
       if (keepDisk) return;
       await removeAccountItem("callHistory");
       await removeAccountItem("callHistorySeenAt");

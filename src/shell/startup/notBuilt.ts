@@ -13,8 +13,6 @@ export const session = {
 
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
-
-  clearPhonePayment: nothing,
 };
 
 export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
@@ -38,8 +36,6 @@ export const updates = {
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
 
   moodPhotos: { refresh: nothingLater },
-
-  payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
 
   liveLocation: { refresh: nothing, clear: nothing },
 };

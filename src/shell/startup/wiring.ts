@@ -3,8 +3,8 @@ import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/
 import { callUpdates } from "../../calls/oneToOne/callUpdates";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
-import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useCallStore } from "../../calls/state/callStore";
+import { leaveAccountCalls } from "../../calls/state/leaveAccount";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -18,6 +18,8 @@ import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports"
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
+import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
@@ -50,10 +52,7 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
-    clearCallHistory(options) {
-      useCallStore.getState().setIncomingCall(null);
-      return useCallHistoryStore.getState().clear(options);
-    },
+    clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
@@ -62,6 +61,7 @@ function wireSession(): void {
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
+    clearPhonePayment: () => usePhonePaymentStore.getState().clear(),
 
     deleteDbFor,
     removeAccountMedia,
@@ -104,6 +104,10 @@ function wireUpdates(): void {
     ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    payments: {
+      refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
+      emitPaymentSignal,
+    },
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

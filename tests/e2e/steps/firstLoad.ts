@@ -17,11 +17,11 @@ function noteWhenFormShows(): void {
 }
 
 /** Opens the app on a page that has never seen it. Whatever was asked for before the sign-in form showed counts whole. */
-export async function loadForTheFirstTime(page: Page): Promise<{ ms: number; bytes: number }> {
+export async function loadForTheFirstTime(page: Page, address = "/"): Promise<{ ms: number; bytes: number }> {
   const requests: Request[] = [];
   page.context().on("request", (request) => requests.push(request));
   await page.addInitScript(noteWhenFormShows);
-  await page.goto("/", { waitUntil: "commit" });
+  await page.goto(address, { waitUntil: "commit" });
   const shown = await (
     await page.waitForFunction((): { at: number; ms: number } => Reflect.get(window, "formShown"))
   ).jsonValue();

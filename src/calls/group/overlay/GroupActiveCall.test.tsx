@@ -139,6 +139,15 @@ describe("the end", () => {
     expect([calls().activeCall, api.leave.mock.calls.length, toasts]).toEqual([null, leaves, told]);
   });
 
+  it("does not wait for a request that hangs, and spares a call that has begun to ring meanwhile", async () => {
+    await join();
+    api.leave.mockReturnValue(new Promise(() => {}));
+    press("Завершить звонок");
+    act(() => calls().setIncomingCall({ callId: "c", callerId: "boris", callerName: "", video: false }));
+    await pass(4000);
+    expect(calls()).toMatchObject({ activeCall: null, incomingCall: { callId: "c" } });
+  });
+
   it("comes once, however many causes meet", async () => {
     await join();
     act(() => calls().notifyGroupCallEnded("g"));

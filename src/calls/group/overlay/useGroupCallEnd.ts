@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { withDeadline } from "../../../foundation/async/withDeadline";
 import { extractApiError, getErrorCode } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { wait } from "../../../platform/clock";
@@ -6,15 +7,13 @@ import { toast } from "../../../uikit/modals/toast";
 import { groupCallApi } from "../../api/groupCallApi";
 import { warnRequestFailed } from "../../api/warnRequestFailed";
 import { type ActiveGroupCall, useCallStore } from "../../state/callStore";
+import { CLOSE_DELAY_MS, clearClosedCall, GOODBYE_WAIT_MS } from "../../state/closing";
 import { useGroupCallStore } from "../groupCallStore";
 import { type GoneReason, startGroupCallPresence, wasReplaced } from "../presence";
 import { liveDisappearVerdict } from "../rules";
 
 /** "local" sends no request: the server knows already. */
 type CloseMode = "leave" | "endForAll" | "local";
-
-/** The conference gets this long to say goodbye to the room. */
-const CLOSE_DELAY_MS = 350;
 
 async function tellServer(callId: string, mode: CloseMode): Promise<void> {
   try {
@@ -28,10 +27,9 @@ async function tellServer(callId: string, mode: CloseMode): Promise<void> {
 
 async function tearDown({ id, conversationId }: ActiveGroupCall, mode: CloseMode): Promise<void> {
   await wait(CLOSE_DELAY_MS);
-  await tellServer(id, mode);
+  await withDeadline(tellServer(id, mode), GOODBYE_WAIT_MS, undefined);
   void useGroupCallStore.getState().refresh(conversationId);
-  const { activeCall, clearCall } = useCallStore.getState();
-  if (activeCall?.id === id) clearCall();
+  clearClosedCall(id);
 }
 
 /** A group call has many causes of its end, and ends once: the first cause decides what the server is told. */
@@ -44,7 +42,7 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
 
   function finishGroupCall(mode: CloseMode): Promise<void> {
     if (!closing.current) {
-      // First of all, because closing the conference reports back at once.
+      // This is set first, because closing the conference may report back at once.
       closing.current = tearDown(call, mode);
       setEnding(true);
       closeConference();

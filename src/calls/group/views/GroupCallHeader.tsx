@@ -16,7 +16,7 @@ const LAYOUT_ICONS = { grid: IconLayoutGrid, stage: IconLayoutStage, list: IconL
 
 interface GroupCallHeaderProps extends Pick<CallSnapshot, "status" | "link"> {
   title: string;
-  /** The user counts too. */
+  /** The number of participants includes the user. */
   count: number;
   speakerName?: string;
   speakerIsMe: boolean;

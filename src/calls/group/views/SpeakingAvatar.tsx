@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
-import { Animated, Easing, StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { type ComponentRef, useEffect, useRef } from "react";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { playPoses } from "../../../platform/viewMotion";
 import { useDeviceCapabilities } from "../../../uikit/device/devicePerformance";
 import { UserAvatar } from "../../../uikit/UiKit";
 import { CALL_UI } from "../../conference/callUi";
@@ -13,8 +14,17 @@ interface SpeakingAvatarProps {
   dimmed?: boolean;
 }
 
-/** The halo swells for this long, and shrinks for as long. */
-const BREATH_MS = 700;
+/** The halo swells for half of this time, and shrinks for the other half. */
+const BREATH_MS = 1400;
+const BREATH_STEPS = 20;
+const AT_REST = { opacity: 0.6, scale: 0.88 };
+
+/** The poses follow a parabola, so the halo slows down towards its full size. */
+const BREATH = Array.from({ length: BREATH_STEPS + 1 }, (_, step) => {
+  const swell = 1 - ((2 * step) / BREATH_STEPS - 1) ** 2;
+  const from = (rest: number) => rest + (1 - rest) * swell;
+  return { opacity: from(AT_REST.opacity), scale: from(AT_REST.scale) };
+});
 
 export function SpeakingAvatar({ userId, name, size, speaking, dimmed = false }: SpeakingAvatarProps) {
   const side = size * HALO_SCALE;
@@ -34,37 +44,23 @@ export function SpeakingAvatar({ userId, name, size, speaking, dimmed = false }:
 }
 
 function Halo({ side }: { side: number }) {
-  const [breath] = useState(() => new Animated.Value(0));
+  const halo = useRef<ComponentRef<typeof View>>(null);
   const { decorativeAnimations } = useDeviceCapabilities();
 
   useEffect(() => {
-    if (!decorativeAnimations) return;
-    const towards = (toValue: number, easing: (share: number) => number) =>
-      Animated.timing(breath, { toValue, easing, duration: BREATH_MS, useNativeDriver: true });
-    const loop = Animated.loop(
-      Animated.sequence([towards(1, Easing.out(Easing.quad)), towards(0, Easing.in(Easing.quad))]),
-    );
-    loop.start();
-    return () => {
-      loop.stop();
-      breath.setValue(0);
-    };
-  }, [breath, decorativeAnimations]);
+    if (decorativeAnimations)
+      return playPoses(halo.current, BREATH, { durationMs: BREATH_MS, endless: true });
+  }, [decorativeAnimations]);
 
-  const from = (rest: number) => breath.interpolate({ inputRange: [0, 1], outputRange: [rest, 1] });
-  return (
-    <Animated.View
-      style={[
-        StyleSheet.absoluteFill,
-        styles.halo,
-        { borderRadius: side / 2, opacity: from(0.6), transform: [{ scale: from(0.88) }] },
-      ]}
-    />
-  );
+  return <View ref={halo} style={[StyleSheet.absoluteFill, styles.halo, { borderRadius: side / 2 }]} />;
 }
 
 const styles = StyleSheet.create({
   box: { alignItems: "center", justifyContent: "center" },
-  halo: { backgroundColor: CALL_UI.speakingHalo },
+  halo: {
+    backgroundColor: CALL_UI.speakingHalo,
+    opacity: AT_REST.opacity,
+    transform: [{ scale: AT_REST.scale }],
+  },
   dimmed: { opacity: 0.6 },
 });

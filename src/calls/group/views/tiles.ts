@@ -24,7 +24,7 @@ export interface LayoutProps {
   nameOf(tile: GroupCallTile): string;
   /** For the initials: the user's own caption says "You". */
   avatarNameOf(tile: GroupCallTile): string;
-  /** The room that the header and the controls take. */
+  /** The header and the controls cover this much of the top and the bottom. */
   contentTop: number;
   contentBottom: number;
 }

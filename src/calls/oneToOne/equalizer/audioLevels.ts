@@ -6,11 +6,11 @@ import type { GetStore } from "../../conference/kitStore";
 
 export const AUDIO_LEVEL_POLL_MS = 125;
 const FADE_OUT_MS = 300;
-/** Speech lies between these two, and a quiet room below the first. */
+/** Speech lies within this range above the floor, and a quiet room lies below the floor. */
 const FLOOR_DB = -50;
 const RANGE_DB = 38;
 
-/** Both grow for as long as a connection lives. The duration is in seconds. */
+/** Both counters grow for as long as a connection lives. The duration is in seconds. */
 export interface EnergyTotal {
   energy: number;
   duration: number;
@@ -28,7 +28,7 @@ interface StatsEntry {
   totalSamplesDuration?: number;
 }
 
-/** Each runs from 0 to 1. */
+/** Each level runs from 0 to 1. */
 export interface AudioLevels {
   peer: Animated.Value;
   me: Animated.Value;
@@ -69,7 +69,13 @@ export function useCallAudioLevels(getStore: GetStore, enabled: boolean): AudioL
 
 function glide(level: Animated.Value, toValue: number | null, duration: number): void {
   if (toValue === null) return;
-  Animated.timing(level, { toValue, duration, easing: Easing.linear, useNativeDriver: false }).start();
+  Animated.timing(level, {
+    toValue,
+    duration,
+    easing: Easing.linear,
+    useNativeDriver: false,
+    isInteraction: false,
+  }).start();
 }
 
 function startMeter(getStore: GetStore, { peer, me }: AudioLevels): () => void {

@@ -14,7 +14,7 @@ export const PALETTE_IDLE_MS = 3000;
 
 const HEIGHT = 44;
 const ITEM_WIDTH = 40;
-/** Up in about a third of the time, and down in the rest. */
+/** The emoji grows in about a third of the time, and shrinks in the rest. */
 const POP = [{ scale: 1 }, { scale: 1.5 }, { scale: 1.25 }, { scale: 1 }];
 const POP_MS = 250;
 

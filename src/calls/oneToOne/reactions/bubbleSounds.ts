@@ -2,7 +2,7 @@ import { setTimer } from "../../../platform/clock";
 import { type CallSound, loadCallSound } from "../../conference/callSounds";
 import type { ReactionFlight } from "./rules";
 
-/** So many sounds may overlap. */
+/** At most this many bubble sounds overlap. */
 const POOL_SIZE = 4;
 
 let pool: CallSound[] | undefined;

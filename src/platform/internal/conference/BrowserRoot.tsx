@@ -8,7 +8,7 @@ import type { ConferenceRootHandle } from "./state";
 
 export type ConferenceRootProps = { style?: StyleProp<ViewStyle> } & RefAttributes<ConferenceRootHandle>;
 
-/** Clear of a header above it. */
+/** The own preview stays clear of the call's header. */
 const PREVIEW_TOP = 72;
 const PREVIEW_RIGHT = 12;
 

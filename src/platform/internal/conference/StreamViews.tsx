@@ -47,7 +47,9 @@ export function StreamAudio({ streamURL, outputId }: { streamURL: string; output
   const ref = useStream<HTMLAudioElement>(streamURL);
   useEffect(() => {
     if (outputId === undefined) return;
-    ref.current?.setSinkId?.(outputId).catch((error) => console.warn("[conference] output refused:", error));
+    // An element starts on the default output, which it calls "". Any other name makes it switch outputs.
+    const sinkId = outputId === "default" ? "" : outputId;
+    ref.current?.setSinkId?.(sinkId).catch((error) => console.warn("[conference] output refused:", error));
   }, [ref, outputId]);
   // biome-ignore lint/a11y/useMediaCaption: a live voice has no captions
   return <audio ref={ref} autoPlay />;

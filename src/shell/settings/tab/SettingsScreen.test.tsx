@@ -4,10 +4,11 @@ import { renderScreen } from "../../../../tests/support/renderScreen";
 import { resetShell, setSession, settle, user } from "../../../../tests/support/shellState";
 import { Text } from "../../../foundation/trackedToolkit";
 import { testPlatform } from "../../../platform/testing";
+import { premiumView } from "../../../profile/payments/premiumView";
+import * as premiumHook from "../../../profile/payments/usePremium";
 import { type RouteName, setMissingRoutes } from "../../../routes/routes";
 import type { AppConfig } from "../../../session/config/appConfig";
 import { appConfig, useAppConfigStore } from "../../../session/config/appConfigStore";
-import { quietSettings } from "../../startup/ports/settings";
 import { bindShellPorts } from "../../startup/ports/shellPorts";
 import { SettingsScreen } from "./SettingsScreen";
 
@@ -43,9 +44,8 @@ async function open() {
 }
 
 it("leads to every page, and asks for the ways to pay only while it is in front", async () => {
-  const premium = quietSettings.usePremium();
-  const usePremium = vi.fn(() => ({ ...premium, view: { ...premium.view, visible: true } }));
-  bindShellPorts({ usePremium });
+  const premium = { view: premiumView(undefined, { kind: "cabinet" }), busy: false, openCabinet: vi.fn() };
+  const usePremium = vi.spyOn(premiumHook, "usePremium").mockReturnValue(premium);
   testPlatform.native.set("VendorPermissions", {});
   testPlatform.device.set({ manufacturer: "Xiaomi" });
   testPlatform.build.set("DIAGNOSTICS_MENU", "1");

@@ -2,6 +2,8 @@ import { useEffect, useState } from "react";
 import { isVendorSetupRelevant } from "../../../calls/vendor/vendorSetup";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
+import { premiumStatusLine } from "../../../profile/payments/premiumView";
+import { usePremium } from "../../../profile/payments/usePremium";
 import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
@@ -16,7 +18,6 @@ import {
   Panel,
   ScreenHeader,
 } from "../../../uikit/UiKit";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";
 import { SignOutRow } from "./SignOutRow";
@@ -42,14 +43,14 @@ export function SettingsScreen() {
 
 function PremiumRow() {
   const { navigate } = useMainNavigation();
-  const { view } = ports.usePremium(useIsFocused());
+  const { view } = usePremium(useIsFocused());
   if (!view.visible) return null;
   return (
     <Panel>
       <SettingsRow
         Icon={IconSparkles}
         title={t("premium.title")}
-        subtitle={ports.premiumStatusLine(view)}
+        subtitle={premiumStatusLine(view)}
         chevron
         onPress={() => navigate("SettingsPremium")}
       />

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
+import { onPaymentSignal } from "../../../profile/payments/paymentSignals";
 import { usePendingNavStore } from "../../../routes/pendingNavigation";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
 import type { AccountLimits } from "../../../wire/account";
-import { bindShellPorts } from "../ports/shellPorts";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";
 import { consumeShareIntent, initShareIntent } from "./shareIntent";
@@ -114,10 +114,11 @@ it.each([
   ["zuna://payment/done", 0],
   ["zuna://u/anna?next=zuna://payment", 0],
 ])("the link %s signals a payment %i times", (link, times) => {
-  const emitPaymentSignal = vi.fn();
-  bindShellPorts({ emitPaymentSignal });
+  const listener = vi.fn();
+  const stopListening = onPaymentSignal(listener);
   const stop = startPaymentReturnListener();
   testPlatform.links.open(link);
   stop();
-  expect(emitPaymentSignal).toHaveBeenCalledTimes(times);
+  stopListening();
+  expect(listener).toHaveBeenCalledTimes(times);
 });

@@ -22,8 +22,6 @@ export interface PeoplePorts {
 
   startProfileLinkListener(): Stop;
   resolveProfileLink(userName: string): Promise<ProfileLinkResult>;
-  refreshPhonePayment(): Promise<void>;
-  emitPaymentSignal(): void;
 }
 
 export const quietPeople: PeoplePorts = {
@@ -41,6 +39,4 @@ export const quietPeople: PeoplePorts = {
 
   startProfileLinkListener: nothingToStop,
   resolveProfileLink: async () => ({ kind: "failed" }),
-  refreshPhonePayment: nothingLater,
-  emitPaymentSignal: nothing,
 };

@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import { nothing, nothingLater, type ReadableStore } from "./defaults";
+import { nothingLater, type ReadableStore } from "./defaults";
 
 export type ContactsAccess = "granted" | "blocked" | "unavailable" | "denied";
 
@@ -24,47 +24,18 @@ export interface MediaSettingsState {
   setSaveToGallery(save: boolean): void;
 }
 
-export interface PremiumView {
-  visible: boolean;
-  active: boolean;
-  validUntilMs?: number;
-  /** The key of the text that tells where an active premium came from. */
-  sourceKey?: string;
-  /** Set only where the payment cabinet may be opened. */
-  action?: "connect" | "extend";
-  /** The server offers ways to pay that this version does not know. */
-  unsupported: boolean;
-}
-
-export interface Premium {
-  view: PremiumView;
-  busy: boolean;
-  openCabinet(): Promise<void>;
-}
-
 /** What the settings show and change in the features. While an optional member is absent, no page offers it. */
 export interface SettingsPorts {
   phoneBook?: PhoneBookPort;
   /** Resolves when no upload of the phone book runs. Never rejects. */
   whenPhoneBookUploadEnded(): Promise<void>;
   mediaSettingsStore?: ReadableStore<MediaSettingsState>;
-  /** Asks for the ways to pay only while `enabled`. */
-  usePremium(enabled?: boolean): Premium;
-  premiumStatusLine(view: PremiumView): string | undefined;
   MoodSwitchSheet?: ComponentType<{ visible: boolean; onClose(): void; onAdd(): void }>;
 }
-
-const NO_PREMIUM: Premium = {
-  view: { visible: false, active: false, unsupported: false },
-  busy: false,
-  openCabinet: nothingLater,
-};
 
 export const quietSettings: SettingsPorts = {
   phoneBook: undefined,
   whenPhoneBookUploadEnded: nothingLater,
   mediaSettingsStore: undefined,
-  usePremium: () => NO_PREMIUM,
-  premiumStatusLine: nothing,
   MoodSwitchSheet: undefined,
 };
