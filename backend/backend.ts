@@ -1,10 +1,10 @@
-import type { TileCutter } from "./maps/tileCutter";
 import type { WebSocket } from "ws";
 import type { DeviceAddress } from "../src/wire/records";
 import type { IceServer } from "../src/wire/rooms";
 import type { Expiring } from "./core/time";
 import type { BlobStore } from "./files/blobStore";
 import type { HubConnection } from "./hub/connection";
+import type { TileCutter } from "./maps/tileCutter";
 import type { Guards, MapStyles } from "./settings";
 import type { Account, Device, Session } from "./state/account";
 import type { PhonePurpose } from "./state/phoneCheck";

@@ -1,5 +1,3 @@
-import { startLiveTimer } from "./location/sessions";
-import { createTileCutter } from "./maps/tileCutter";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -12,6 +10,8 @@ import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { startLiveTimer } from "./location/sessions";
+import { createTileCutter } from "./maps/tileCutter";
 import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";

@@ -1,4 +1,3 @@
-import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { ParticipantRole } from "../../src/wire/chat";
 import type { ParticipantAction } from "../../src/wire/updates";
 import { requireNoCalmDown } from "../accounts/accounts";
@@ -7,6 +6,7 @@ import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
 import { settleGroupCall } from "../groupCalls/lifecycle";
+import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { Account } from "../state/account";
 import type { Conversation, Member } from "../state/conversation";
 import { groupsOf } from "./audience";

@@ -54,7 +54,13 @@ export function contentSecurityPolicy(
   scriptNonce?: string,
 ): string {
   const servers = [buildValues.API_BASE_URL, ...(buildValues.API_FALLBACK_URLS?.split(",") ?? [])];
-  const outside = [...new Set(parseAll([...servers, ...outsideAddresses, mapStyles.light, mapStyles.dark]).map(({ origin }) => origin))];
+  const outside = [
+    ...new Set(
+      parseAll([...servers, ...outsideAddresses, mapStyles.light, mapStyles.dark]).map(
+        ({ origin }) => origin,
+      ),
+    ),
+  ];
   const content = ["'self'", "blob:", "data:", ...outside];
   const directives = {
     "default-src": content,

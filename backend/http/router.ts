@@ -1,10 +1,10 @@
-import { MAPS_PATH, serveMap } from "../maps/maps";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
+import { MAPS_PATH, serveMap } from "../maps/maps";
 import { OPERATOR_PATH, serveOperator } from "../operator/operator";
 import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
@@ -43,7 +43,8 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
 }
 
 /** Never the query, which may hold a token, nor the ticket that is an upload's whole right, nor a tile's place. */
-const pathForLog = (url: URL | undefined) => url?.pathname.replace(/^\/(blob|maps\/tiles)\/.*/, "/$1/…") ?? "?";
+const pathForLog = (url: URL | undefined) =>
+  url?.pathname.replace(/^\/(blob|maps\/tiles)\/.*/, "/$1/…") ?? "?";
 
 /** Never rejects. */
 export async function handleRequest(

@@ -55,7 +55,8 @@ export function tellOfLiveSession(backend: Backend, newcomer: Account, conversat
 export function startLiveTimer(backend: Backend): () => void {
   const timer = setInterval(() => {
     try {
-      for (const conversationId of backend.state.liveSessions.keys()) settleLiveSession(backend, conversationId);
+      for (const conversationId of backend.state.liveSessions.keys())
+        settleLiveSession(backend, conversationId);
     } catch (error) {
       backend.log(`live location timer failed: ${describeCrash(error)}`);
     }

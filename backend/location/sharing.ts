@@ -2,9 +2,9 @@ import { LIVE_PERIODS_MINUTES } from "../../src/wire/location";
 import type { Caller } from "../backend";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
+import { connectionsOf } from "../contacts/presence";
 import { refuse } from "../core/refusal";
 import { iso, MINUTE_MS } from "../core/time";
-import { connectionsOf } from "../contacts/presence";
 import type { LiveSession, LiveShare } from "../state/liveSession";
 import { announceSession, endShares, findLiveSession, settleLiveSession } from "./sessions";
 
@@ -20,7 +20,8 @@ function requireRoom({ backend, account }: Caller, conversationId: string): void
   const elsewhere = [...backend.state.liveSessions.values()].filter(
     (session) => session.conversationId !== conversationId && session.shares.has(account.id),
   );
-  if (elsewhere.length >= MAX_CHATS_AT_ONCE) refuse("LIVE_LOCATION_CHATS_LIMIT", { limit: MAX_CHATS_AT_ONCE });
+  if (elsewhere.length >= MAX_CHATS_AT_ONCE)
+    refuse("LIVE_LOCATION_CHATS_LIMIT", { limit: MAX_CHATS_AT_ONCE });
 }
 
 function startSession({ backend }: Caller, { conversationId, newSessionId }: ShareRequest): LiveSession {
@@ -38,7 +39,8 @@ export function beginShare(caller: Caller, request: ShareRequest): { sessionId: 
   const { conversation } = membershipOf(caller, conversationId);
   requireOpen(conversation);
   if (isReadOnly(conversation, account)) refuse("CONTACT_NOT_FOUND");
-  if (!LIVE_PERIODS_MINUTES.some((minutes) => minutes === periodMinutes)) refuse("LIVE_LOCATION_PERIOD_INVALID");
+  if (!LIVE_PERIODS_MINUTES.some((minutes) => minutes === periodMinutes))
+    refuse("LIVE_LOCATION_PERIOD_INVALID");
 
   const running = settleLiveSession(backend, conversationId);
   const earlier = running?.shares.get(account.id);

@@ -22,7 +22,10 @@ const TILE_HEADERS = {
 export function mapStyleAddresses({ mapStyles: { light, dark } }: Backend, origin: string) {
   const outside = light || dark;
   if (outside) return { mapStyleUrl: outside, mapStyleDarkUrl: dark || outside };
-  return { mapStyleUrl: `${origin}${MAPS_PATH}light.json`, mapStyleDarkUrl: `${origin}${MAPS_PATH}dark.json` };
+  return {
+    mapStyleUrl: `${origin}${MAPS_PATH}light.json`,
+    mapStyleDarkUrl: `${origin}${MAPS_PATH}dark.json`,
+  };
 }
 
 export async function serveMap(backend: Backend, { request, response, url }: Exchange): Promise<void> {

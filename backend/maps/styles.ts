@@ -52,8 +52,20 @@ export function mapStyle(look: keyof typeof PALETTES, tiles: string) {
       layer("land", "fill", "land", { "fill-color": land }),
       layer("lakes", "fill", "lakes", { "fill-color": water }),
       layer("rivers", "line", "rivers", { "line-color": water, "line-width": widening(0.4, 2.5) }, rounded),
-      layer("borders", "line", "borders", { "line-color": border, "line-width": widening(0.5, 1.5) }, rounded),
-      layer("towns", "circle", "towns", { "circle-color": town, "circle-radius": byPopulation(1.5, 2, 2.5, 3) }, { minzoom: 4 }),
+      layer(
+        "borders",
+        "line",
+        "borders",
+        { "line-color": border, "line-width": widening(0.5, 1.5) },
+        rounded,
+      ),
+      layer(
+        "towns",
+        "circle",
+        "towns",
+        { "circle-color": town, "circle-radius": byPopulation(1.5, 2, 2.5, 3) },
+        { minzoom: 4 },
+      ),
       layer(
         "names",
         "symbol",

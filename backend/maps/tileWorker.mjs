@@ -31,7 +31,9 @@ function largestTowns({ z, x, y }) {
 
 function cutTile({ z, x, y }) {
   const shapes = shapeIndexes.map(([name, index]) => [name, index.getTile(z, x, y)]);
-  const layers = [...shapes, ["towns", largestTowns({ z, x, y })]].filter(([, tile]) => tile?.features.length);
+  const layers = [...shapes, ["towns", largestTowns({ z, x, y })]].filter(
+    ([, tile]) => tile?.features.length,
+  );
   return fromGeojsonVt(Object.fromEntries(layers), { version: 2, extent: EXTENT });
 }
 

@@ -41,11 +41,15 @@ function partsOf({ type, coordinates }) {
   const parts = type.startsWith("Multi") ? coordinates : [coordinates];
   return parts
     .filter((part) => part.length > 0)
-    .map((part) => (type.endsWith("Polygon") ? shape("Polygon", flatten(part)) : shape("LineString", unwrap(part))));
+    .map((part) =>
+      type.endsWith("Polygon") ? shape("Polygon", flatten(part)) : shape("LineString", unwrap(part)),
+    );
 }
 
 const shapesOf = (topology, name) =>
-  feature(topology, topology.objects[name]).features.flatMap(({ geometry }) => (geometry ? partsOf(geometry) : []));
+  feature(topology, topology.objects[name]).features.flatMap(({ geometry }) =>
+    geometry ? partsOf(geometry) : [],
+  );
 
 /** The features of each layer. */
 export function readShapes() {

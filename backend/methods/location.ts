@@ -11,7 +11,10 @@ import type { Service } from "./method";
 
 const MAX_CIPHERTEXT_BYTES = 1024;
 
-const sealedPoint = where(longText, (value) => value !== "" && Buffer.byteLength(value) <= MAX_CIPHERTEXT_BYTES);
+const sealedPoint = where(
+  longText,
+  (value) => value !== "" && Buffer.byteLength(value) <= MAX_CIPHERTEXT_BYTES,
+);
 
 function describeShare({ userId, deviceId, until, point }: LiveShare): LiveStateShare {
   const last = point && { updatedAt: iso(point.updatedAt), ciphertext: point.ciphertext };
@@ -24,7 +27,8 @@ export const locationMethods: Service<keyof LiveLocationMethods | "account.getRe
     input: object({ conversationId: id, periodMinutes: integer, newSessionId: id }),
     run(caller, input) {
       const { sessionId, until } = beginShare(caller, input);
-      const type = sessionId === input.newSessionId ? "liveLocation.sessionStarted" : "liveLocation.sessionJoined";
+      const type =
+        sessionId === input.newSessionId ? "liveLocation.sessionStarted" : "liveLocation.sessionJoined";
       return { type, sessionId, until: iso(until), ...withPts(caller) };
     },
   },

@@ -1,4 +1,3 @@
-import { locationMethods } from "./location";
 import type { MethodName } from "../../src/wire/api";
 import type { GroupAvatarMethods } from "../../src/wire/chat";
 import { accountMethods } from "./account";
@@ -11,6 +10,7 @@ import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
 import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
+import { locationMethods } from "./location";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { paymentsMethods } from "./payments";

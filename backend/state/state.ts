@@ -1,4 +1,3 @@
-import type { LiveSession } from "./liveSession";
 import { generateKeyPairSync } from "node:crypto";
 import type { Product } from "../../src/wire/payments";
 import type { DeviceAddress } from "../../src/wire/records";
@@ -9,6 +8,7 @@ import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
+import type { LiveSession } from "./liveSession";
 import type { PhoneChallenge } from "./phoneCheck";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {

@@ -17,7 +17,8 @@ export function isValidPoint(point: { lat?: unknown; lon?: unknown } | null | un
 
 export function distanceMeters(a: GeoPoint, b: GeoPoint): number {
   const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
-  const h = haversine(b.lat - a.lat) + Math.cos(radians(a.lat)) * Math.cos(radians(b.lat)) * haversine(b.lon - a.lon);
+  const h =
+    haversine(b.lat - a.lat) + Math.cos(radians(a.lat)) * Math.cos(radians(b.lat)) * haversine(b.lon - a.lon);
   return EARTH_DIAMETER_M * Math.asin(Math.min(1, Math.sqrt(h)));
 }
 

@@ -14,7 +14,8 @@ const positionOf = ({ lat, lon, accuracy }: Fix): GeoPosition => ({ lat, lon, ac
 
 export const GeoLocation = defineNativeModule("GeoLocation", {
   /** The second number is the accuracy that would do, in metres. A browser cannot be asked for one. */
-  getCurrentPosition: async (timeoutMs: number, _second: number) => positionOf(await source.current(timeoutMs)),
+  getCurrentPosition: async (timeoutMs: number, _second: number) =>
+    positionOf(await source.current(timeoutMs)),
   /** Never prompts. */
   async getLastKnownPosition(): Promise<GeoPosition | null> {
     const fix = await source.lastKnown();

@@ -9,7 +9,13 @@ import type {
   MapViewProps,
   SnapshotRequest,
 } from "./internal/maps/records";
-import { ScriptedLayer, ScriptedMap, ScriptedMarker, ScriptedSource, scriptedSnapshot } from "./internal/maps/scripted";
+import {
+  ScriptedLayer,
+  ScriptedMap,
+  ScriptedMarker,
+  ScriptedSource,
+  scriptedSnapshot,
+} from "./internal/maps/scripted";
 import { isNode } from "./internal/runtime";
 
 export type {

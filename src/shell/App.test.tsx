@@ -36,6 +36,7 @@ vi.mock("../engine/updates/updatesService", () => ({
   },
 }));
 vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
+vi.mock("../location/live/liveSharing", () => ({ reconcileLiveSharing: note("reconcileLiveSharing") }));
 vi.mock("../media/queue/mediaQueue", () => ({
   startMediaQueue: note("startMediaQueue"),
   stopMediaQueue: note("stopMediaQueue"),
@@ -50,7 +51,7 @@ vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
+const WATCHED = ["refreshServiceChat"];
 
 beforeEach(async () => {
   resetShell();

@@ -1,7 +1,6 @@
 // This folder says what client and server send to each other: records, error codes and constants, in one file
 // for each service. It imports nothing, and both sides are typed by it.
 
-import type { LiveLocationMethods } from "./location";
 import type { AccountMethods } from "./account";
 import type { AccountProofMethods } from "./accountProof";
 import type { AuthMethods } from "./auth";
@@ -11,6 +10,7 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { LiveLocationMethods } from "./location";
 import type { MediaMethods } from "./media";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";

@@ -35,7 +35,12 @@ function Ring({ size, color }: { size: number; color: string }) {
   const progress = useAnimatedValue(0);
 
   useEffect(() => {
-    const timing = { toValue: 1, duration: PULSE_MS, easing: Easing.out(Easing.quad), useNativeDriver: false };
+    const timing = {
+      toValue: 1,
+      duration: PULSE_MS,
+      easing: Easing.out(Easing.quad),
+      useNativeDriver: false,
+    };
     const loop = Animated.loop(Animated.timing(progress, timing));
     loop.start();
     return () => loop.stop();

@@ -32,7 +32,12 @@ export function LiveLocationBar({ session, myUserId, myDeviceId, now, nameOf, ..
       </Pressable>
       {action === "join" && <TextAction label={t("geo.live.joinShort")} onPress={on.onJoin} />}
       {action === "stop" && (
-        <Pressable accessibilityRole="button" accessibilityLabel={t("geo.live.stop")} hitSlop={12} onPress={() => on.onStop()}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t("geo.live.stop")}
+          hitSlop={12}
+          onPress={() => on.onStop()}
+        >
           <Text style={styles.cross}>✕</Text>
         </Pressable>
       )}
@@ -50,7 +55,14 @@ const useStyles = makeStyles(({ colors }) => ({
     borderBottomColor: colors.border,
     backgroundColor: colors.surface,
   },
-  opener: { flex: 1, flexDirection: "row", alignItems: "center", gap: spacing.sm, minHeight: 44, paddingLeft: spacing.md },
+  opener: {
+    flex: 1,
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.sm,
+    minHeight: 44,
+    paddingLeft: spacing.md,
+  },
   text: { flex: 1, fontSize: fontSize.sm, color: colors.ink },
   cross: { minWidth: 20, textAlign: "center", fontSize: fontSize.md, color: colors.inkSecondary },
 }));

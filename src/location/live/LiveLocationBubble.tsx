@@ -1,7 +1,15 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, KeepRound, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import {
+  fontSize,
+  fontWeight,
+  KeepRound,
+  makeStyles,
+  radius,
+  spacing,
+  useTheme,
+} from "../../foundation/theme";
 import { Pressable, Text, View } from "../../foundation/trackedToolkit";
 import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";

@@ -39,26 +39,41 @@ export async function requestLiveKey(conversationId: string): Promise<void> {
   );
 }
 
-export async function acceptLiveStartKey(conversationId: string, sessionId: string, key: string): Promise<void> {
+export async function acceptLiveStartKey(
+  conversationId: string,
+  sessionId: string,
+  key: string,
+): Promise<void> {
   const isKnown = sessionOf(conversationId)?.sessionId === sessionId;
   const knownSessionId = isKnown ? sessionId : (await refresh(conversationId))?.sessionId;
-  if (await rememberLiveKey(conversationId, sessionId, key, { kind: "peer", knownSessionId })) await refresh(conversationId);
+  if (await rememberLiveKey(conversationId, sessionId, key, { kind: "peer", knownSessionId }))
+    await refresh(conversationId);
 }
 
-export async function acceptRequestedLiveKey(conversationId: string, sessionId: string, key: string): Promise<boolean> {
+export async function acceptRequestedLiveKey(
+  conversationId: string,
+  sessionId: string,
+  key: string,
+): Promise<boolean> {
   const session = sessionOf(conversationId);
   if (!session?.keyMissing || session.sessionId !== sessionId || !isLiveKeyRequestPending(sessionId)) {
     console.warn("[live] непрошеный ключ сессии — отброшен");
     return false;
   }
-  if (!(await rememberLiveKey(conversationId, sessionId, key, { kind: "peer", knownSessionId: sessionId }))) return false;
+  if (!(await rememberLiveKey(conversationId, sessionId, key, { kind: "peer", knownSessionId: sessionId })))
+    return false;
   requestedAt.delete(sessionId);
   await refresh(conversationId);
   return true;
 }
 
 /** Every device that holds the key answers, whether it shares or not. */
-export async function answerLiveKeyRequest(conversationId: string, sessionId: string, userId: string, deviceId: string): Promise<void> {
+export async function answerLiveKeyRequest(
+  conversationId: string,
+  sessionId: string,
+  userId: string,
+  deviceId: string,
+): Promise<void> {
   const key = await liveKeyFor(conversationId, sessionId);
   if (!key || !isActiveParticipant(conversationId, userId)) return;
   const answer = encodeLiveKeyEnvelope(conversationId, sessionId, key);

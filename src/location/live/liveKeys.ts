@@ -68,7 +68,12 @@ export function createLiveKeys(backend: KeyBackend) {
     },
 
     /** Answers whether the conversation now holds exactly this key for this session. */
-    async rememberLiveKey(conversationId: string, sessionId: string, key: string, rule: LiveKeyRule): Promise<boolean> {
+    async rememberLiveKey(
+      conversationId: string,
+      sessionId: string,
+      key: string,
+      rule: LiveKeyRule,
+    ): Promise<boolean> {
       await load();
       const held = table.get(conversationId);
       if (rule.kind !== "own" && held?.sessionId === sessionId) return held.key === key;

@@ -1,7 +1,7 @@
+import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { create } from "../../platform/store";
-import type { RealtimeEventOf } from "../../wire/hub";
 import type { LiveStateShare, LiveStates } from "../../wire/location";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
@@ -31,7 +31,10 @@ async function openShare(share: LiveStateShare, key: string | null): Promise<Liv
   };
 }
 
-async function openSession(conversationId: string, { session }: LiveStates): Promise<LiveSession | undefined> {
+async function openSession(
+  conversationId: string,
+  { session }: LiveStates,
+): Promise<LiveSession | undefined> {
   if (!session) return undefined;
   const key = await liveKeyFor(conversationId, session.sessionId);
   const shares = await Promise.all(session.shares.map((share) => openShare(share, key)));
@@ -65,7 +68,8 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
       const startedIn = generation;
       // The read fails while no account is open, and the next call then tries again.
       const stored = await readSessions().catch(() => undefined);
-      if (stored && startedIn === generation) set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
+      if (stored && startedIn === generation)
+        set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
     },
 
     async refresh(conversationId) {

@@ -20,7 +20,8 @@ import { isMineHere } from "./rules";
 const warn = (line: string) => (error: unknown) => console.warn(line, error);
 
 const syncOrWarn = (shares: OwnShares) => syncNative(shares).catch(warn("[live] натив не обновился:"));
-const stopOnServer = (sessionId: string) => liveLocationApi.stop(sessionId).catch(warn("[live] stop не удался:"));
+const stopOnServer = (sessionId: string) =>
+  liveLocationApi.stop(sessionId).catch(warn("[live] stop не удался:"));
 
 export const myLiveShares = async () => alive(await loadMine(), now());
 
@@ -52,7 +53,11 @@ export async function shareLiveLocation(
   if (session?.keyMissing) await requestLiveKey(conversationId);
 }
 
-async function announce(conversationId: string, peerUserId: string | undefined, sessionId: string): Promise<void> {
+async function announce(
+  conversationId: string,
+  peerUserId: string | undefined,
+  sessionId: string,
+): Promise<void> {
   const key = newLiveKey();
   await rememberLiveKey(conversationId, sessionId, key, { kind: "own" });
   await sendLiveLocationStart(conversationId, peerUserId, sessionId, key);
@@ -60,7 +65,11 @@ async function announce(conversationId: string, peerUserId: string | undefined, 
 
 export const stopLiveLocation = (conversationId: string) => stopShare(conversationId);
 
-export async function stopLiveOnBubbleDeleted({ conversationId, senderId, sessionId }: LiveBubble): Promise<void> {
+export async function stopLiveOnBubbleDeleted({
+  conversationId,
+  senderId,
+  sessionId,
+}: LiveBubble): Promise<void> {
   if (senderId === myUserId()) await stopShare(conversationId, sessionId);
 }
 
@@ -103,7 +112,9 @@ export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise
 function dropShares(conversationIds: readonly string[], refused: OwnShares): Promise<void> {
   return withShares(async () => {
     const shares = await myLiveShares();
-    const rest = conversationIds.filter((id) => shares[id]?.until === refused[id]?.until).reduce(without, shares);
+    const rest = conversationIds
+      .filter((id) => shares[id]?.until === refused[id]?.until)
+      .reduce(without, shares);
     await saveMine(rest);
     await syncOrWarn(rest);
   });

@@ -1,7 +1,12 @@
 import { DeviceEventEmitter } from "../../foundation/trackedToolkit";
 import { registerBackgroundTask } from "../../platform/backgroundTasks";
 import { os } from "../../platform/device";
-import { GeoLocation, type GeoPosition, LIVE_LOCATION_TASK, type LiveLocationEvent } from "../../platform/location";
+import {
+  GeoLocation,
+  type GeoPosition,
+  LIVE_LOCATION_TASK,
+  type LiveLocationEvent,
+} from "../../platform/location";
 import type { GeoPoint } from "../geoPoint";
 
 type LiveLocationHandler = (event: LiveLocationEvent) => Promise<void>;
@@ -14,7 +19,10 @@ let currentHandler: LiveLocationHandler | undefined;
 /** A device that cannot tell where it is has not failed: the screens have a state for that. */
 const orNull = async <T>(answer: Promise<T> | undefined) => (await answer?.catch(() => null)) ?? null;
 
-export function currentPosition(timeoutMs = FIX_TIMEOUT_MS, second = GOOD_ENOUGH_M): Promise<GeoPosition | null> {
+export function currentPosition(
+  timeoutMs = FIX_TIMEOUT_MS,
+  second = GOOD_ENOUGH_M,
+): Promise<GeoPosition | null> {
   return orNull(GeoLocation.get()?.getCurrentPosition(timeoutMs, second));
 }
 
@@ -31,12 +39,21 @@ export async function reverseGeocode({ lat, lon }: GeoPoint, language: string): 
   return address?.trim() || null;
 }
 
-export async function startLiveSharingNative(untilMs: number, title: string, stopLabel: string, channelName: string): Promise<void> {
+export async function startLiveSharingNative(
+  untilMs: number,
+  title: string,
+  stopLabel: string,
+  channelName: string,
+): Promise<void> {
   await GeoLocation.get()?.startLiveSharing(untilMs, title, stopLabel, channelName);
 }
 
 /** Answers false when no service runs, which the caller then has to start. */
-export async function updateLiveSharingNative(untilMs: number, title: string, stopLabel: string): Promise<boolean> {
+export async function updateLiveSharingNative(
+  untilMs: number,
+  title: string,
+  stopLabel: string,
+): Promise<boolean> {
   return (await GeoLocation.get()?.updateLiveSharing(untilMs, title, stopLabel)) === true;
 }
 
@@ -50,7 +67,8 @@ export function registerLiveLocationHandler(handler: LiveLocationHandler): void 
   currentHandler = handler;
   if (isWired) return;
   // Only the location service sends under this name.
-  if (os === "android") registerBackgroundTask(LIVE_LOCATION_TASK, (data) => dispatch(data as LiveLocationEvent));
+  if (os === "android")
+    registerBackgroundTask(LIVE_LOCATION_TASK, (data) => dispatch(data as LiveLocationEvent));
   else if (GeoLocation.get()) DeviceEventEmitter.addListener(LIVE_LOCATION_TASK, dispatch);
 }
 

@@ -22,7 +22,8 @@ async function postTo(conversationId: string, sessionId: string, fix: LiveSnapsh
     return "sent";
   } catch (error) {
     const code = getErrorCode(error);
-    if (code === ApiErrorCode.LiveLocationNotOwner || code === ApiErrorCode.LiveLocationExpired) return "refused";
+    if (code === ApiErrorCode.LiveLocationNotOwner || code === ApiErrorCode.LiveLocationExpired)
+      return "refused";
     console.warn("[live] обновление не ушло:", code ?? "сеть");
     return "skipped";
   }

@@ -39,7 +39,9 @@ export function applyPointDecision(
   if (point.sessionId !== session.sessionId) return { kind: "drop", reason: "otherSession" };
   if (point.deviceId === myDeviceId) return { kind: "drop", reason: "mine" };
 
-  const shareIndex = session.shares.findIndex(({ userId, deviceId }) => userId === point.userId && deviceId === point.deviceId);
+  const shareIndex = session.shares.findIndex(
+    ({ userId, deviceId }) => userId === point.userId && deviceId === point.deviceId,
+  );
   const share = session.shares[shareIndex];
   if (!share) return { kind: "drop", reason: "unknownShare" };
 
@@ -64,7 +66,10 @@ export const shareKey = ({ userId, deviceId }: LiveSessionShare) => `${userId}:$
 const newestFirst = (a: LiveSessionShare, b: LiveSessionShare) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0);
 
 /** The device that posted last is the likeliest to be online, and it holds the key. */
-export function keyRequestTarget(shares: readonly LiveSessionShare[], myUserId: string): LiveSessionShare | null {
+export function keyRequestTarget(
+  shares: readonly LiveSessionShare[],
+  myUserId: string,
+): LiveSessionShare | null {
   return shares.filter(({ userId }) => userId !== myUserId).sort(newestFirst)[0] ?? null;
 }
 
@@ -86,7 +91,9 @@ export function splitMarkers(
   const others = placed
     .filter(({ userId }) => userId !== me.userId)
     .sort((a, b) =>
-      reference ? distanceMeters(reference, a.snapshot) - distanceMeters(reference, b.snapshot) : newestFirst(a, b),
+      reference
+        ? distanceMeters(reference, a.snapshot) - distanceMeters(reference, b.snapshot)
+        : newestFirst(a, b),
     );
   const room = Math.max(0, limit - mine.length);
   return { avatars: [...others.slice(0, room), ...mine], clustered: others.slice(room) };

@@ -35,7 +35,9 @@ export function createSnapshotSeal(crypto: Pick<SmallCrypto, "sealSmall" | "open
     /** Answers null for whatever does not open, or is no place. */
     async openSnapshot(key: string, ciphertext: string): Promise<LiveSnapshot | null> {
       try {
-        return decodeSnapshotPlain(new TextDecoder().decode(fromBase64(await crypto.openSmall(key, ciphertext))));
+        return decodeSnapshotPlain(
+          new TextDecoder().decode(fromBase64(await crypto.openSmall(key, ciphertext))),
+        );
       } catch {
         return null;
       }

@@ -10,14 +10,20 @@ const STORAGE_NAME = "liveSessions";
 export type LiveSessions = Record<string, LiveSession | undefined>;
 
 const isSession = (value: unknown): value is LiveSession =>
-  isRecord(value) && typeof value.sessionId === "string" && Array.isArray(value.shares) && value.shares.every(isRecord);
+  isRecord(value) &&
+  typeof value.sessionId === "string" &&
+  Array.isArray(value.shares) &&
+  value.shares.every(isRecord);
 
 /** The device keeps only who shares until when, never where. */
 function worthKeeping(sessions: Record<string, unknown>): LiveSessions {
   const kept: LiveSessions = {};
   for (const [conversationId, session] of Object.entries(sessions)) {
     if (!isSession(session) || activeShares(session.shares, now()).length === 0) continue;
-    kept[conversationId] = { ...session, shares: session.shares.map((share) => ({ ...share, snapshot: null })) };
+    kept[conversationId] = {
+      ...session,
+      shares: session.shares.map((share) => ({ ...share, snapshot: null })),
+    };
   }
   return kept;
 }

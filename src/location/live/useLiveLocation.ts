@@ -18,7 +18,11 @@ function repeatInForeground(run: () => unknown, everyMs: number): () => void {
 }
 
 /** Follows a conversation's live session, with a clock that moves on by itself. */
-export function useLiveLocation(conversationId: string, refreshMs?: number, keepAsking = refreshMs !== undefined) {
+export function useLiveLocation(
+  conversationId: string,
+  refreshMs?: number,
+  keepAsking = refreshMs !== undefined,
+) {
   const session = useLiveLocationStore((state) => state.sessions[conversationId]);
   const refresh = useLiveLocationStore((state) => state.refresh);
   const hasSession = session !== undefined;

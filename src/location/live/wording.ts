@@ -18,7 +18,10 @@ export const minutesLeft = ({ until }: LiveSessionShare, now: number) =>
   Math.max(1, Math.ceil((until - now) / MINUTE_MS));
 
 export function liveNamesText(userIds: readonly string[], nameOf: NameOf): string {
-  const names = userIds.slice(0, NAMED_IN_BUBBLE).map((userId) => nameOf(userId)).join(", ");
+  const names = userIds
+    .slice(0, NAMED_IN_BUBBLE)
+    .map((userId) => nameOf(userId))
+    .join(", ");
   const rest = userIds.length - NAMED_IN_BUBBLE;
   return rest > 0 ? t("geo.live.namesMore", { names, n: rest }) : names;
 }
@@ -29,7 +32,12 @@ export function updatedAgoText(updatedAt: number | null | undefined, now: number
   return minutes < 1 ? t("geo.live.justNow") : t("geo.live.minutesAgo", { n: minutes });
 }
 
-export function barText(shares: readonly LiveSessionShare[], me: Viewer, nameOf: NameOf, now: number): LiveBar {
+export function barText(
+  shares: readonly LiveSessionShare[],
+  me: Viewer,
+  nameOf: NameOf,
+  now: number,
+): LiveBar {
   const active = activeShares(shares, now);
   const mineHere = active.find((share) => isMineHere(share, me));
   const theirs = active.filter(({ userId }) => userId !== me.userId);
@@ -52,6 +60,7 @@ export function barText(shares: readonly LiveSessionShare[], me: Viewer, nameOf:
   }
 
   const name = nameOf(first.userId);
-  const text = others === 1 ? t("geo.live.bar.one", { name }) : t("geo.live.bar.many", { name, n: others - 1 });
+  const text =
+    others === 1 ? t("geo.live.bar.one", { name }) : t("geo.live.bar.many", { name, n: others - 1 });
   return { text, action: isMineElsewhere ? "none" : "join", others };
 }

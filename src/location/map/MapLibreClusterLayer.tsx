@@ -23,7 +23,11 @@ function layersOf(sourceId: string, color: string, textColor: string): LayerDesc
       id: `${sourceId}-clusters`,
       type: "circle",
       filter: IS_CLUSTER,
-      paint: { ...circle, "circle-opacity": 0.9, "circle-radius": ["step", ["get", "point_count"], 16, 10, 20, 50, 26] },
+      paint: {
+        ...circle,
+        "circle-opacity": 0.9,
+        "circle-radius": ["step", ["get", "point_count"], 16, 10, 20, 50, 26],
+      },
     },
     {
       id: `${sourceId}-count`,
@@ -37,7 +41,12 @@ function layersOf(sourceId: string, color: string, textColor: string): LayerDesc
         "text-ignore-placement": true,
       },
     },
-    { id: `${sourceId}-points`, type: "circle", filter: ["!", IS_CLUSTER], paint: { ...circle, "circle-radius": 6 } },
+    {
+      id: `${sourceId}-points`,
+      type: "circle",
+      filter: ["!", IS_CLUSTER],
+      paint: { ...circle, "circle-radius": 6 },
+    },
   ];
 }
 
@@ -56,7 +65,9 @@ export function MapLibreClusterLayer({ points, color, textColor, onClusterPress 
   async function press([feature]: Feature[]): Promise<void> {
     const point = feature?.geometry.type === "Point" && fromLonLat(feature.geometry.coordinates);
     if (!point || !onClusterPress) return;
-    const expansion = feature.properties?.cluster ? source.current?.getClusterExpansionZoom(feature) : undefined;
+    const expansion = feature.properties?.cluster
+      ? source.current?.getClusterExpansionZoom(feature)
+      : undefined;
     onClusterPress(point, await expansion?.catch(() => undefined));
   }
 

@@ -31,7 +31,7 @@ interface GeoMapProps {
 
 type CameraCommand = (view: MapHandle) => void;
 
-function fit(view: MapHandle, points: readonly GeoPoint[], padding: number | MapPadding): void {
+function bringIntoView(view: MapHandle, points: readonly GeoPoint[], padding: number | MapPadding): void {
   const lons = points.map(({ lon }) => lon);
   const lats = points.map(({ lat }) => lat);
   const southWest = toLonLat({ lat: Math.min(...lats), lon: Math.min(...lons) });
@@ -44,7 +44,16 @@ function fit(view: MapHandle, points: readonly GeoPoint[], padding: number | Map
   }
 }
 
-export function MapLibreMap({ ref, styleUrl, style, initialCenter, initialZoom = START_ZOOM, onPress, onRegionChange, children }: GeoMapProps) {
+export function MapLibreMap({
+  ref,
+  styleUrl,
+  style,
+  initialCenter,
+  initialZoom = START_ZOOM,
+  onPress,
+  onRegionChange,
+  children,
+}: GeoMapProps) {
   const view = useRef<MapHandle>(null);
   // Until the map has loaded, the latest command waits here; the earlier ones would only be undone by it.
   const camera = useRef<{ isLoaded: boolean; waiting?: CameraCommand }>({ isLoaded: false });
@@ -62,9 +71,10 @@ export function MapLibreMap({ ref, styleUrl, style, initialCenter, initialZoom =
 
   useImperativeHandle(ref, () => ({
     fitPoints(points, padding = FIT_PADDING) {
-      if (points.length > 0) run((map) => fit(map, points, padding));
+      if (points.length > 0) run((map) => bringIntoView(map, points, padding));
     },
-    centerOn: (point, zoom) => run((map) => map.setCamera({ center: toLonLat(point), zoom, durationMs: MOVE_MS })),
+    centerOn: (point, zoom) =>
+      run((map) => map.setCamera({ center: toLonLat(point), zoom, durationMs: MOVE_MS })),
     getCenter: async () => fromLonLat(await view.current?.getCenter()) ?? null,
   }));
 

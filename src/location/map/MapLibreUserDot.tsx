@@ -8,7 +8,12 @@ import { useSourceId } from "./useSourceId";
 
 const BLUE = "#4A8AD4";
 
-const DOT_PAINT = { "circle-radius": 7, "circle-color": BLUE, "circle-stroke-color": "#FFFFFF", "circle-stroke-width": 2.5 };
+const DOT_PAINT = {
+  "circle-radius": 7,
+  "circle-color": BLUE,
+  "circle-stroke-color": "#FFFFFF",
+  "circle-stroke-width": 2.5,
+};
 
 /** The radius doubles with each step of the zoom, so two stops give it truly at all of them. */
 const haloPaint = ([farthest, nearest]: [number, number]) => ({
@@ -20,7 +25,13 @@ const haloPaint = ([farthest, nearest]: [number, number]) => ({
   "circle-stroke-width": 1,
 });
 
-export function MapLibreUserDot({ point: { lat, lon }, accuracyMeters }: { point: GeoPoint; accuracyMeters?: number }) {
+export function MapLibreUserDot({
+  point: { lat, lon },
+  accuracyMeters,
+}: {
+  point: GeoPoint;
+  accuracyMeters?: number;
+}) {
   const id = useSourceId("geo-user-");
   const data = useMemo<FeatureCollection>(
     () => ({ type: "FeatureCollection", features: [pointFeature({ lat, lon })] }),

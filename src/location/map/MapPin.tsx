@@ -1,7 +1,8 @@
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { Circle, Path, Svg } from "../../platform/svg";
 
-const TEARDROP = "M12 .5C5.65.5.5 5.5.5 11.75.5 20 12 31.5 12 31.5S23.5 20 23.5 11.75C23.5 5.5 18.35.5 12 .5Z";
+const TEARDROP =
+  "M12 .5C5.65.5.5 5.5.5 11.75.5 20 12 31.5 12 31.5S23.5 20 23.5 11.75C23.5 5.5 18.35.5 12 .5Z";
 
 /** Its tip is the middle of its bottom edge. */
 export function MapPin({ size = 40 }: { size?: number }) {

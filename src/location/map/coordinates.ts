@@ -11,5 +11,10 @@ export function fromLonLat(coordinates: unknown): GeoPoint | undefined {
 }
 
 export function pointFeature(point: GeoPoint, id?: string): Feature {
-  return { type: "Feature", id, properties: { id }, geometry: { type: "Point", coordinates: toLonLat(point) } };
+  return {
+    type: "Feature",
+    id,
+    properties: { id },
+    geometry: { type: "Point", coordinates: toLonLat(point) },
+  };
 }

@@ -8,7 +8,10 @@ export const HALO_MAX_ZOOM = 22;
 const METRES_PER_PIXEL = 156_543.033_92;
 
 /** Gives the halo's radius in pixels at zoom 0 and at the deepest zoom, or null where none is drawn. */
-export function accuracyRadiusStops(lat: number, accuracyMeters: number | null | undefined): [number, number] | null {
+export function accuracyRadiusStops(
+  lat: number,
+  accuracyMeters: number | null | undefined,
+): [number, number] | null {
   if (!accuracyMeters || accuracyMeters < 0 || accuracyMeters > MAX_ACCURACY_M) return null;
   // The latitude is asked, not its cosine, which in floating point is not quite 0 at a pole.
   if (!(Math.abs(lat) < 90)) return null;

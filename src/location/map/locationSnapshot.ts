@@ -63,12 +63,19 @@ export function cachedLocationSnapshot(key: string, styleUrl: string): string | 
 }
 
 /** Answers with the picture of a place, which is made once for each key and style. */
-export function locationSnapshot(key: string, styleUrl: string, center: GeoPoint, widthPx: number, heightPx: number): Promise<string | null> {
+export function locationSnapshot(
+  key: string,
+  styleUrl: string,
+  center: GeoPoint,
+  widthPx: number,
+  heightPx: number,
+): Promise<string | null> {
   const cached = cachedLocationSnapshot(key, styleUrl);
   if (cached) return Promise.resolve(cached);
 
   const path = fileFor(key, styleUrl);
-  const render = () => mapProvider().snapshotMap({ styleUrl, center, zoom: SNAPSHOT_ZOOM, widthPx, heightPx });
+  const render = () =>
+    mapProvider().snapshotMap({ styleUrl, center, zoom: SNAPSHOT_ZOOM, widthPx, heightPx });
   const job = underWay.get(path) ?? limited(() => produce(path, render)).finally(() => underWay.delete(path));
   underWay.set(path, job);
   return job;

@@ -18,7 +18,8 @@ export function startMapAuthSync(): () => void {
   return stopAll([
     subscribeResourceToken("tiles", syncMapAuth),
     useAppConfigStore.subscribe(({ config }, { config: before }) => {
-      if (config.mapStyleUrl !== before.mapStyleUrl || config.mapStyleDarkUrl !== before.mapStyleDarkUrl) syncMapAuth();
+      if (config.mapStyleUrl !== before.mapStyleUrl || config.mapStyleDarkUrl !== before.mapStyleDarkUrl)
+        syncMapAuth();
     }),
   ]);
 }

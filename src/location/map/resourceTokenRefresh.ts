@@ -10,7 +10,8 @@ export const CHECK_INTERVAL_MS = 21_600_000;
 
 type AuthState = ReturnType<typeof useAuthStore.getState>;
 
-const hasActiveSession = ({ accessToken, deviceRole }: AuthState) => Boolean(accessToken) && deviceRole !== "pending";
+const hasActiveSession = ({ accessToken, deviceRole }: AuthState) =>
+  Boolean(accessToken) && deviceRole !== "pending";
 
 export function createResourceTokenApi({ get }: ApiTransport) {
   return {
@@ -40,5 +41,9 @@ export function startResourceTokenRefresh(): () => void {
   }
 
   ensureAll();
-  return stopAll([useAuthStore.subscribe(onAuthChange), onForeground(ensureAll), setRepeating(ensureAll, CHECK_INTERVAL_MS)]);
+  return stopAll([
+    useAuthStore.subscribe(onAuthChange),
+    onForeground(ensureAll),
+    setRepeating(ensureAll, CHECK_INTERVAL_MS),
+  ]);
 }

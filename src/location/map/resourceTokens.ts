@@ -36,7 +36,8 @@ const storageName = (scope: ResourceScope) => `resourceToken:${scope}`;
 
 function parseStored(text: string | null): StoredResourceToken | undefined {
   const stored = parseJson(text);
-  if (!isRecord(stored) || typeof stored.token !== "string" || typeof stored.expiresAt !== "number") return undefined;
+  if (!isRecord(stored) || typeof stored.token !== "string" || typeof stored.expiresAt !== "number")
+    return undefined;
   return { token: stored.token, expiresAt: stored.expiresAt };
 }
 

@@ -40,13 +40,21 @@ export function LiveLocationMapScreen() {
   const map = useRef<GeoMapHandle>(null);
 
   const title = useChatStore((state) => state.conversations[conversationId]?.title ?? "");
-  const peerUserId = useChatStore((state) => givenPeerId ?? state.conversations[conversationId]?.peerUserId ?? null);
+  const peerUserId = useChatStore(
+    (state) => givenPeerId ?? state.conversations[conversationId]?.peerUserId ?? null,
+  );
   const nameOf = useAuthorName(conversationId, title);
   const userId = useMyUserId();
   const own = useLastKnownPosition();
-  const { session, now, myDeviceId } = useLiveLocation(conversationId, isFocused ? LIVE_FALLBACK_POLL_MS : undefined);
+  const { session, now, myDeviceId } = useLiveLocation(
+    conversationId,
+    isFocused ? LIVE_FALLBACK_POLL_MS : undefined,
+  );
   const shares = useMemo(() => activeShares(session?.shares ?? [], now), [session, now]);
-  const { avatars, clustered } = useMemo(() => splitMarkers(shares, { userId, point: own }), [shares, userId, own]);
+  const { avatars, clustered } = useMemo(
+    () => splitMarkers(shares, { userId, point: own }),
+    [shares, userId, own],
+  );
   const mineHere = shares.find((share) => isMineHere(share, { userId, deviceId: myDeviceId }));
   const isOver = useFirstFit(map, shares, own) && shares.length === 0;
 
@@ -81,11 +89,21 @@ export function LiveLocationMapScreen() {
         {session?.keyMissing && <Text style={styles.note}>{t("geo.live.gettingAccess")}</Text>}
         <ScrollView>
           {shares.map((share) => (
-            <SharerRow key={shareKey(share)} share={share} name={nameOf(share.userId)} now={now} own={own} isMine={share === mineHere} onShow={centerOn} />
+            <SharerRow
+              key={shareKey(share)}
+              share={share}
+              name={nameOf(share.userId)}
+              now={now}
+              own={own}
+              isMine={share === mineHere}
+              onShow={centerOn}
+            />
           ))}
         </ScrollView>
         <Action
-          sharesFrom={mineHere ? "here" : shares.some((share) => share.userId === userId) ? "elsewhere" : undefined}
+          sharesFrom={
+            mineHere ? "here" : shares.some((share) => share.userId === userId) ? "elsewhere" : undefined
+          }
           onStop={() => bestEffort(stopLiveLocation(conversationId), "[live] stop не удался:")}
           onJoin={() => navigation.navigate("LiveLocationShare", { conversationId, peerUserId })}
         />
@@ -115,7 +133,11 @@ function useLastKnownPosition(): GeoPosition | null | undefined {
 }
 
 /** Brings everybody into view once, and tells whether it has. After that only the user moves the camera. */
-function useFirstFit(map: RefObject<GeoMapHandle | null>, shares: readonly LiveSessionShare[], own: GeoPoint | null | undefined): boolean {
+function useFirstFit(
+  map: RefObject<GeoMapHandle | null>,
+  shares: readonly LiveSessionShare[],
+  own: GeoPoint | null | undefined,
+): boolean {
   const [isFitted, setFitted] = useState(false);
   const { height } = useWindowDimensions();
 
@@ -132,5 +154,11 @@ function useFirstFit(map: RefObject<GeoMapHandle | null>, shares: readonly LiveS
 
 const useStyles = makeStyles(({ colors }) => ({
   sheet: { maxHeight: `${SHEET_SHARE_OF_HEIGHT * 100}%` },
-  note: { padding: spacing.md, fontSize: fontSize.sm, lineHeight: lineHeight.sm, textAlign: "center", color: colors.inkSecondary },
+  note: {
+    padding: spacing.md,
+    fontSize: fontSize.sm,
+    lineHeight: lineHeight.sm,
+    textAlign: "center",
+    color: colors.inkSecondary,
+  },
 }));

@@ -8,7 +8,11 @@ import { Backdrop } from "../../uikit/modals/Backdrop";
 import { SheetItem } from "../../uikit/modals/SheetItem";
 import { IconClock, IconClose } from "../../uikit/UiKit";
 import { shareLiveLocation } from "../live/liveSharing";
-import { ensureBackgroundLocationIos, ensureForegroundLocation, openLocationSettings } from "./locationPermissions";
+import {
+  ensureBackgroundLocationIos,
+  ensureForegroundLocation,
+  openLocationSettings,
+} from "./locationPermissions";
 import { MapCard } from "./MapPage";
 
 const DIMMED = "rgba(0, 0, 0, 0.35)";
@@ -55,9 +59,20 @@ export function LiveLocationShareSheet() {
       <MapCard>
         <Text style={styles.warning}>{t("geo.live.warning")}</Text>
         {PERIODS.map(({ minutes, label }) => (
-          <SheetItem key={minutes} Icon={IconClock} label={t(label)} disabled={isBusy} onPress={() => share(minutes)} />
+          <SheetItem
+            key={minutes}
+            Icon={IconClock}
+            label={t(label)}
+            disabled={isBusy}
+            onPress={() => share(minutes)}
+          />
         ))}
-        <SheetItem Icon={IconClose} label={t("common.cancel")} disabled={isBusy} onPress={() => navigation.goBack()} />
+        <SheetItem
+          Icon={IconClose}
+          label={t("common.cancel")}
+          disabled={isBusy}
+          onPress={() => navigation.goBack()}
+        />
         {isBusy && (
           <View style={[StyleSheet.absoluteFill, styles.spinner]}>
             <ActivityIndicator color={colors.brand} />
@@ -70,6 +85,12 @@ export function LiveLocationShareSheet() {
 
 const useStyles = makeStyles(({ colors }) => ({
   window: { flex: 1, justifyContent: "flex-end" },
-  warning: { paddingVertical: spacing.sm, paddingHorizontal: spacing.lg, fontSize: fontSize.sm, lineHeight: lineHeight.sm, color: colors.inkSecondary },
+  warning: {
+    paddingVertical: spacing.sm,
+    paddingHorizontal: spacing.lg,
+    fontSize: fontSize.sm,
+    lineHeight: lineHeight.sm,
+    color: colors.inkSecondary,
+  },
   spinner: { alignItems: "center", justifyContent: "center", pointerEvents: "none" },
 }));

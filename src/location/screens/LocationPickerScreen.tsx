@@ -2,7 +2,15 @@ import { type ReactNode, useRef, useState } from "react";
 import { sendLocationMessage } from "../../engine/chatEngine";
 import { formatCoords } from "../../foundation/format/coordinates";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import {
+  fontSize,
+  fontWeight,
+  lineHeight,
+  makeStyles,
+  radius,
+  spacing,
+  useTheme,
+} from "../../foundation/theme";
 import { ActivityIndicator, Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
@@ -64,8 +72,12 @@ export function LocationPickerScreen() {
       <CentrePin size={PIN_SIZE} />
       <TopControls hint={hintFor(own)} onCancel={() => navigation.goBack()} />
       <MapCard>
-        {fix && <TextButton title={t("geo.picker.whereAmI")} onPress={() => returnTo(fix)} style={styles.side} />}
-        {own.failed && !target && <TextButton title={t("geo.picker.retry")} onPress={own.retry} style={styles.side} />}
+        {fix && (
+          <TextButton title={t("geo.picker.whereAmI")} onPress={() => returnTo(fix)} style={styles.side} />
+        )}
+        {own.failed && !target && (
+          <TextButton title={t("geo.picker.retry")} onPress={own.retry} style={styles.side} />
+        )}
         <Row
           icon={<MapPin size={24} />}
           title={chosen ? t("geo.picker.sendPlace") : titleOfOwn(own)}
@@ -145,12 +157,37 @@ function Row({ icon, title, detail, isMuted, isBusy, onPress }: RowProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  top: { position: "absolute", left: spacing.md, right: spacing.md, gap: spacing.sm, pointerEvents: "box-none" },
-  cancel: { alignSelf: "flex-start", paddingHorizontal: spacing.lg, borderRadius: radius.pill, backgroundColor: colors.surface },
+  top: {
+    position: "absolute",
+    left: spacing.md,
+    right: spacing.md,
+    gap: spacing.sm,
+    pointerEvents: "box-none",
+  },
+  cancel: {
+    alignSelf: "flex-start",
+    paddingHorizontal: spacing.lg,
+    borderRadius: radius.pill,
+    backgroundColor: colors.surface,
+  },
   banner: { padding: spacing.md, borderRadius: radius.md, backgroundColor: colors.pendingBg },
-  bannerText: { fontSize: fontSize.sm, lineHeight: lineHeight.sm, fontWeight: fontWeight.medium, textAlign: "center", color: colors.pendingText },
+  bannerText: {
+    fontSize: fontSize.sm,
+    lineHeight: lineHeight.sm,
+    fontWeight: fontWeight.medium,
+    textAlign: "center",
+    color: colors.pendingText,
+  },
   side: { alignSelf: "flex-end", paddingHorizontal: spacing.lg },
-  row: { flexDirection: "row", alignItems: "center", gap: spacing.sm, minHeight: 56, paddingVertical: spacing.xs, paddingLeft: spacing.sm, paddingRight: spacing.lg },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.sm,
+    minHeight: 56,
+    paddingVertical: spacing.xs,
+    paddingLeft: spacing.sm,
+    paddingRight: spacing.lg,
+  },
   pressed: { opacity: 0.6 },
   icon: { width: 44, alignItems: "center" },
   texts: { flex: 1 },

@@ -36,9 +36,15 @@ export function LocationViewScreen() {
       <MapCard style={styles.card}>
         <Text style={styles.address}>{location.address || formatCoords(location)}</Text>
         {own && (
-          <Text style={styles.distance}>{t("geo.view.distance", { d: formatDistance(distanceMeters(own, location)) })}</Text>
+          <Text style={styles.distance}>
+            {t("geo.view.distance", { d: formatDistance(distanceMeters(own, location)) })}
+          </Text>
         )}
-        <TextButton title={t("geo.view.openIn")} onPress={() => openInMaps(location, location.address)} style={styles.open} />
+        <TextButton
+          title={t("geo.view.openIn")}
+          onPress={() => openInMaps(location, location.address)}
+          style={styles.open}
+        />
       </MapCard>
     </MapPage>
   );

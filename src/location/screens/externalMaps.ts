@@ -15,7 +15,11 @@ export const appLabel = (app: MapApp) => t(`geo.openIn.${app}`);
 /** A number this near 0 would be written with an exponent, which no map app reads. */
 const decimal = (degrees: number) => (Math.abs(degrees) < 1e-6 ? "0" : String(degrees));
 
-export function externalMapLinks({ lat, lon }: GeoPoint, label: string | undefined, platform: string): ExternalMapLink[] {
+export function externalMapLinks(
+  { lat, lon }: GeoPoint,
+  label: string | undefined,
+  platform: string,
+): ExternalMapLink[] {
   const latLon = `${decimal(lat)},${decimal(lon)}`;
   const lonLat = `${decimal(lon)},${decimal(lat)}`;
   // The label is a peer's text, and half a surrogate pair in it would make the encoding throw.
@@ -30,10 +34,12 @@ export function externalMapLinks({ lat, lon }: GeoPoint, label: string | undefin
 }
 
 async function open(link: ExternalMapLink | undefined): Promise<void> {
-  if (link) await Linking.openURL(link.url).catch((error) => console.warn("[geo] нет приложения карт:", error));
+  if (link)
+    await Linking.openURL(link.url).catch((error) => console.warn("[geo] нет приложения карт:", error));
 }
 
-const isInstalled = async ({ app, url }: ExternalMapLink) => app === "apple" || Linking.canOpenURL(url).catch(() => false);
+const isInstalled = async ({ app, url }: ExternalMapLink) =>
+  app === "apple" || Linking.canOpenURL(url).catch(() => false);
 
 /** Android chooses the app by itself; elsewhere the user does. */
 export async function openInMaps(point: GeoPoint, label?: string): Promise<void> {
@@ -43,7 +49,10 @@ export async function openInMaps(point: GeoPoint, label?: string): Promise<void>
   const installed = await Promise.all(links.map(isInstalled));
   const offered = links.filter((_, index) => installed[index]);
   ActionSheetIOS.showActionSheetWithOptions(
-    { options: [...offered.map(({ app }) => appLabel(app)), t("common.cancel")], cancelButtonIndex: offered.length },
+    {
+      options: [...offered.map(({ app }) => appLabel(app)), t("common.cancel")],
+      cancelButtonIndex: offered.length,
+    },
     (index) => void open(offered[index]),
   );
 }

@@ -17,12 +17,16 @@ function together(statuses: readonly PermissionStatus[]): LocationPermission {
 
 /** Never prompts. */
 export async function checkForegroundLocation(): Promise<LocationPermission> {
-  return together(await Promise.all(foregroundPermissions().map((permission) => Permissions.check(permission))));
+  return together(
+    await Promise.all(foregroundPermissions().map((permission) => Permissions.check(permission))),
+  );
 }
 
 export async function ensureForegroundLocation(): Promise<LocationPermission> {
   const known = await checkForegroundLocation();
-  return known === "denied" ? together(Object.values(await requestPermissions(foregroundPermissions()))) : known;
+  return known === "denied"
+    ? together(Object.values(await requestPermissions(foregroundPermissions())))
+    : known;
 }
 
 export async function ensureBackgroundLocationIos(): Promise<boolean> {

@@ -19,7 +19,12 @@ export function SharerMarker({ share, name, now }: SharerProps) {
   const stale = isStale(share, now);
   return (
     <>
-      <UserAvatar userId={share.userId} name={name} size={40} ringColor={stale ? colors.muted : colors.surface} />
+      <UserAvatar
+        userId={share.userId}
+        name={name}
+        size={40}
+        ringColor={stale ? colors.muted : colors.surface}
+      />
       <Text numberOfLines={1} style={[styles.label, { color: stale ? colors.inkSecondary : colors.ink }]}>
         {`${name} · ${updatedAgoText(share.updatedAt, now)}`}
       </Text>
@@ -37,7 +42,9 @@ interface SharerRowProps extends SharerProps {
 function detailOf({ share, now, own, isMine }: SharerRowProps): string {
   if (isMine) return t("geo.live.left", { n: minutesLeft(share, now) });
   const freshness = updatedAgoText(share.updatedAt, now);
-  return own && share.snapshot ? `${formatDistance(distanceMeters(own, share.snapshot))} · ${freshness}` : freshness;
+  return own && share.snapshot
+    ? `${formatDistance(distanceMeters(own, share.snapshot))} · ${freshness}`
+    : freshness;
 }
 
 export function SharerRow(props: SharerRowProps) {
@@ -74,7 +81,13 @@ const useStyles = makeStyles(({ colors }) => ({
     fontSize: fontSize.xs,
     lineHeight: lineHeight.xs,
   },
-  row: { flexDirection: "row", alignItems: "center", gap: spacing.md, paddingVertical: spacing.sm, paddingHorizontal: spacing.lg },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.md,
+    paddingVertical: spacing.sm,
+    paddingHorizontal: spacing.lg,
+  },
   pressed: { opacity: 0.6 },
   texts: { flex: 1 },
   name: { fontSize: fontSize.md, lineHeight: lineHeight.md, color: colors.ink },

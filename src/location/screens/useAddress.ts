@@ -15,10 +15,11 @@ export function useAddress(point: GeoPoint | undefined): string | undefined {
   useEffect(() => {
     if (!point) return;
     let isWanted = true;
-    const cancel = setTimer(async () => {
+    const lookUp = async () => {
       const address = await reverseGeocode(point, language);
       if (address && isWanted) setFound({ point, language, address });
-    }, LOOK_UP_AFTER_MS);
+    };
+    const cancel = setTimer(() => void lookUp(), LOOK_UP_AFTER_MS);
     return () => {
       isWanted = false;
       cancel();

@@ -5,7 +5,11 @@ import { useLatest } from "../../foundation/useLatest";
 import { setRepeating } from "../../platform/clock";
 import type { GeoPosition } from "../../platform/location";
 import { currentPosition, isLocationEnabled, lastKnownPosition } from "../live/locationBridge";
-import { checkForegroundLocation, ensureForegroundLocation, type LocationPermission } from "./locationPermissions";
+import {
+  checkForegroundLocation,
+  ensureForegroundLocation,
+  type LocationPermission,
+} from "./locationPermissions";
 
 const FOLLOW_EVERY_MS = 10_000;
 const FOLLOW_TIMEOUT_MS = 8000;
@@ -67,7 +71,9 @@ function createLocator(show: (state: OwnFixState) => void, onLocated: (fix: GeoP
       bestEffort(learnPermission(ensureForegroundLocation), LOCATING_FAILED);
       const stopFollowing = setRepeating(() => void follow(), FOLLOW_EVERY_MS);
       // The user may be back from the system's settings.
-      const stopListening = onForeground(() => bestEffort(learnPermission(checkForegroundLocation), LOCATING_FAILED));
+      const stopListening = onForeground(() =>
+        bestEffort(learnPermission(checkForegroundLocation), LOCATING_FAILED),
+      );
       return () => {
         isOpen = false;
         stopFollowing();

@@ -4,29 +4,15 @@
 const nothing = () => undefined;
 const nothingLater = async () => undefined;
 const no = () => false;
-const noLater = async () => false;
 
 export const session = {
-  resetLiveLocation: nothingLater,
-
   clearServiceChat: nothingLater,
 
   clearDevices: nothing,
   clearPrimarySwitch: nothing,
 };
 
-export const chatData = { stopLiveOnBubbleDeleted: nothingLater };
-
 export const engine = {
-  liveLocation: {
-    acceptStartKey: nothingLater,
-    acceptRequestedKey: noLater,
-    answerKeyRequest: nothingLater,
-    rememberKeyIfEmpty: nothingLater,
-    keyFor: nothingLater,
-    applyPoint: nothing,
-  },
-
   moodPhotos: { reset: nothing },
 };
 
@@ -36,6 +22,4 @@ export const updates = {
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
 
   moodPhotos: { refresh: nothingLater },
-
-  liveLocation: { refresh: nothing, clear: nothing },
 };

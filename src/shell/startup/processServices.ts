@@ -3,6 +3,9 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { startMapAuthSync } from "../../location/map/mapAuth";
+import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
@@ -21,9 +24,9 @@ import { shellPorts as ports } from "./ports/shellPorts";
 /** What runs from the first frame on, whoever is or is not signed in. */
 export function startProcessServices(): Stop {
   const stops = [
-    ports.startMapAuthSync(),
+    startMapAuthSync(),
     startEndpointSwitcher(),
-    ports.startResourceTokenRefresh(),
+    startResourceTokenRefresh(),
     installConfigVersionTracking(),
   ];
   restoreStoredState();
@@ -41,7 +44,7 @@ function restoreStoredState(): void {
     ports.loadPhoneBook(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
-    ports.hydrateLiveLocation(),
+    useLiveLocationStore.getState().hydrate(),
     useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),

@@ -7,6 +7,8 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -25,6 +27,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
+  bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(ports.hydratePhoneBook());
   bestEffort(ports.hydrateServiceChat());
 
@@ -49,7 +52,7 @@ export function startMessaging(): Stop {
 
 /** Catches up with what may have changed while the app was away. */
 export function startForegroundChecks(): Stop {
-  const reconcile = () => bestEffort(ports.reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
+  const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
   return onForeground(() => {
     reconcile();

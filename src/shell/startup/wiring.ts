@@ -15,6 +15,14 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import {
+  acceptLiveStartKey,
+  acceptRequestedLiveKey,
+  answerLiveKeyRequest,
+} from "../../location/live/keyExchange";
+import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
@@ -58,6 +66,7 @@ function wireSession(): void {
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
+    resetLiveLocation: resetLiveLocationOnLogout,
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
@@ -72,7 +81,7 @@ function wireSession(): void {
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ ...notBuilt.chatData } satisfies ChatDataPorts);
+  bindChatDataPorts({ stopLiveOnBubbleDeleted } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {
@@ -86,6 +95,15 @@ function wireEngine(): void {
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
     },
+    liveLocation: {
+      acceptStartKey: acceptLiveStartKey,
+      acceptRequestedKey: acceptRequestedLiveKey,
+      answerKeyRequest: answerLiveKeyRequest,
+      rememberKeyIfEmpty: (conversationId, sessionId, key) =>
+        rememberLiveKey(conversationId, sessionId, key, { kind: "ifEmpty" }),
+      keyFor: liveKeyFor,
+      applyPoint: useLiveLocationStore.getState().applyPoint,
+    },
     callReactions: {
       activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
       acceptCallReaction,
@@ -98,6 +116,7 @@ function wireEngine(): void {
 
 function wireUpdates(): void {
   const contacts = useContactsStore.getState();
+  const liveLocation = useLiveLocationStore.getState();
   const pins = usePinnedMessagesStore.getState();
   const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
@@ -108,6 +127,7 @@ function wireUpdates(): void {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
+    liveLocation: { refresh: liveLocation.refresh, clear: liveLocation.clear },
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

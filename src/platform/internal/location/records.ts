@@ -13,8 +13,7 @@ export interface Fix extends GeoPosition {
 }
 
 export type LiveLocationEvent =
-  | ({ type: "position"; ts?: number } & Fix)
-  | { type: "stopAll" | "failed" | "expired" };
+  ({ type: "position"; ts?: number } & Fix) | { type: "stopAll" | "failed" | "expired" };
 
 export interface SharingNotice {
   untilMs: number;

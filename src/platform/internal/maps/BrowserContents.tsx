@@ -14,7 +14,10 @@ export function BrowserMarker({ coordinates: [lon, lat], anchor, children }: Map
   useEffect(() => surface?.addMarker(element, [lon, lat]), [surface, element, lon, lat]);
 
   const anchored = (
-    <div data-testid="map-marker" style={{ transform: `translate(${-100 * anchor.x}%, ${-100 * anchor.y}%)` }}>
+    <div
+      data-testid="map-marker"
+      style={{ transform: `translate(${-100 * anchor.x}%, ${-100 * anchor.y}%)` }}
+    >
       {children}
     </div>
   );

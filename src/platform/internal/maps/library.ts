@@ -6,7 +6,10 @@ import { headersFor } from "./requestHeaders";
 /** The flat map ends at 85.05°. A place beyond stands this close to its edge, where a camera can still centre on it. */
 const MAX_LATITUDE = 84.9;
 
-export const onTheMap = ([lon, lat]: LonLat): LonLat => [lon, Math.max(-MAX_LATITUDE, Math.min(MAX_LATITUDE, lat))];
+export const onTheMap = ([lon, lat]: LonLat): LonLat => [
+  lon,
+  Math.max(-MAX_LATITUDE, Math.min(MAX_LATITUDE, lat)),
+];
 
 /** Throws where there is no WebGL. */
 export function createMap(options: MapOptions): LibraryMap {

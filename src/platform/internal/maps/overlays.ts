@@ -55,8 +55,9 @@ export function createOverlays(map: LibraryMap) {
 
     setLayer(source: string, layer: LayerDescription): void {
       layers.set(layer.id, { ...layer, source });
-      if (!canDraw || !map.getLayer(layer.id)) return draw();
-      for (const paint of Object.entries(layer.paint ?? {})) Reflect.apply(map.setPaintProperty, map, [layer.id, ...paint]);
+      const repaints = canDraw && map.getLayer(layer.id) ? Object.entries(layer.paint ?? {}) : [];
+      for (const paint of repaints) Reflect.apply(map.setPaintProperty, map, [layer.id, ...paint]);
+      draw();
     },
     removeLayer(id: string): void {
       eraseLayer(id);

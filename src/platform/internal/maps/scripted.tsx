@@ -1,7 +1,15 @@
 import { useEffect, useImperativeHandle, useRef } from "react";
 import { View } from "react-native-web";
 import { PlatformError } from "../../nativeModule";
-import type { CameraMove, LonLat, MapLayerProps, MapMarkerProps, MapPadding, MapSourceProps, MapViewProps } from "./records";
+import type {
+  CameraMove,
+  LonLat,
+  MapLayerProps,
+  MapMarkerProps,
+  MapPadding,
+  MapSourceProps,
+  MapViewProps,
+} from "./records";
 
 type MapCommand =
   | ({ kind: "setCamera" } & CameraMove)

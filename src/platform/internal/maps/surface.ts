@@ -1,6 +1,6 @@
 import "maplibre-gl/dist/maplibre-gl.css";
 import "./surface.css";
-import { AttributionControl, type LngLat, type Map as LibraryMap, Marker } from "maplibre-gl";
+import { AttributionControl, type Map as LibraryMap, type LngLat, Marker } from "maplibre-gl";
 import { texts } from "../texts";
 import { createMap, onTheMap, withinDetail } from "./library";
 import { createOverlays } from "./overlays";
