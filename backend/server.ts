@@ -12,6 +12,7 @@ import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
 import { startLiveTimer } from "./location/sessions";
 import { createTileCutter } from "./maps/tileCutter";
+import { startMoodTimer } from "./moods/moods";
 import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
 import { emptyState } from "./state/state";
@@ -82,11 +83,13 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
     throw error;
   });
   const stopHousekeeping = startHousekeeping(backend);
+  const stopMoodTimer = startMoodTimer(backend);
   const stopCallTimers = startCallTimers(backend);
   const stopLiveTimer = startLiveTimer(backend);
 
   async function shutDown() {
     stopHousekeeping();
+    stopMoodTimer();
     stopCallTimers();
     stopLiveTimer();
     const closed = once(server.close(), "close");

@@ -11,6 +11,11 @@ export interface Guards {
   /** For one address. */
   codesPerDay: number;
   recoveriesPerDay: number;
+  /** Sign-ins to one account that make a new phone wait. */
+  switchesPerDay: number;
+  moodChangesPerMinute: number;
+  /** From one account. */
+  reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -21,6 +26,9 @@ export const DEFAULT_GUARDS: Guards = {
   passwordTries: 10,
   codesPerDay: 20,
   recoveriesPerDay: 5,
+  switchesPerDay: 10,
+  moodChangesPerMinute: 10,
+  reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
 
@@ -30,6 +38,9 @@ export const NO_GUARDS: Guards = {
   passwordTries: 0,
   codesPerDay: 0,
   recoveriesPerDay: 0,
+  switchesPerDay: 0,
+  moodChangesPerMinute: 0,
+  reportsPerDay: 0,
   hashCost: 2,
 };
 

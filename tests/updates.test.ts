@@ -95,7 +95,8 @@ it("hears of updates on a connection that was up before it started", async () =>
 });
 
 it("hears of updates on a connection that came up while its cursor could not be read", async () => {
-  const { hub, testPlatform, startUpdates, userId, borisRenames, caughtUp, title } = await startAnna();
+  const { hub, testPlatform, startUpdates, userId, borisRenames, caughtUp, catchUp, title } =
+    await startAnna();
   await hub.attach("chat", { events: {} });
   testPlatform.kv.fail(new DOMException("no room", "QuotaExceededError"));
   startUpdates(userId);
@@ -103,8 +104,8 @@ it("hears of updates on a connection that came up while its cursor could not be 
     expect(console.warn).toHaveBeenCalledWith(expect.stringContaining("Subscribe"), expect.anything()),
   );
   testPlatform.kv.fail(null);
-  // The catch-up that has failed is repeated once, and needs no announcement.
-  await caughtUp();
+  // No pass may be left running or waiting, since it would find the news without an announcement.
+  await catchUp("manual");
   await borisRenames("News");
   await caughtUp();
   expect(title()).toBe("News");

@@ -5,6 +5,7 @@ import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
+import { setAvatar } from "../files/avatars";
 import { settleGroupCall } from "../groupCalls/lifecycle";
 import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { Account } from "../state/account";
@@ -139,6 +140,8 @@ export function leaveAllGroups(caller: Caller): void {
 
 function dropMember(group: Conversation, account: Account): void {
   group.members.delete(account.id);
+  group.formerMemberIds ??= new Set();
+  group.formerMemberIds.add(account.id);
   account.conversationIds.delete(group.id);
   dropOwnPins(group, account.id);
 }
@@ -158,7 +161,14 @@ export function setTitle(caller: Caller, group: Conversation, title: string): vo
   tellMembers(caller.backend, group, { type: "updateChatTitle", conversationId: group.id, title, date });
 }
 
+export function setGroupAvatar(backend: Backend, group: Conversation, avatarId: string): void {
+  if (group.avatarId === avatarId) return;
+  setAvatar(backend, group, avatarId);
+  tellMembers(backend, group, { type: "updateChatAvatar", conversationId: group.id, avatarId });
+}
+
 export function deleteGroup(backend: Backend, group: Conversation): void {
+  setAvatar(backend, group, null);
   tellMembers(backend, group, { type: "updateChatDeleted", conversationId: group.id });
   for (const account of memberAccounts(backend, group)) account.conversationIds.delete(group.id);
   if (group.inviteToken) backend.state.invites.delete(group.inviteToken);

@@ -8,9 +8,9 @@ import { listedStreak } from "../streaks/counting";
 import { conversationsOf, isReadOnly, peerIdOf } from "./conversations";
 
 function headOf(conversation: Conversation, viewer: Account) {
-  const { id, type, title, closed } = conversation;
+  const { id, type, title, avatarId = null, closed } = conversation;
   const peerUserId = peerIdOf(conversation, viewer.id) ?? null;
-  return { id, conversationType: type, peerUserId, title, avatarId: null, closed };
+  return { id, conversationType: type, peerUserId, title, avatarId, closed };
 }
 
 export function listConversations({ backend, account }: Caller): AnswerOf<"chat.getConversations"> {

@@ -20,7 +20,7 @@ export async function serveAvatar(backend: Backend, { response, url }: Exchange)
   // Only a name that the server has made is in the table, so only such a name reaches the store.
   if (backend.state.blobs.get(fileName)?.pictureOf !== ownerId) refuse("NOT_FOUND");
   await stream(backend, response, fileName, {
-    "content-type": "image/jpeg",
+    "content-type": fileName.endsWith(".mp4") ? "video/mp4" : "image/jpeg",
     "cache-control": CACHE_FOR_GOOD,
   });
 }

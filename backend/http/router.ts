@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
+import { CONSOLE_PATH, serveConsole } from "../console/page";
 import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
@@ -10,10 +11,10 @@ import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-
 import { serveAvatar, serveBlob } from "./files";
 import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
+import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
 
@@ -37,7 +38,9 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
   if (path.startsWith(MAPS_PATH)) return serveMap(backend, exchange);
+  if (path.startsWith("/u/")) return serveProfileLink(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
+  if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
   return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);
 }

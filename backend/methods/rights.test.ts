@@ -28,6 +28,9 @@ beforeEach(async () => {
     userId: alice.asInput,
     userIds: [alice.asInput],
     size: 1,
+    sizeFull: 1,
+    sizeSmall: 1,
+    avatarId: "l_a",
     role: "member",
     revoke: true,
     pinned: true,
@@ -66,7 +69,7 @@ it("lets a stranger do nothing with a chat", async () => {
 
 it("leaves the running of a group to its admins", async () => {
   const managing =
-    /^chat\.(.*(Participant(s|Role)|Title|PinnedMessage|StreakStyle)|(export|reset)Invite|deleteConversation)$/;
+    /^chat\.(.*(Participant(s|Role)|Title|Avatar|PinnedMessage|StreakStyle)|(export|reset)Invite|deleteConversation)$/;
   const names = NAMES.filter((name) => managing.test(name) && methods[name].verb === "POST");
   expect(await outcomes(boris.call, names)).toEqual(each(names, "CHAT_NOT_ADMIN"));
 });

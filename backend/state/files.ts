@@ -5,8 +5,10 @@ export interface StoredBlob {
   size?: number;
   /** Missing for a blob that is kept until it is removed. */
   expiresAt?: number;
-  /** The id of the user under whose name anybody may fetch this blob, as a picture. */
+  /** The id of the user or group under whose name anybody may fetch this blob, as a picture. */
   pictureOf?: string;
+  /** The id of the user whose history it carries from one device to another. */
+  historyOf?: string;
 }
 
 export interface DownloadTicket extends Expiring {

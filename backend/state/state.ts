@@ -9,7 +9,9 @@ import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
 import type { LiveSession } from "./liveSession";
+import type { ConsoleLogin, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
+import type { Report } from "./report";
 
 export interface RefreshGrant extends DeviceAddress, Expiring {
   sessionId: string;
@@ -75,6 +77,8 @@ export interface State {
   accounts: Map<string, Account>;
   /** Account ids by user name and by e-mail address, in lower case, and by outside identity. */
   userNames: Map<string, string>;
+  /** The ids of those whose mood is still to end. */
+  usersInMood: Set<string>;
   emails: Map<string, string>;
   identities: Map<string, string>;
   /** Account ids by confirmed number. */
@@ -92,11 +96,17 @@ export interface State {
   /** By the digest of the token in the address. */
   cabinetVisits: Map<string, Expiring & { userId: string; product: Product; profile?: string }>;
 
+  /** Both go by id. */
+  links: Map<string, Link>;
+  consoleLogins: Map<string, ConsoleLogin>;
+
   conversations: Map<string, Conversation>;
   /** Conversation ids by the pair of their members. */
   directChats: Map<string, string>;
   /** Conversation ids by invite token. */
   invites: Map<string, string>;
+  /** By reporter and `randomId`, oldest first. */
+  reports: Map<string, Report>;
   /** The requests that have restored a streak, by user, conversation and `randomId`. */
   streakRestores: Map<string, Expiring>;
 
@@ -142,6 +152,7 @@ export function emptyState(secrets = newSecrets()): State {
     refuseBelow: 0,
     accounts: new Map(),
     userNames: new Map(),
+    usersInMood: new Set(),
     emails: new Map(),
     identities: new Map(),
     phoneNumbers: new Map(),
@@ -152,9 +163,12 @@ export function emptyState(secrets = newSecrets()): State {
     providerVisits: new Map(),
     floodWindows: new Map(),
     cabinetVisits: new Map(),
+    links: new Map(),
+    consoleLogins: new Map(),
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
+    reports: new Map(),
     streakRestores: new Map(),
     directCalls: new Map(),
     runningDirectCalls: new Map(),

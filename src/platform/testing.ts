@@ -9,6 +9,7 @@ import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
+import { qrControls, resetQr } from "./testing/qr";
 import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
@@ -19,6 +20,7 @@ export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripte
 export const testPlatform = {
   ...deviceControls,
   ...deviceLockControls,
+  ...qrControls,
   ...storageControls,
   ...networkControls,
   ...pushControls,
@@ -37,6 +39,7 @@ export const testPlatform = {
   reset(): void {
     resetDevice();
     resetDeviceLock();
+    resetQr();
     resetStorage();
     resetNetwork();
     resetMedia();

@@ -1,9 +1,8 @@
 import type { ComponentType } from "react";
-import type { ContactCard, StickerRef } from "../content/envelope/payloads";
+import type { StickerRef } from "../content/envelope/payloads";
 
 /** What a thread needs of other features. While an optional member is absent, nothing offers it. */
 export interface ThreadPorts {
-  ContactPickSheet?: ComponentType<{ visible: boolean; onClose(): void; onPick(contact: ContactCard): void }>;
   StickerPanel?: ComponentType<{ onPick(sticker: StickerRef): void }>;
 }
 

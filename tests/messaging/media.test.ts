@@ -113,6 +113,20 @@ it("a prepare that was cut short goes on with its copy, though it had used up it
   await reaches(boris, chat, "photo", { mediaState: "downloaded", media: { width: 800, height: 600 } });
 });
 
+it("an upload whose file is gone fails at once and holds nothing back", async () => {
+  const chat = await directChat(anna, boris);
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async () => {
+    const { mediaPath } = await reaches(anna, chat, "lost", { mediaPath: expect.any(String) });
+    await anna.app.unlink(mediaPath!);
+    throw new Error("offline");
+  });
+  await send(anna, chat, "lost", item(anna, "file", "minutes"));
+  await soon(() => expect(anna.app.chatMediaApi.uploadMedia).toHaveBeenCalled());
+  await send(anna, chat, "fine", item(anna, "file", "12345"));
+  await boris.find(chat, "fine");
+  await reaches(anna, chat, "lost", { status: "failed" });
+});
+
 it("a batch that cannot be stored shows as failed at once", async () => {
   const chat = await directChat(anna, boris);
   const { appendOutgoing } = anna.app.chatWriter;

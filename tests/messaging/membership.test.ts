@@ -61,6 +61,29 @@ it.each([
   },
 );
 
+it("a message that is sent again after someone was removed and added stays with them", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  await anna.write(chat, "twice");
+  const { msgId } = await boris.find(chat, "twice");
+  boris.app.stopUpdates();
+  await anna.app.groupActions.removeMember(chat, named(boris));
+  await anna.app.groupActions.addMembers(chat, [named(boris)]);
+  await anna.app.catchUp("manual");
+  // This is what a lost answer leaves behind.
+  await anna.app.chatWriter.setStatus({ msgId, status: "failed" });
+  await anna.app.retrySendMessage(chat, msgId);
+  await anna.write(chat, "after");
+  await expectBodies(chat, ["before", "twice", "after"], boris);
+
+  boris.app.startUpdates(boris.userId);
+  await boris.app.catchUp("manual");
+  expect(await boris.bodies(chat)).toEqual(["twice", "after"]);
+  expect(boris.app.useChatStore.getState().messages[chat]?.map(({ body }) => body)).toEqual([
+    "twice",
+    "after",
+  ]);
+});
+
 it("a change whose answer was lost reaches its author, and every change has one line", async () => {
   const { anna, boris, chat } = await setUp(groupChat);
   const reset = vi.spyOn(anna.app.e2ee, "resetGroupSession");

@@ -140,9 +140,9 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       hooks.conversationForgotten?.(id);
     },
 
-    historyTrimmed(id, { upTo, files, patches }) {
+    historyTrimmed(id, { upTo, spared, files, patches }) {
       const { conversations, messages } = get();
-      const stays = ({ sentAt, status }: ChatMessage) => sentAt > upTo || status === "sending";
+      const stays = ({ sentAt, msgId }: ChatMessage) => sentAt > upTo || spared.includes(msgId);
       const trim = (windows: Windows) =>
         windows[id] ? withEntry(windows, id, windows[id].filter(stays)) : windows;
       const tails = trim(ledger.tails);

@@ -18,9 +18,11 @@ export interface CommittedIncoming {
 /** By conversation id: how many envelopes have arrived and are not written yet. */
 export type PendingCounts = Record<string, number>;
 
-/** The messages up to a time are gone, but for those that are still being sent. */
+/** The messages up to a time are gone. */
 export interface TrimmedHistory {
   upTo: number;
+  /** These are the ids of the earlier messages that stay: they are still being sent, or came again later. */
+  spared: string[];
   files: KnownMediaFiles[];
   patches: (ConversationPatch | undefined)[];
 }

@@ -94,7 +94,10 @@ async function downloadMediaLocked(message: ChatMessage, media: MediaDescriptor,
       `скачано+расшифровано blobId=${media.blobId} size=${media.size}Б elapsed=${now() - startedAt}мс`,
     );
 
-    const preview = await buildLocalPreview(media.mediaKind, target, conversationId, name);
+    // A preview is written into the active account's directory, where this message may have one already.
+    const preview = (await isWanted())
+      ? await buildLocalPreview(media.mediaKind, target, conversationId, name)
+      : undefined;
     if (await isWanted()) {
       await exportToGalleryIfEnabled(media.mediaKind, target, exportNameOf(msgId, media), media.mime);
     }

@@ -14,7 +14,7 @@ import { drawPlacedText } from "./text/drawText";
 
 const EXPORT_JPEG_QUALITY = 92;
 
-/** Writes a JPEG into the cache. The picture and the blurred copy are needed only until this returns its promise. */
+/** Writes a JPEG into the cache. All drawing is done before the first await, so the caller may release the picture at once. */
 export async function exportEditedPhoto(
   image: Picture,
   doc: EditDoc,

@@ -42,8 +42,9 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
   const waveform = await waveformOf(row, localPath);
 
   if (!(await isWanted())) {
-    // Another account's row is still in that account's queue, which may need the copy.
-    if (myUserId() === senderId) await Promise.all([removeMediaFile(localPath), removeTemp(preview?.path)]);
+    await removeTemp(preview?.path);
+    // After a change of account the row is still in its owner's queue, which may need the copy.
+    if (myUserId() === senderId) await removeMediaFile(localPath);
     throw new QueueFatalError("MEDIA_META_MISSING");
   }
   // From here on the files are the message's and go when it goes, even if it turns out too large.

@@ -5,11 +5,12 @@ import type { MediaDescriptor, MediaThumb } from "../../content/envelope/payload
 import { encryptFile, encryptFileWithKey } from "../../engine/e2ee/crypto/nativeCrypto";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { now as currentTime } from "../../platform/clock";
-import { cacheDir, list } from "../../platform/files";
+import { cacheDir, exists, list } from "../../platform/files";
 import { removeTemp } from "../mediaFiles";
 import { fractionOf, putEncrypted, type RegisterAbort } from "../transfer/blobTransfer";
 import { chatMediaApi } from "../transfer/chatMediaApi";
 import type { OnFraction } from "./queueDeps";
+import { QueueFatalError } from "./queueErrors";
 
 /** The name of an encrypted copy begins with the time at which it was made. */
 const ENCRYPTED_COPY = /^(\d+)-[0-9a-f-]+\.enc$/;
@@ -24,6 +25,8 @@ export async function uploadOutgoing(
   registerAbort: RegisterAbort,
 ): Promise<void> {
   const { conversationId, randomId } = row;
+  // The file goes when its chat is deleted. Trying again would hold back that chat's new media for a day.
+  if (!(await exists(prepared.localPath))) throw new QueueFatalError("MEDIA_SOURCE_MISSING");
   const { path, keyB64, ivB64, sha256B64, size } = await encryptFile(prepared.localPath);
   try {
     const { data: slot } = await chatMediaApi.uploadMedia({ conversationId, randomId, size });

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import { LiveLocationBubble } from "../../location/live/LiveLocationBubble";
 import { LocationBubble } from "../../location/map/LocationBubble";
+import { ContactBubble } from "../contact/ContactBubble";
 import { AudioBubble } from "../media/AudioBubble";
 import { MediaCollageBubble } from "../media/album/MediaCollageBubble";
 import { FileBubble } from "../media/FileBubble";
@@ -11,9 +12,10 @@ import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
 import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
-import { ReportVeilBubble, Tombstone } from "./notes";
 import { PreviewBubble } from "./PreviewBubble";
+import { ReportVeilBubble } from "./ReportVeilBubble";
 import { TextBubble } from "./TextBubble";
+import { Tombstone } from "./Tombstone";
 
 export interface KindBubble {
   Bubble: ComponentType<KindBubbleProps>;
@@ -37,7 +39,7 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   file: { Bubble: FileBubble, header: "above", width: "capped" },
   audio: { Bubble: AudioBubble, header: "above", width: "capped" },
   voice: { Bubble: AudioBubble, header: "above", width: "capped" },
-  contact: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  contact: { Bubble: ContactBubble, header: "above", width: "capped" },
   videoNote: { Bubble: VideoNoteBubble, header: "above", width: "own" },
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
   location: { Bubble: LocationBubble, header: "above", width: "own", neutral: true },

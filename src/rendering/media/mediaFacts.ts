@@ -1,10 +1,9 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { messageMediaKind } from "../../chatdata/previews/messagePreview";
-import { presentPathOf } from "./mediaStatus";
 
 /** The file is on this device. */
 export function isMediaReady(message: ChatMessage): message is ChatMessage & { mediaPath: string } {
-  return !!presentPathOf(message);
+  return (message.mediaState === "local" || message.mediaState === "downloaded") && !!message.mediaPath;
 }
 
 export const isVideo = (message: ChatMessage) => messageMediaKind(message) === "video";

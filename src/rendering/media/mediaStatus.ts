@@ -1,11 +1,7 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { downloadMedia } from "../../media/download/download";
-
-/** Undefined unless the file is on this device. */
-export function presentPathOf({ mediaState, mediaPath }: ChatMessage): string | undefined {
-  return mediaState === "local" || mediaState === "downloaded" ? mediaPath : undefined;
-}
+import { isMediaReady } from "./mediaFacts";
 
 export function needsDownload({ mediaState }: ChatMessage): boolean {
   return mediaState === "missing" || mediaState === "failed";
@@ -19,8 +15,7 @@ export function showsDownloadBadge(message: ChatMessage, mine: boolean): boolean
 
 /** A press opens a file that is here and fetches one that is not; in every other state it does nothing. */
 export function pressMedia(message: ChatMessage, open: (path: string) => void): void {
-  const path = presentPathOf(message);
-  if (path) open(path);
+  if (isMediaReady(message)) open(message.mediaPath);
   else if (needsDownload(message)) bestEffort(downloadMedia(message), "[media] скачивание не удалось:");
 }
 

@@ -1,12 +1,14 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { startMapAuthSync } from "../../location/map/mapAuth";
 import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { startProfileLinkListener } from "../../profile/profileLinks";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -19,7 +21,6 @@ import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
 import { runLocalMigrations } from "./migrations";
 import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** What runs from the first frame on, whoever is or is not signed in. */
 export function startProcessServices(): Stop {
@@ -30,7 +31,7 @@ export function startProcessServices(): Stop {
     installConfigVersionTracking(),
   ];
   restoreStoredState();
-  stops.push(initShareIntent(), ports.startProfileLinkListener(), startPaymentReturnListener());
+  stops.push(initShareIntent(), startProfileLinkListener(), startPaymentReturnListener());
   return stopAll(stops);
 }
 
@@ -41,7 +42,7 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    ports.loadPhoneBook(),
+    usePhoneBookStore.getState().load(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     useLiveLocationStore.getState().hydrate(),

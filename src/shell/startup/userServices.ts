@@ -4,6 +4,9 @@ import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
@@ -18,7 +21,6 @@ import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
 import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
@@ -28,14 +30,14 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(useLiveLocationStore.getState().hydrate());
-  bestEffort(ports.hydratePhoneBook());
-  bestEffort(ports.hydrateServiceChat());
+  bestEffort(usePhoneBookStore.getState().hydrateBook());
+  bestEffort(useServiceChatStore.getState().hydrate());
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
   bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
+  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
@@ -105,5 +107,5 @@ export function startUpkeep(userId: string): Stop {
 }
 
 function syncPhoneBookIfDue(): void {
-  if (ports.shouldSyncPhoneBook()) bestEffort(ports.syncPhoneBook({ interactive: false }));
+  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }

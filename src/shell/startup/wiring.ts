@@ -12,6 +12,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
@@ -26,16 +27,19 @@ import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../locati
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
+import { useDevicesStore } from "../../security/devices/devicesStore";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
-import * as notBuilt from "./notBuilt";
 
 /**
  * This is the one place where the subsystems meet: each lower folder gets here what it needs of those above it.
@@ -52,8 +56,6 @@ export function wireSubsystems(): void {
 /** The session decides in which order these steps run. */
 function wireSession(): void {
   bindSessionPorts({
-    ...notBuilt.session,
-
     closeDb,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
@@ -63,6 +65,9 @@ function wireSession(): void {
     clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearDevices: () => useDevicesStore.getState().clear(),
+    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
@@ -87,7 +92,6 @@ function wireChatData(): void {
 function wireEngine(): void {
   const groupCalls = useGroupCallStore.getState();
   bindEnginePorts({
-    ...notBuilt.engine,
     media: {
       shouldAutoDownload,
       downloadMedia,
@@ -111,6 +115,7 @@ function wireEngine(): void {
       reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
   } satisfies EnginePorts);
 }
 
@@ -120,7 +125,6 @@ function wireUpdates(): void {
   const pins = usePinnedMessagesStore.getState();
   const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
-    ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
     payments: {
@@ -128,6 +132,13 @@ function wireUpdates(): void {
       emitPaymentSignal,
     },
     liveLocation: { refresh: liveLocation.refresh, clear: liveLocation.clear },
+    devices: {
+      isLoaded: () => useDevicesStore.getState().loaded,
+      refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
+      refreshPrimarySwitch,
+    },
+    moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
     calls: callUpdates,
     groupCalls: {
       refresh: groupCalls.refresh,

@@ -13,7 +13,7 @@ import { useLimitsStore } from "../../session/account/limitsStore";
 import type { AccountLimits } from "../../wire/account";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
-import { applyPhotoEdit, removeAttachment } from "./editAttachments";
+import { applyPhotoEdit, discardAttachments, removeAttachment } from "./editAttachments";
 import { pickFromGallery } from "./pickAttachments";
 import { sendPendingAttachments, sendVoice } from "./sendMedia";
 
@@ -130,6 +130,12 @@ describe("the files of an edited photo", () => {
     applyPhotoEdit(outbox, picked, editOf("/second"));
     expect(outbox.draft.getState().attachments).toEqual([]);
     expect(outbox.removed).toEqual(["/export", "/source", "/new", "/second"]);
+  });
+
+  it("go when the thread is left, but the picked files stay", () => {
+    const outbox = outboxWith({ attachments: [picked, edited] });
+    discardAttachments(outbox.draft);
+    expect(outbox.removed).toEqual(["/export", "/source"]);
   });
 });
 

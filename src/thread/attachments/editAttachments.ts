@@ -1,6 +1,7 @@
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
 import type { PendingAttachment } from "../composer/pendingAttachment";
+import type { DraftStore } from "../sending/draftStore";
 import type { Outbox } from "../sending/outbox";
 
 // An edited photo owns two temporary files: its export, and the source that the editor prepared.
@@ -10,6 +11,11 @@ export function removeAttachment({ draft }: Outbox, index: number): void {
   const { attachments } = draft.getState();
   for (const path of tempFilesOf(attachments[index])) void removeTemp(path);
   draft.setState({ attachments: attachments.toSpliced(index, 1) });
+}
+
+/** The draft ends with its screen, and nobody else knows of its temporary files. */
+export function discardAttachments(draft: DraftStore): void {
+  for (const path of draft.getState().attachments.flatMap(tempFilesOf)) void removeTemp(path);
 }
 
 export function applyPhotoEdit({ draft }: Outbox, photo: PendingAttachment, result: PhotoEditResult): void {

@@ -5,6 +5,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import * as engine from "../../engine/chatEngine";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { cacheDir, readText, writeText } from "../../platform/files";
+import { useAuthStore } from "../../session/account/authStore";
 import { forwardMessages } from "./forwardMessages";
 import { buildForwardRef } from "./forwardRef";
 
@@ -73,6 +74,16 @@ describe("forwarding", () => {
     expect([copy.mediaState, copy.mediaPath]).toEqual(["missing", undefined]);
     expect(copy.mediaThumbPath).toContain("/group/");
     expect(await readText(copy.mediaThumbPath!)).toBe("poster");
+  });
+
+  it("sends no more once another user has signed in", async () => {
+    const { user } = useAuthStore.getState();
+    const messages = [1, 2].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
+    await forwardMessages([group], messages, false, () =>
+      useAuthStore.setState({ user: { ...user!, id: "stranger" } }),
+    );
+    useAuthStore.setState({ user });
+    expect(sent().map(({ body }) => body)).toEqual(["text 1"]);
   });
 
   it("skips and counts media whose blob is gone, and goes on", async () => {

@@ -38,11 +38,14 @@ export async function forwardMessages(
   onProgress?: (done: number, total: number) => void,
 ): Promise<{ mediaFailures: number }> {
   const ordered = messages.toSorted(compareMessages);
+  const senderId = myUserId();
   let done = 0;
   let mediaFailures = 0;
   for (const target of targets) {
     await useChatStore.getState().hydrateConversation(target.conversationId);
     for (const message of ordered) {
+      // The run outlives its screen, and whoever signs in next must not send the rest.
+      if (myUserId() !== senderId) return { mediaFailures };
       try {
         await sendCopy(target, message, buildForwardRef(message, publicName(message.senderId), hideAuthor));
       } catch (error) {
@@ -69,8 +72,8 @@ async function sendCopy(
   origin: ForwardRef,
 ) {
   const msgId = uuid();
-  const { content, envelope } = await copyOf(message, conversationId, msgId, origin);
   const senderId = myUserId();
+  const { content, envelope } = await copyOf(message, conversationId, msgId, origin);
   await chatWriter.appendOutgoing({
     ...content,
     conversationId,

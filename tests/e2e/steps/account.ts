@@ -109,10 +109,17 @@ export async function expectSignedIn(page: Page): Promise<void> {
   await button(page, "Settings").click({ trial: true });
 }
 
+/** From anywhere on the main tabs. */
+export async function openProfile(page: Page): Promise<void> {
+  await button(page, "Settings").click();
+  await button(page, "Edit profile").click();
+  await expect(button(page, "Photo")).toBeVisible();
+}
+
 /** From anywhere on the main tabs. Ends on the sign-in form; the chats stay on the phone. */
 export async function signOut(page: Page): Promise<void> {
-  await button(page, "Settings").click();
+  await openProfile(page);
   await button(page, "Sign out").click();
-  await page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await page.getByText("Your chats will stay on this device").click();
   await expect(field(page, "Login")).toBeVisible();
 }

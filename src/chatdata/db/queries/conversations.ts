@@ -5,13 +5,14 @@ import {
   type ProtocolPatch,
   type StorePatch,
 } from "../../model/conversation";
-import { optionalText } from "../rows/columns";
+import { optionalText, text } from "../rows/columns";
 import { conversationColumns, rowToMeta } from "../rows/conversationRow";
 import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
 import { heldChangeQueries } from "./heldChanges";
+import { LAST_SENT_AT, repeatQueries } from "./repeats";
 
 /** A message that is still on its way will get a later time, whatever its row says now. */
-const LATER = "(sent_at > ? OR status = 'sending')";
+const LATER = `(${LAST_SENT_AT} > ? OR status = 'sending')`;
 
 export function conversationQueries(sql: Sql) {
   async function update(id: string, columns: Record<string, SqlValue>) {
@@ -64,6 +65,7 @@ export function conversationQueries(sql: Sql) {
         await tx.run("DELETE FROM reactions WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
         await heldChangeQueries(tx).dropHeldChangesOf(id);
+        await repeatQueries(tx).dropRepeatsOf(id);
         await tx.run("UPDATE conversations SET last_message_preview = '', unread_count = 0 WHERE id = ?", [
           id,
         ]);
@@ -88,6 +90,13 @@ export function conversationQueries(sql: Sql) {
         );
       }),
 
+    messageIdsUpTo: (id: string, time: number) =>
+      sql.all(
+        (row) => text(row.msg_id),
+        "SELECT msg_id FROM messages WHERE conversation_id = ? AND sent_at <= ?",
+        [id, time],
+      ),
+
     /** The protocol's bookkeeping rows are not deleted, since they expire by themselves. */
     deleteConversationCascade: (id: string) =>
       sql.atomically(async (tx) => {
@@ -95,6 +104,7 @@ export function conversationQueries(sql: Sql) {
         await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM messages WHERE conversation_id = ?", [id]);
         await heldChangeQueries(tx).dropHeldChangesOf(id);
+        await repeatQueries(tx).dropRepeatsOf(id);
         await tx.run("DELETE FROM conversations WHERE id = ?", [id]);
       }),
   };

@@ -27,7 +27,10 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
   const byConversation = new Map<string, Arrivals>();
   for (const [index, input] of inputs.entries()) {
     const dbId = dbIds[index];
-    if (!dbId) continue;
+    if (!dbId) {
+      await db.noteRepeat(input);
+      continue;
+    }
     const own = input.own === true;
     const message: StoredMessage = { ...incomingMessageOf(input), dbId };
     if (!own && inSuspiciousWindow(windows, input.senderId, input.sentAt)) {

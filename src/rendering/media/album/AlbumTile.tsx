@@ -10,7 +10,8 @@ import { DownloadBadge, IconCheck, IconClose, IconPlay, MediaGoneBadge } from ".
 import type { KindBubbleProps } from "../../bubbles/bubbleProps";
 import { MediaPicture } from "../MediaPicture";
 import { Glyph, ON_VEIL, Veil } from "../marks";
-import { presentPathOf, pressMedia, showsDownloadBadge } from "../mediaStatus";
+import { isMediaReady, stated } from "../mediaFacts";
+import { pressMedia, showsDownloadBadge } from "../mediaStatus";
 import { QueueProgress } from "../SendQueueRing";
 import { TransferRing } from "../TransferRing";
 
@@ -36,6 +37,7 @@ export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
   const item = useQueueItem(message.msgId);
   const phase = mine ? (item?.phase ?? (status === "failed" ? "failed" : undefined)) : undefined;
   const isVideo = messageMediaKind(message) === "video";
+  const durationMs = stated(media?.durationMs);
 
   return (
     <Pressable
@@ -45,8 +47,8 @@ export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
       style={[styles.tile, size]}
     >
       <MediaPicture message={message} label={t(isVideo ? "chats.preview.video" : "chats.preview.photo")} />
-      {isVideo && media?.durationMs !== undefined && (
-        <Text style={styles.length}>{formatMediaDuration(media.durationMs)}</Text>
+      {isVideo && durationMs !== undefined && (
+        <Text style={styles.length}>{formatMediaDuration(durationMs)}</Text>
       )}
       {phase && <QueueOverlay message={message} phase={phase} />}
       {onCancelSend && CANCELLABLE.includes(phase) && (
@@ -67,7 +69,7 @@ export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
       )}
       {showsDownloadBadge(message, mine) && <DownloadBadge size={40} />}
       <MediaGoneBadge state={mediaState} compact />
-      {isVideo && !phase && presentPathOf(message) !== undefined && (
+      {isVideo && !phase && isMediaReady(message) && (
         <Veil>
           <IconPlay color={ON_VEIL} size={22} />
         </Veil>

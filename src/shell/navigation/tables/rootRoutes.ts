@@ -10,7 +10,15 @@ export type StackEntry = RouteEntry & { frame: Frame };
 
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
-  PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
+  PrimarySwitchQuarantine: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen"))
+          .PrimarySwitchQuarantineScreen,
+    ),
+    frame: "root",
+    title: "screens.primarySwitch",
+  },
   PinSetupRequired: {
     screen: lazyScreen(
       async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRequiredRoute,
@@ -46,14 +54,27 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
   },
   PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
   PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
-  Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
-  Profile: { screen: MISSING, frame: "headerOverHero", title: "profile.editTitle" },
+  Devices: {
+    screen: lazyScreen(async () => (await import("../../../security/devices/DevicesScreen")).DevicesScreen),
+    frame: "header",
+    title: "screens.devices",
+  },
+  Profile: {
+    screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
+    frame: "headerOverHero",
+  },
   ChatThread: {
     screen: lazyScreen(async () => (await import("../../../thread/ChatThreadScreen")).ChatThreadScreen),
     frame: "bare",
     title: "screens.chatThread",
   },
-  ServiceChat: { screen: MISSING, frame: "untitledHeader", title: "bootstrap.step.serviceChat" },
+  ServiceChat: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/service/ServiceChatScreen")).ServiceChatScreen,
+    ),
+    frame: "untitledHeader",
+    title: "bootstrap.step.serviceChat",
+  },
   LocationPicker: {
     screen: lazyScreen(
       async () => (await import("../../../location/screens/LocationPickerScreen")).LocationPickerScreen,
@@ -127,7 +148,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "userCard.title",
   },
-  BlockedUsers: { screen: MISSING, frame: "header", title: "screens.blockedUsers" },
+  BlockedUsers: {
+    screen: lazyScreen(
+      async () => (await import("../../../chats/blocked/BlockedUsersScreen")).BlockedUsersScreen,
+    ),
+    frame: "header",
+    title: "screens.blockedUsers",
+  },
   SettingsAppearance: {
     screen: lazyScreen(
       async () =>
@@ -178,11 +205,46 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "lockedModal",
     title: "backup.screenTitle",
   },
-  PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
-  PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
-  AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
+  PrimarySwitch: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen")).PrimarySwitchScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchRequest: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchRequestScreen"))
+          .PrimarySwitchRequestScreen,
+    ),
+    frame: "lockedModal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchDenied: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchDeniedScreen"))
+          .PrimarySwitchDeniedScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  LinkDevice: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/link/screens/LinkDeviceScreen")).LinkDeviceScreen,
+    ),
+    frame: "header",
+    title: "deviceLink.screenTitle",
+  },
+  AdminLogin: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/adminLogin/AdminLoginScreen")).AdminLoginScreen,
+    ),
+    frame: "header",
+    title: "adminLogin.screenTitle",
+  },
   Backup: {
     screen: lazyScreen(
       async () => (await import("../../../security/backup/screens/BackupScreen")).BackupScreen,
@@ -210,5 +272,10 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "tabs.calls",
   },
-  AvatarEdit: { screen: MISSING, frame: "lockedModal", title: "profile.photoMenuTitle" },
+  AvatarEdit: {
+    screen: lazyScreen(
+      async () => (await import("../../../profile/avatar/AvatarEditScreen")).AvatarEditScreen,
+    ),
+    frame: "lockedModal",
+  },
 };

@@ -2,14 +2,13 @@ import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { resetShell, setSession, settle, user } from "../../../../tests/support/shellState";
-import { Text } from "../../../foundation/trackedToolkit";
 import { testPlatform } from "../../../platform/testing";
+import { moodPhotoApi } from "../../../profile/moods/moodPhotoApi";
 import { premiumView } from "../../../profile/payments/premiumView";
 import * as premiumHook from "../../../profile/payments/usePremium";
-import { type RouteName, setMissingRoutes } from "../../../routes/routes";
+import type { RouteName } from "../../../routes/routes";
 import type { AppConfig } from "../../../session/config/appConfig";
 import { appConfig, useAppConfigStore } from "../../../session/config/appConfigStore";
-import { bindShellPorts } from "../../startup/ports/shellPorts";
 import { SettingsScreen } from "./SettingsScreen";
 
 const DESTINATIONS: [RegExp, RouteName][] = [
@@ -23,8 +22,6 @@ const DESTINATIONS: [RegExp, RouteName][] = [
   [/^Звонки в фоне/, "VendorPermissions"],
   [/^Диагностика/, "SettingsDiagnostics"],
 ];
-
-const MoodSwitchSheet = ({ visible }: { visible: boolean }) => visible && <Text>moods</Text>;
 
 beforeEach(async () => {
   resetShell();
@@ -61,19 +58,6 @@ it("leads to every page, and asks for the ways to pay only while it is in front"
   expect(row(/^Выйти/)).toBeNull();
 });
 
-it("offers nothing that is missing, and the way out of the account in place of the profile page", async () => {
-  setMissingRoutes(["Profile"]);
-  await open();
-  expect(screen.getAllByRole("button").map((button) => button.textContent)).toEqual([
-    "Внешний вид",
-    "Чаты и медиа",
-    "Безопасность",
-    "Конфиденциальность",
-    "Поделиться приложением",
-    "Выйти из аккаунта",
-  ]);
-});
-
 it.each([
   [" 1 ", true],
   ["true", false],
@@ -105,12 +89,17 @@ it("shares the address that holds at the moment of the press", async () => {
 });
 
 it("opens the moods by a long press only while they are on", async () => {
-  bindShellPorts({ MoodSwitchSheet });
+  vi.spyOn(moodPhotoApi, "list").mockResolvedValue({
+    photos: [],
+    activeMoodId: null,
+    activeUntil: null,
+    maxSlots: 5,
+  });
   const longPress = () => settle(() => fireEvent.contextMenu(screen.getByText("@anna")));
   await open();
   await longPress();
   await configure({ features: { ...appConfig().features, moodPhotos: true } });
-  expect(screen.queryByText("moods")).toBeNull();
+  expect(screen.queryByText("Настроение")).toBeNull();
   await longPress();
-  expect(screen.queryByText("moods")).not.toBeNull();
+  expect(screen.queryByText("Настроение")).not.toBeNull();
 });

@@ -4,7 +4,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
 import { premiumStatusLine } from "../../../profile/payments/premiumView";
 import { usePremium } from "../../../profile/payments/usePremium";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import {
@@ -20,7 +20,6 @@ import {
 } from "../../../uikit/UiKit";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";
-import { SignOutRow } from "./SignOutRow";
 import { shareApp } from "./shareApp";
 import { UpdateAppRow } from "./UpdateAppRow";
 
@@ -35,7 +34,6 @@ export function SettingsScreen() {
         <InterfaceGroup />
         <ProtectionGroup />
         <SystemGroup />
-        {!isRouteAvailable("Profile") && <SignOutRow />}
       </SettingsPage>
     </>
   );
