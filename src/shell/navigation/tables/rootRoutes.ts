@@ -52,8 +52,22 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "deleteAccount.title",
   },
-  PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
-  PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
+  PhoneVerification: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/screen/PhoneVerificationScreen")).PhoneVerificationScreen,
+    ),
+    frame: "modal",
+    title: "profile.phone.screen.enterTitle",
+  },
+  PhoneCountryPicker: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/number/PhoneCountryPickerScreen")).PhoneCountryPickerScreen,
+    ),
+    frame: "header",
+    title: "profile.phone.screen.countryTitle",
+  },
   Devices: {
     screen: lazyScreen(async () => (await import("../../../security/devices/DevicesScreen")).DevicesScreen),
     frame: "header",
