@@ -4,7 +4,7 @@ import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
 import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import type { RouteEntry } from "./routeEntry";
 
 export type StackEntry = RouteEntry & { frame: Frame };
 
