@@ -11,7 +11,11 @@ export interface Guards {
   /** For one address. */
   codesPerDay: number;
   recoveriesPerDay: number;
+  /** Sign-ins to one account that make a new phone wait. */
+  switchesPerDay: number;
   moodChangesPerMinute: number;
+  /** From one account. */
+  reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -22,7 +26,9 @@ export const DEFAULT_GUARDS: Guards = {
   passwordTries: 10,
   codesPerDay: 20,
   recoveriesPerDay: 5,
+  switchesPerDay: 10,
   moodChangesPerMinute: 10,
+  reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
 
@@ -32,9 +38,17 @@ export const NO_GUARDS: Guards = {
   passwordTries: 0,
   codesPerDay: 0,
   recoveriesPerDay: 0,
+  switchesPerDay: 0,
   moodChangesPerMinute: 0,
+  reportsPerDay: 0,
   hashCost: 2,
 };
+
+/** The addresses of map styles that take the place of the built-in ones. */
+export interface MapStyles {
+  light?: string;
+  dark?: string;
+}
 
 export interface BackendOptions {
   /** 0: any free one. */
@@ -47,6 +61,8 @@ export interface BackendOptions {
   outsideAddresses?: string[];
   /** The STUN and TURN servers that the members of a call are told of. */
   iceServers?: IceServer[];
+  /** Pages may load from their origins too. */
+  mapStyles?: MapStyles;
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */

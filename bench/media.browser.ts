@@ -1,7 +1,7 @@
 // Sending and receiving media, each beside the bare work that it cannot do without.
 import { existsSync, readFileSync } from "node:fs";
 import type { BrowserContext, JSHandle, Page } from "@playwright/test";
-import { expect, openHarness, test } from "../tests/e2e/fixture";
+import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/mediaBench.harness";
 import { newPerson, signUp } from "../tests/e2e/steps/account";
 import { chatRow } from "../tests/e2e/steps/groups";
@@ -21,6 +21,7 @@ const FLING_POINTS = 24_000;
 test("media", async ({ playwright, launchOptions, backend }) => {
   // With a profile on disk, as a user has: a private window keeps its files in memory.
   const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
   try {
     const page = await context.newPage();
     const app: App = await openHarness(page, "mediaBench");

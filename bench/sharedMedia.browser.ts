@@ -1,7 +1,7 @@
 // The shared media and the gallery of a conversation with 10,000 photos, in the app as it is shipped.
 import { loadavg } from "node:os";
 import type { Page } from "@playwright/test";
-import { expect, openHarness, test } from "../tests/e2e/fixture";
+import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { button, newPerson, signUp } from "../tests/e2e/steps/account";
 import { chatRow, openGroupInfo } from "../tests/e2e/steps/groups";
@@ -75,6 +75,7 @@ async function measureJumpToOldest(page: Page): Promise<void> {
 test("shared media and the gallery", async ({ playwright, launchOptions, backend }) => {
   // With a profile on disk, as a user has: the database of a private window is many times slower.
   const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
   try {
     const page = await context.newPage();
     await signUp(page, backend, newPerson("Anna"));

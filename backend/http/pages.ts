@@ -1,8 +1,8 @@
-import { createPublicKey } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
+import { noticePublicKey } from "../notices/notices";
 import type { BackendOptions } from "../settings";
 import { CACHE_FOR_GOOD, type Exchange, HTML_TYPE, JSON_TYPE, SCRIPT_TYPE, send } from "./exchange";
 
@@ -69,12 +69,6 @@ export async function servePage(folder: string, { request, response, url }: Exch
     "content-type": TYPE_BY_EXTENSION.get(extname(path)) ?? "application/octet-stream",
     "cache-control": path.startsWith(join(root, HASHED_FOLDER) + sep) ? CACHE_FOR_GOOD : "no-cache",
   });
-}
-
-/** In unpadded Base64. */
-function noticePublicKey({ state }: Backend): string {
-  const { x = "" } = createPublicKey(state.secrets.noticeKey).export({ format: "jwk" });
-  return x.replaceAll("-", "+").replaceAll("_", "/");
 }
 
 export function serveBuildValues(

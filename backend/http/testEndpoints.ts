@@ -1,14 +1,16 @@
 import type { AccountLimits } from "../../src/wire/account";
 import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
+import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend } from "../backend";
-import { tellMembers } from "../chats/conversations";
+import { startConsoleLogin } from "../console/logins";
 import {
   type Check,
   flag,
   id,
   integer,
   list,
+  longText,
   nothing,
   object,
   oneOf,
@@ -20,6 +22,8 @@ import {
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { sweep } from "../housekeeping";
+import { moderate } from "../moderation/measures";
+import { postNotice } from "../notices/notices";
 import { placeCall } from "../phoneChecks/challenge";
 import { e164, linkPhoneNumber } from "../phoneChecks/numbers";
 import { ensureDevice, signedInDevices } from "../sessions/devices";
@@ -94,6 +98,32 @@ function patchSession(
   if (end !== undefined) revokeSession(backend, device, end || undefined);
 }
 
+const peerRisk = object({
+  userId: id,
+  event: oneOf("phoneChanged", "accountCompromised"),
+  level: oneOf("unconfirmed", "confirmed", "compromised"),
+  from: optional(time),
+  to: optional(time),
+});
+
+const measures = object({
+  conversationId: id,
+  closed: optional(flag),
+  messages: optional(list(object({ senderId: id, msgId: id }))),
+  notice: optional(oneOf("law", "copyright", "rules", "")),
+  blobIds: optional(list(id)),
+});
+
+const notice = object({
+  userId: id,
+  kind: optional(id),
+  eventKey: optional(text),
+  eventArgs: optional(text),
+  body: optional(longText),
+  summary: optional(text),
+  expiresAt: optional(time),
+});
+
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
   const fileNames = [...state.blobs.keys()];
@@ -131,11 +161,21 @@ const endpoints = new Map<string, Endpoint>(
     }),
     "POST /test/user": endpoint(accountPatch, patchAccount),
     "POST /test/session": endpoint(sessionPatch, patchSession),
-    "POST /test/moderate": endpoint(object({ conversationId: id, closed: flag }), (backend, change) => {
-      const conversation = backend.state.conversations.get(change.conversationId) ?? refuse("CHAT_NOT_FOUND");
-      conversation.closed = change.closed;
-      tellMembers(backend, conversation, { type: "updateChatClosed", ...change });
-    }),
+    "POST /test/peerSecurity": endpoint(peerRisk, (backend, { userId, ...risk }) =>
+      announcePeerSecurity(backend, accountOf(backend, userId), risk),
+    ),
+    "POST /test/adminLogin": endpoint(
+      object({ userAgent: optional(text), ip: optional(text) }),
+      (backend, browser) => {
+        const { token, code } = startConsoleLogin(backend, browser);
+        return { token, code };
+      },
+    ),
+    "POST /test/moderate": endpoint(measures, moderate),
+    "GET /test/reports": endpoint(nothing, ({ state }) => ({ reports: [...state.reports.values()] })),
+    "POST /test/service": endpoint(notice, (backend, { userId, kind = "markdown", ...draft }) =>
+      postNotice(backend, accountOf(backend, userId), { kind, ...draft }),
+    ),
     // Drops hub connections as a bad network would: all, a user's, or one device's.
     "POST /test/cut": endpoint(
       object({ userId: optional(id), deviceId: optional(id) }),

@@ -19,7 +19,7 @@ import {
 } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
 import { refuse } from "../core/refusal";
-import { hmac } from "../core/secrets";
+import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
 import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
@@ -92,14 +92,15 @@ function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: 
   });
 }
 
-/** With the tag the server can later tell, from a report, that this sender did send that commitment here. */
 function frankingOf(
   { backend, account }: Caller,
   { conversationId, frankingCommitment }: SendMessageRequest,
 ) {
   if (!frankingCommitment) return {};
-  const tagged = JSON.stringify([frankingCommitment, conversationId, account.id]);
-  return { frankingCommitment, frankingTag: hmac(backend.state.secrets.frankingKey, tagged, "base64") };
+  return {
+    frankingCommitment,
+    frankingTag: frankingTag(backend, frankingCommitment, conversationId, account.id),
+  };
 }
 
 function noteMessage({ backend }: Caller, { conversation, member }: Membership, createdAt: string): void {

@@ -1,6 +1,9 @@
 import { currentPin, endPinResetWait } from "../accounts/pin";
 import type { Backend } from "../backend";
+import { refuse } from "../core/refusal";
+import { postNotice } from "../notices/notices";
 import { awaitedCalls, placeCall } from "../phoneChecks/challenge";
+import { endSwitchWait, loneWaitingPhone } from "../primarySwitch/timer";
 import type { Account } from "../state/account";
 import { hasStreaks, letDayPassIn } from "../streaks/operatorAction";
 import { restartLog } from "../updates/log";
@@ -18,6 +21,12 @@ export interface OperatorAction {
 
 /** A new action needs an entry here, and nothing else. */
 export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
+  {
+    label: "Send a notice",
+    field: "Notice, in Markdown",
+    run: (backend, account, text) =>
+      postNotice(backend, account, { kind: "markdown", body: text.trim() || refuse("INPUT_INVALID") }),
+  },
   {
     label: "Make an administrator",
     isOffered: (_, { role }) => role === "User",
@@ -38,6 +47,11 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
     label: "End the wait of the PIN reset",
     isOffered: (backend, account) => currentPin(backend, account)?.resetAt !== undefined,
     run: endPinResetWait,
+  },
+  {
+    label: "End the wait of the new phone",
+    isOffered: (_, account) => loneWaitingPhone(account) !== undefined,
+    run: endSwitchWait,
   },
   {
     label: "Place the awaited call",

@@ -1,6 +1,7 @@
 import { METHOD_ORDER, type PhoneMethod } from "../../src/wire/phoneCheck";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
+import { matchAround } from "../contacts/phoneBook";
 import { isRecord, text, where } from "../core/checks";
 import { refuse } from "../core/refusal";
 import type { Account } from "../state/account";
@@ -24,11 +25,14 @@ export function requireFreeNumber(backend: Backend, account: Account, phoneNumbe
   if (backend.state.phoneNumbers.has(phoneNumber)) refuse("PHONE_OCCUPIED");
 }
 
-export function linkPhoneNumber({ state }: Backend, account: Account, phoneNumber: string): void {
+export function linkPhoneNumber(backend: Backend, account: Account, phoneNumber: string): void {
+  const { state } = backend;
   if ((state.phoneNumbers.get(phoneNumber) ?? account.id) !== account.id) refuse("PHONE_OCCUPIED");
   if (account.phoneNumber) state.phoneNumbers.delete(account.phoneNumber);
   state.phoneNumbers.set(phoneNumber, account.id);
-  account.phoneNumber = phoneNumber;
+  matchAround(backend, account, () => {
+    account.phoneNumber = phoneNumber;
+  });
 }
 
 export function erasePhoneNumber({ state }: Backend, account: Account): void {

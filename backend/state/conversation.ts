@@ -32,6 +32,8 @@ export interface Conversation {
   closed: boolean;
   /** By user id, in the order in which they joined. */
   members: Map<string, Member>;
+  /** They may still report what they saw here. */
+  formerMemberIds?: Set<string>;
   /** The latest time given to anything in it; the next one is later. */
   lastStamp: number;
   lastMessageAt: IsoTime | null;

@@ -13,15 +13,15 @@ import {
   user,
 } from "../../tests/support/shellState";
 import { useContactsStore } from "../chats/contacts/contactsStore";
+import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
+import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
 import { Notifications } from "../platform/notifications";
-import { create } from "../platform/store";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
 import { markBootstrapStarting } from "./startup/bootstrap/runner";
-import { bindShellPorts } from "./startup/ports/shellPorts";
 
 const { calls, note } = vi.hoisted(() => {
   const calls: string[] = [];
@@ -35,7 +35,9 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBook: async () => "skipped" }));
 vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
+vi.mock("../location/live/liveSharing", () => ({ reconcileLiveSharing: note("reconcileLiveSharing") }));
 vi.mock("../media/queue/mediaQueue", () => ({
   startMediaQueue: note("startMediaQueue"),
   stopMediaQueue: note("stopMediaQueue"),
@@ -50,11 +52,10 @@ vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = ["refreshServiceChat", "reconcileLiveSharing"];
-
 beforeEach(async () => {
   resetShell();
-  bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
+  useContactsDisclosurePrompt.setState({ visible: false });
+  useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
   await settle(() => render(<App />));
@@ -147,13 +148,11 @@ it.each([
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {
   const isCovered = (text: string) => screen.getByText(text).closest("[inert]") !== null;
-  const contactsDisclosurePrompt = create(() => ({ visible: false }));
-  bindShellPorts({ contactsDisclosurePrompt });
   expect(isCovered("Чаты")).toBe(false);
 
   await settle(() => useBootstrapStore.setState({ phase: "failed" }));
   expect(["Чаты", "Войти офлайн"].map(isCovered)).toEqual([true, false]);
-  await settle(() => contactsDisclosurePrompt.setState({ visible: true }));
+  await settle(() => useContactsDisclosurePrompt.setState({ visible: true }));
   expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
 });
 

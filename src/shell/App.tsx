@@ -2,12 +2,12 @@
 // it.
 
 import { useEffect } from "react";
+import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
 import { setAppearance } from "../platform/appearance";
 import { InertView } from "../platform/inertView";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
-import { useStore } from "../platform/store";
 import { useLanguageStore } from "../session/language/languageStore";
 import { AppNavigator } from "./navigation/AppNavigator";
 import { ActiveCallLayer } from "./overlays/ActiveCallLayer";
@@ -15,7 +15,6 @@ import { BootstrapScreen } from "./overlays/BootstrapScreen";
 import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
 import { UpdateGate } from "./overlays/UpdateGate";
 import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
-import { shellPorts } from "./startup/ports/shellPorts";
 import { useAppServices } from "./startup/useAppServices";
 import { callTakesScreen, useCalls } from "./useCalls";
 
@@ -40,7 +39,7 @@ function Screens() {
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall } = calls;
   const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
-  const showsDisclosure = useStore(shellPorts.contactsDisclosurePrompt, (state) => state.visible);
+  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible);
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),

@@ -30,23 +30,13 @@ scenes("allSettings", async ({ app, signUp, press, shoot }) => {
   await app.evaluate(({ testPlatform }) => {
     testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => true });
     testPlatform.device.set({ manufacturer: "Xiaomi" });
+    testPlatform.permissions.set("READ_CONTACTS", "granted");
   });
   await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }) => {
     const nothing = async () => undefined;
     setMissingRoutes([]);
     bindShellPorts({
       mediaSettingsStore: unchanging({ saveToGallery: true, setSaveToGallery: nothing }),
-      phoneBook: {
-        store: unchanging({
-          syncEnabled: true,
-          isSyncing: false,
-          setSyncEnabled: nothing,
-          setLastSyncAt: nothing,
-        }),
-        contactsAccess: async () => "granted",
-        requestContactsPermission: async () => true,
-        revokeConsent: nothing,
-      },
     });
   });
   await press("tabs.settings");

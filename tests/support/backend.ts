@@ -5,9 +5,20 @@ import { setImmediate } from "node:timers/promises";
 import type { MailedCode } from "../../backend/backend";
 import { startBackend } from "../../backend/server";
 import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
+import type { Report } from "../../backend/state/report";
 import type { DeviceAddress } from "../../src/wire/records";
 
-type Control = "time" | "user" | "config" | "session" | "moderate" | "cut" | "reset";
+type Control =
+  | "time"
+  | "user"
+  | "config"
+  | "session"
+  | "peerSecurity"
+  | "adminLogin"
+  | "moderate"
+  | "service"
+  | "cut"
+  | "reset";
 
 export interface SentPush {
   id: string;
@@ -50,9 +61,11 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}, st
     },
     /** Newest first. */
     pushes: (token: string) => ask<SentPush[]>(`pushes?token=${encodeURIComponent(token)}`),
+    /** Oldest first. */
+    reports: async () => (await ask<{ reports: Report[] }>("reports")).reports,
     /** Sets the server's clock this far ahead of the real one. */
     shiftClock: (offsetMs: number) => control("time", { offsetMs }),
-    /** Lets the device sign in beside the user's phone instead of replacing it. */
+    /** Lets the device sign in beside the user's phone instead of waiting to replace it. */
     linkDevice: (device: DeviceAddress) => control("session", { ...device, role: "linked" }),
     /** Drops the hub connection of a device, of a user, or of everybody, as a bad network would. */
     cutHub: (whose: Partial<DeviceAddress> = {}) => control("cut", whose),

@@ -1,6 +1,8 @@
 // These notifications use only what is in memory already, and none of them ever rejects.
 
 import { lookUpPerson } from "../../chats/contacts/personLookup";
+import { serviceMessageText } from "../../chats/service/noticeTexts";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { t } from "../../foundation/i18n/translate";
 import { showGeneralNotification } from "../notifications/notification";
 
@@ -27,11 +29,12 @@ export function showPrimarySwitchNotification(switchId: string): Promise<void> {
 }
 
 /** All messages of the service chat share one notification. */
-export function handleServiceMessagePush(): Promise<void> {
+export function handleServiceMessagePush(messageId: string | undefined): Promise<void> {
+  const notice = useServiceChatStore.getState().messages.find(({ id }) => id === messageId);
   return showGeneralNotification("[service-chat] не удалось показать уведомление:", {
     id: "service-chat",
     title: t("service.title"),
-    body: t("service.pushFallback"),
+    body: notice ? serviceMessageText(notice) : t("service.pushFallback"),
     data: { type: "service_message" },
   });
 }

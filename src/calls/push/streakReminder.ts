@@ -2,7 +2,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { chatTitleFor } from "../../chats/contacts/chatTitles";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
-import { chatsPorts } from "../../chats/ports";
+import { loadPhoneBookNames } from "../../chats/phoneBook/names";
 import { t } from "../../foundation/i18n/translate";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { showGeneralNotification } from "../notifications/notification";
@@ -28,7 +28,7 @@ async function loadChatsAndNames(): Promise<void> {
       useChatStore.getState().hydrate(),
       useUserDirectoryStore.getState().hydrate(),
       useContactsStore.getState().hydrate(),
-      chatsPorts.phoneBook.loadPhoneBookNames(),
+      loadPhoneBookNames(),
     ]);
   } catch (error) {
     console.warn("[streak] не удалось прочитать чаты и имена с диска:", error);

@@ -1,6 +1,6 @@
 import { resolveHistoryName } from "../../chats/contacts/displayNames";
 import { usePersonLookup } from "../../chats/contacts/personLookup";
-import { chatsPorts } from "../../chats/ports";
+import { loadPhoneBookNames } from "../../chats/phoneBook/names";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { avatarSize, fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
@@ -41,7 +41,7 @@ export function CallsScreen() {
 }
 
 function loadNames(): void {
-  bestEffort(chatsPorts.phoneBook.loadPhoneBookNames());
+  bestEffort(loadPhoneBookNames());
 }
 
 function Divider() {

@@ -1,13 +1,14 @@
 import { act, fireEvent, screen } from "@testing-library/react";
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
+import * as streakLook from "../../profile/streaks/streakLook";
 import { useTabBarStore } from "../../uikit/tabBarStore";
-import { chatsPorts } from "../ports";
+import { useServiceChatStore } from "../service/serviceChatStore";
 import { ChatList, type ChatListProps } from "./ChatList";
 import { CHAT_LIST_TABS } from "./listRules";
 import { ChatsScreen } from "./screen/ChatsScreen";
@@ -52,7 +53,7 @@ describe("the chat list", () => {
     for (const [index, id] of ["Поход", "Семья", "Работа"].entries()) putGroup(id, index);
     showList();
     // Every drawing of a row asks for its streak.
-    const drawn = vi.spyOn(chatsPorts, "useStreakLook");
+    const drawn = vi.spyOn(streakLook, "useStreakLook");
 
     act(() => useChatStore.setState({ pendingIncoming: { Поход: 1 } }));
     putGroup("Поход", 9, { lastMessagePreview: "Выходим" });
@@ -85,8 +86,15 @@ describe("the chat list", () => {
     ["not in a picker", { picker: true }, [/Семья/, /Поход/]],
     ["not on another tab", { tabs: ["group", "all"] }, [/Семья/, /Поход/]],
   ] as const)("has the service chat %s", (_, props, expected) => {
-    const summary = { lastMessageAt: 2, preview: "Новый вход", unreadCount: 2 };
-    vi.spyOn(chatsPorts, "useServiceChat").mockReturnValue(summary);
+    const notice = { userId: "me", kind: "event", summary: "Новый вход", signature: "" };
+    const messages = [1, 2].map((seq) => ({
+      ...notice,
+      id: `n${seq}`,
+      seq,
+      createdAt: new Date(seq).toISOString(),
+    }));
+    useServiceChatStore.setState({ messages });
+    onTestFinished(() => useServiceChatStore.setState({ messages: [] }));
     putGroup("Поход", 1);
     putGroup("Семья", 3);
     showList(props);

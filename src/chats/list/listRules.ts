@@ -1,8 +1,8 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import type { PersonCard } from "../contacts/personCards";
-import type { ServiceChatSummary } from "../ports";
 import { titleMatcher } from "../search/query";
+import type { ServiceChatSummary } from "../service/useServiceChatSummary";
 
 export const CHAT_LIST_TABS = ["all", "direct", "group"] as const;
 export type ChatTab = (typeof CHAT_LIST_TABS)[number];

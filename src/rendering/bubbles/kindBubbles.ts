@@ -1,4 +1,7 @@
 import type { ComponentType } from "react";
+import { LiveLocationBubble } from "../../location/live/LiveLocationBubble";
+import { LocationBubble } from "../../location/map/LocationBubble";
+import { ContactBubble } from "../contact/ContactBubble";
 import { AudioBubble } from "../media/AudioBubble";
 import { MediaCollageBubble } from "../media/album/MediaCollageBubble";
 import { FileBubble } from "../media/FileBubble";
@@ -9,9 +12,10 @@ import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
 import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
-import { ReportVeilBubble, Tombstone } from "./notes";
-import { PreviewBubble, PreviewCard } from "./PreviewBubble";
+import { PreviewBubble } from "./PreviewBubble";
+import { ReportVeilBubble } from "./ReportVeilBubble";
 import { TextBubble } from "./TextBubble";
+import { Tombstone } from "./Tombstone";
 
 export interface KindBubble {
   Bubble: ComponentType<KindBubbleProps>;
@@ -35,10 +39,10 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   file: { Bubble: FileBubble, header: "above", width: "capped" },
   audio: { Bubble: AudioBubble, header: "above", width: "capped" },
   voice: { Bubble: AudioBubble, header: "above", width: "capped" },
-  contact: { Bubble: PreviewBubble, header: "above", width: "capped" },
+  contact: { Bubble: ContactBubble, header: "above", width: "capped" },
   videoNote: { Bubble: VideoNoteBubble, header: "above", width: "own" },
   sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
-  location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
-  live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  location: { Bubble: LocationBubble, header: "above", width: "own", neutral: true },
+  live_location: { Bubble: LiveLocationBubble, header: "above", width: "own", neutral: true },
   group_call: { Bubble: GroupCallBubble, header: "above", width: "own", neutral: true },
 };

@@ -1,4 +1,6 @@
 import { addrKey, type ChatMessage } from "../../chatdata/model/message";
+import { messageMediaKind } from "../../chatdata/previews/messagePreview";
+import { t } from "../../foundation/i18n/translate";
 
 /** The `addrKey`s of reported messages that the user has asked to see again. */
 export type RevealedVeils = ReadonlySet<string>;
@@ -13,4 +15,13 @@ export function reportVeilActiveAny(messages: readonly ChatMessage[], revealed: 
 
 export function revealReportVeil(revealed: RevealedVeils, messages: readonly ChatMessage[]): RevealedVeils {
   return new Set([...revealed, ...messages.map(addrKey)]);
+}
+
+export function reportVeilLabels(): { text: string; show: string } {
+  return { text: t("report.veil.text"), show: t("report.veil.show") };
+}
+
+export function reportVeilLook(message: ChatMessage): "blurredMedia" | "plaque" {
+  const kind = message.kind === "media" && messageMediaKind(message);
+  return kind === "photo" || kind === "video" || kind === "videoNote" ? "blurredMedia" : "plaque";
 }

@@ -4,9 +4,14 @@ import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -16,7 +21,6 @@ import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
 import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
@@ -25,14 +29,15 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
-  bestEffort(ports.hydratePhoneBook());
-  bestEffort(ports.hydrateServiceChat());
+  bestEffort(useLiveLocationStore.getState().hydrate());
+  bestEffort(usePhoneBookStore.getState().hydrateBook());
+  bestEffort(useServiceChatStore.getState().hydrate());
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
   bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
+  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
@@ -49,7 +54,7 @@ export function startMessaging(): Stop {
 
 /** Catches up with what may have changed while the app was away. */
 export function startForegroundChecks(): Stop {
-  const reconcile = () => bestEffort(ports.reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
+  const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
   return onForeground(() => {
     reconcile();
@@ -102,5 +107,5 @@ export function startUpkeep(userId: string): Stop {
 }
 
 function syncPhoneBookIfDue(): void {
-  if (ports.shouldSyncPhoneBook()) bestEffort(ports.syncPhoneBook({ interactive: false }));
+  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }

@@ -4,7 +4,6 @@ import { canReact, myReactionSet, reactionKey } from "../../chatdata/reactions/r
 import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { deleteMessageForAll, deleteMessageForMe } from "../../chats/actions/chatCommands";
 import { isAllowedInThread } from "../../chats/actions/messageRules";
-import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { ReactionBar } from "../../rendering/reactions/ReactionBar";
 import { useMyUserId } from "../../session/account/myUserId";
@@ -51,7 +50,6 @@ export function MessageMenu(props: MessageMenuProps) {
     inGroup: thread.isGroup,
     readOnly: thread.readOnly,
     pin: pins.stateOf(message),
-    reporting: chatsPorts.ReportDialog !== undefined,
   });
 
   return (

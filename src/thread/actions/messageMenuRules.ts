@@ -16,8 +16,6 @@ export interface MenuFacts {
   readOnly: boolean;
   /** "fixed" means that the message is pinned for everyone and this user may not unpin it. */
   pin: "none" | "removable" | "fixed";
-  /** Whether this build has the feature. */
-  reporting: boolean;
 }
 
 export type MessageMenuEntry = keyof ReturnType<typeof offersFor>;
@@ -29,7 +27,7 @@ export function messageMenuEntries(message: ChatMessage, facts: MenuFacts): Mess
   return entries.filter((entry) => offers[entry] && isAllowedInThread(entry, facts.readOnly));
 }
 
-function offersFor(message: ChatMessage, { myUserId, inGroup, pin, reporting }: MenuFacts) {
+function offersFor(message: ChatMessage, { myUserId, inGroup, pin }: MenuFacts) {
   const { kind, status, deleted } = message;
   const own = message.senderId === myUserId;
   const stuck = status === "queued" || status === "failed";
@@ -47,6 +45,6 @@ function offersFor(message: ChatMessage, { myUserId, inGroup, pin, reporting }: 
     cancelSend: own && (stuck || (kind === "media" && status === "sending")),
     requestAgain: isUndecryptablePlaceholder(message),
     deleteForMe: canDeleteForMe(message),
-    report: reporting && canReportMessage(message, myUserId),
+    report: canReportMessage(message, myUserId),
   };
 }

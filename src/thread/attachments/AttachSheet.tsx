@@ -21,7 +21,7 @@ interface AttachSheetProps {
   onCameraVideo(): void;
   onVideoNote?(): void;
   onFile(): void;
-  onContact?(): void;
+  onContact(): void;
   onLocation?(): void;
 }
 

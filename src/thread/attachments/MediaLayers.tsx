@@ -5,13 +5,13 @@ import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
 import { MediaGallery } from "../../rendering/gallery/MediaGallery";
-import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
+import { useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
+import { ContactPickSheet } from "../contactPick/ContactPickSheet";
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
-import { threadPorts } from "../ports";
 import type { JumpToAddress } from "../reading/jumper";
 import { hasRecipients } from "../sending/outbox";
 import { openLocationPicker, sendContactCard } from "../sending/sendCards";
@@ -70,13 +70,9 @@ function Attach({ thread }: LayerProps) {
       onCameraPhoto={() => void pickFromCamera("photo").then(attach)}
       onCameraVideo={() => void pickFromCamera("video").then(attach)}
       onFile={() => void pickAndSendFile()}
-      onContact={threadPorts.ContactPickSheet && (() => open("contactPick"))}
+      onContact={() => open("contactPick")}
       onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
-      onLocation={
-        hasMaps && isRouteAvailable("LocationPicker")
-          ? () => void openLocationPicker(thread, navigation)
-          : undefined
-      }
+      onLocation={hasMaps ? () => void openLocationPicker(thread, navigation) : undefined}
     />
   );
 }
@@ -110,8 +106,7 @@ function RecordVideoNote({ thread }: LayerProps) {
 function PickContact({ thread }: LayerProps) {
   const { visible, close, closing } = useOverlay(thread.overlays, "contactPick");
   const send = closing((contact: ContactCard) => sendContactCard(thread, contact));
-  const { ContactPickSheet } = threadPorts;
-  return ContactPickSheet && <ContactPickSheet visible={visible} onClose={close} onPick={send} />;
+  return <ContactPickSheet visible={visible} onClose={close} onPick={send} />;
 }
 
 function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {

@@ -4,11 +4,10 @@ import { ActivityIndicator, StyleSheet, View } from "../../../foundation/tracked
 import { Toggle } from "../../../uikit/buttons/Toggle";
 import { SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconButton, IconRefresh, IconUserPlus } from "../../../uikit/UiKit";
-import type { PhoneBookPort } from "../../startup/ports/settings";
 import { useContactSync } from "./useContactSync";
 
-export function ContactSyncRow({ phoneBook }: { phoneBook: PhoneBookPort }) {
-  const { view, isSyncing, setSwitch, syncNow } = useContactSync(phoneBook);
+export function ContactSyncRow() {
+  const { view, isSyncing, setSwitch, syncNow } = useContactSync();
   const title = t("settings.sync.title");
   return (
     <SettingsRow
