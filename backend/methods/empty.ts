@@ -3,10 +3,7 @@ import { nothing, object, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import type { Service } from "./method";
 
-type EmptyName =
-  | "auth.refreshWebAuthorization"
-  | "langpack.getDifference"
-  | "langpack.getLanguages";
+type EmptyName = "auth.refreshWebAuthorization" | "langpack.getDifference" | "langpack.getLanguages";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
