@@ -10,6 +10,7 @@ import { emptyMethods } from "./empty";
 import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { linkingMethods } from "./linking";
+import { locationMethods } from "./location";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { moodMethods } from "./moods";
@@ -35,6 +36,7 @@ export const methods: Service<MethodName> = {
   ...emptyMethods,
   ...groupCallMethods,
   ...helpMethods,
+  ...locationMethods,
   ...linkingMethods,
   ...mediaMethods,
   ...moodMethods,

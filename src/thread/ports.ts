@@ -1,18 +1,9 @@
 import type { ComponentType } from "react";
-import type { AuthorName } from "../chats/contacts/useAuthorName";
 import type { StickerRef } from "../content/envelope/payloads";
 
 /** What a thread needs of other features. While an optional member is absent, nothing offers it. */
 export interface ThreadPorts {
   StickerPanel?: ComponentType<{ onPick(sticker: StickerRef): void }>;
-
-  /** Follows the conversation's live session by itself, and draws nothing without one. */
-  LiveLocationBar?: ComponentType<{
-    conversationId: string;
-    nameOf: AuthorName;
-    onOpen(): void;
-    onJoin(): void;
-  }>;
 }
 
 export const threadPorts: ThreadPorts = {};

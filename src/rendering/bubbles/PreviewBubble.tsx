@@ -8,9 +8,9 @@ import { BubbleFooter } from "./parts/BubbleFooter";
 import { BubbleFrame } from "./parts/frames";
 
 /** For a kind without a bubble of its own: says what the message is, as the chat list does, with its caption. */
-export function PreviewBubble({ neutral, ...props }: KindBubbleProps & { neutral?: boolean }) {
+export function PreviewBubble(props: KindBubbleProps) {
   const { message, collage = [message], statusGlyph, chips, highlight, onMentionPress } = props;
-  const tinted = props.mine && !neutral;
+  const tinted = props.mine;
   const tone = bubbleTone(useTheme().colors, tinted);
   const label = messagePreviewText({ ...message, body: "" });
   const captioned = collage.filter(({ kind, body }) => kind === "media" && body);
@@ -36,10 +36,6 @@ export function PreviewBubble({ neutral, ...props }: KindBubbleProps & { neutral
       />
     </BubbleFrame>
   );
-}
-
-export function PreviewCard(props: KindBubbleProps) {
-  return <PreviewBubble {...props} neutral />;
 }
 
 const styles = StyleSheet.create({
