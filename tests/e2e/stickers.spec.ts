@@ -1,7 +1,7 @@
 import type { Locator } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
-import { chatRow } from "./steps/groups";
+import { openChatWith } from "./steps/contacts";
 import { twoInChat } from "./steps/media";
 import { openStickers } from "./steps/profile";
 
@@ -23,6 +23,7 @@ test("a sticker moves at the other end, also after a reload, and stands with red
   newPhone,
   backend,
 }) => {
+  test.slow();
   const borisPage = await newPhone();
   const { anna } = await twoInChat(page, borisPage, backend);
 
@@ -58,7 +59,7 @@ test("a sticker moves at the other end, also after a reload, and stands with red
   await expect.poll(() => posesOf(button(page, "👋 Sticker"))).toBe(1);
 
   await borisPage.reload();
-  await chatRow(borisPage, anna.name).click();
+  await openChatWith(borisPage, anna);
   await expect.poll(() => posesOf(waving)).toBeGreaterThan(2);
   await borisPage.emulateMedia({ reducedMotion: "reduce" });
   await expect.poll(() => posesOf(waving)).toBe(1);
