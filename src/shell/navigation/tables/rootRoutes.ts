@@ -4,7 +4,7 @@ import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
 import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import type { RouteEntry } from "./routeEntry";
 
 export type StackEntry = RouteEntry & { frame: Frame };
 
@@ -89,10 +89,34 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "untitledHeader",
     title: "bootstrap.step.serviceChat",
   },
-  LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
-  LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
-  LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
-  LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
+  LocationPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationPickerScreen")).LocationPickerScreen,
+    ),
+    frame: "modal",
+    title: "geo.view.title",
+  },
+  LiveLocationShare: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationShareSheet")).LiveLocationShareSheet,
+    ),
+    frame: "sheet",
+    title: "geo.live.mapTitle",
+  },
+  LiveLocationMap: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationMapScreen")).LiveLocationMapScreen,
+    ),
+    frame: "header",
+    title: "geo.live.mapTitle",
+  },
+  LocationView: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationViewScreen")).LocationViewScreen,
+    ),
+    frame: "header",
+    title: "geo.view.title",
+  },
   ForwardPicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,

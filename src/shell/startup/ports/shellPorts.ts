@@ -1,11 +1,9 @@
-import { type LocationPorts, quietLocation } from "./location";
 import { quietSettings, type SettingsPorts } from "./settings";
 
-export type ShellPorts = LocationPorts & SettingsPorts;
+export type ShellPorts = SettingsPorts;
 
 /** What the shell starts, stops and watches in the features. A port that the wiring leaves alone is done at once. */
 export const shellPorts: ShellPorts = {
-  ...quietLocation,
   ...quietSettings,
 };
 
