@@ -5,6 +5,7 @@ import { dropExpired, MINUTE_MS } from "./core/time";
 import { dropExpiredBlobs } from "./files/blobs";
 import { dropExpiredEnvelopes } from "./messaging/queue";
 import { endLapsedPremium } from "./payments/products";
+import { completeDueSwitch } from "./primarySwitch/timer";
 import { remindOfStreaks } from "./streaks/reminders";
 import { trimLog } from "./updates/log";
 
@@ -24,6 +25,8 @@ export async function sweep(backend: Backend): Promise<void> {
     state.externalSignUps,
     state.providerVisits,
     state.floodWindows,
+    state.links,
+    state.consoleLogins,
     state.directCalls,
     state.uploadTickets,
     state.downloadTickets,
@@ -35,6 +38,7 @@ export async function sweep(backend: Backend): Promise<void> {
   for (const account of state.accounts.values()) {
     trimLog(account);
     currentPin(backend, account);
+    completeDueSwitch(backend, account);
     endLapsedPremium(backend, account);
     dropExpired(account.createdGroups, now);
     for (const device of account.devices.values()) dropExpiredEnvelopes(device, now);

@@ -11,6 +11,8 @@ export interface Guards {
   /** For one address. */
   codesPerDay: number;
   recoveriesPerDay: number;
+  /** Sign-ins to one account that make a new phone wait. */
+  switchesPerDay: number;
   moodChangesPerMinute: number;
   /** From one account. */
   reportsPerDay: number;
@@ -24,6 +26,7 @@ export const DEFAULT_GUARDS: Guards = {
   passwordTries: 10,
   codesPerDay: 20,
   recoveriesPerDay: 5,
+  switchesPerDay: 10,
   moodChangesPerMinute: 10,
   reportsPerDay: 50,
   hashCost: 2 ** 15,
@@ -35,10 +38,17 @@ export const NO_GUARDS: Guards = {
   passwordTries: 0,
   codesPerDay: 0,
   recoveriesPerDay: 0,
+  switchesPerDay: 0,
   moodChangesPerMinute: 0,
   reportsPerDay: 0,
   hashCost: 2,
 };
+
+/** The addresses of map styles that take the place of the built-in ones. */
+export interface MapStyles {
+  light?: string;
+  dark?: string;
+}
 
 export interface BackendOptions {
   /** 0: any free one. */
@@ -51,6 +61,8 @@ export interface BackendOptions {
   outsideAddresses?: string[];
   /** The STUN and TURN servers that the members of a call are told of. */
   iceServers?: IceServer[];
+  /** Pages may load from their origins too. */
+  mapStyles?: MapStyles;
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */

@@ -62,8 +62,11 @@ function eraseDevices(backend: Backend, account: Account): void {
   const others = devices.filter(({ session }) => session?.role !== "primary");
   for (const device of [...others, ...devices]) revokeSession(backend, device, "account_deleted");
 
+  for (const [id, { userId }] of backend.state.links)
+    if (userId === account.id) backend.state.links.delete(id);
   for (const device of account.devices.values()) {
     device.published = undefined;
+    device.switchRequest = undefined;
     device.queue.clear();
     if (!device.session) continue;
     // A phone that was replaced earlier may still hold the history, and learns of the deletion at its next call.
@@ -74,9 +77,11 @@ function eraseDevices(backend: Backend, account: Account): void {
 
 async function deleteUploads(backend: Backend, { id }: Account): Promise<void> {
   const { blobs, chatMedia } = backend.state;
-  const pictures = [...blobs].filter(([, { pictureOf }]) => pictureOf === id).map(([name]) => name);
+  const own = [...blobs]
+    .filter(([, { pictureOf, historyOf }]) => (pictureOf ?? historyOf) === id)
+    .map(([name]) => name);
   const media = [...chatMedia.values()].filter(({ ownerId }) => ownerId === id);
   // The members are not told: what they have downloaded stays theirs, as the messages do.
   for (const item of media) item.deleted = true;
-  await Promise.all([...pictures, ...media.map((item) => item.id)].map((name) => removeBlob(backend, name)));
+  await Promise.all([...own, ...media.map((item) => item.id)].map((name) => removeBlob(backend, name)));
 }

@@ -1,7 +1,9 @@
 import type { AccountLimits } from "../../src/wire/account";
 import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
+import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend } from "../backend";
+import { startConsoleLogin } from "../console/logins";
 import {
   type Check,
   flag,
@@ -96,6 +98,14 @@ function patchSession(
   if (end !== undefined) revokeSession(backend, device, end || undefined);
 }
 
+const peerRisk = object({
+  userId: id,
+  event: oneOf("phoneChanged", "accountCompromised"),
+  level: oneOf("unconfirmed", "confirmed", "compromised"),
+  from: optional(time),
+  to: optional(time),
+});
+
 const measures = object({
   conversationId: id,
   closed: optional(flag),
@@ -151,6 +161,16 @@ const endpoints = new Map<string, Endpoint>(
     }),
     "POST /test/user": endpoint(accountPatch, patchAccount),
     "POST /test/session": endpoint(sessionPatch, patchSession),
+    "POST /test/peerSecurity": endpoint(peerRisk, (backend, { userId, ...risk }) =>
+      announcePeerSecurity(backend, accountOf(backend, userId), risk),
+    ),
+    "POST /test/adminLogin": endpoint(
+      object({ userAgent: optional(text), ip: optional(text) }),
+      (backend, browser) => {
+        const { token, code } = startConsoleLogin(backend, browser);
+        return { token, code };
+      },
+    ),
     "POST /test/moderate": endpoint(measures, moderate),
     "GET /test/reports": endpoint(nothing, ({ state }) => ({ reports: [...state.reports.values()] })),
     "POST /test/service": endpoint(notice, (backend, { userId, kind = "markdown", ...draft }) =>

@@ -34,6 +34,7 @@ import { refuse } from "../core/refusal";
 import { iso, SECOND_MS } from "../core/time";
 import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
 import { pushToDevice } from "../push/pushes";
+import { requirePrimary } from "../sessions/authenticate";
 import { listAuthorizations, signedInDevices } from "../sessions/devices";
 import { registerDevice, revokeSession } from "../sessions/lifecycle";
 import { bindSessionKey } from "../sessions/sessionKey";
@@ -54,7 +55,7 @@ function changeAvatar(caller: Caller, avatarId: string | null) {
   return { user: ownFullUser(backend, account), ...withPts(caller) };
 }
 
-export const accountMethods: Served<AccountMethods> = {
+export const accountMethods: Served<Omit<AccountMethods, "account.getResourceToken">> = {
   "account.checkUsername": {
     verb: "GET",
     access: "open",
@@ -99,6 +100,15 @@ export const accountMethods: Served<AccountMethods> = {
     },
   },
   "account.getAuthorizations": { verb: "GET", conditional: true, input: nothing, run: listAuthorizations },
+  "account.enableExternalLogin": {
+    verb: "POST",
+    input: object({ provider: id }),
+    run(caller, { provider }) {
+      requirePrimary(caller);
+      caller.account.disabledProviders?.delete(provider);
+      return {};
+    },
+  },
   "account.resetAuthorization": {
     verb: "POST",
     input: object({ deviceId: id }),

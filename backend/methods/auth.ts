@@ -79,7 +79,7 @@ export const authMethods: Served<AuthMethods> = {
       const { userName, displayName } = input;
       const account = createAccount(backend, { userName, displayName, email, password }, input);
       closeChallenge(backend, input.authHash);
-      return signIn(backend, account, input.deviceId);
+      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
     },
   },
   "auth.signIn": {
@@ -93,7 +93,7 @@ export const authMethods: Served<AuthMethods> = {
         findByPhoneNumber(backend, login) ??
         refuse("AUTH_CREDENTIALS_INVALID");
       await verifyPassword(backend, account, input.password);
-      return signIn(backend, account, input.deviceId);
+      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
     },
   },
 

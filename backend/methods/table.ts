@@ -9,15 +9,19 @@ import { e2eeMethods } from "./e2ee";
 import { emptyMethods } from "./empty";
 import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
+import { linkingMethods } from "./linking";
+import { locationMethods } from "./location";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { moodMethods } from "./moods";
 import { paymentsMethods } from "./payments";
 import { phoneMethods } from "./phone";
 import { phoneCheckMethods } from "./phoneChecks";
+import { primarySwitchMethods } from "./primarySwitch";
 import { profileMethods } from "./profile";
 import { reportMethods } from "./reports";
 import { serviceMethods } from "./service";
+import { stickersMethods } from "./stickers";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -33,6 +37,8 @@ export const methods: Service<MethodName> = {
   ...emptyMethods,
   ...groupCallMethods,
   ...helpMethods,
+  ...locationMethods,
+  ...linkingMethods,
   ...mediaMethods,
   ...moodMethods,
   ...profileMethods,
@@ -40,8 +46,10 @@ export const methods: Service<MethodName> = {
   ...phoneCheckMethods,
   ...phoneMethods,
   ...streakMethods,
+  ...primarySwitchMethods,
   ...reportMethods,
   ...serviceMethods,
+  ...stickersMethods,
   ...updatesMethods,
   ...usersMethods,
 };

@@ -3,6 +3,7 @@ import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
 import { postNotice } from "../notices/notices";
 import { awaitedCalls, placeCall } from "../phoneChecks/challenge";
+import { endSwitchWait, loneWaitingPhone } from "../primarySwitch/timer";
 import type { Account } from "../state/account";
 import { hasStreaks, letDayPassIn } from "../streaks/operatorAction";
 import { restartLog } from "../updates/log";
@@ -46,6 +47,11 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
     label: "End the wait of the PIN reset",
     isOffered: (backend, account) => currentPin(backend, account)?.resetAt !== undefined,
     run: endPinResetWait,
+  },
+  {
+    label: "End the wait of the new phone",
+    isOffered: (_, account) => loneWaitingPhone(account) !== undefined,
+    run: endSwitchWait,
   },
   {
     label: "Place the awaited call",

@@ -24,6 +24,10 @@ export function requireAdmitted({ session }: Caller): void {
   if (session.role === "pending") refuse("DEVICE_PENDING");
 }
 
+export function requirePrimary({ session }: Caller): void {
+  if (session.role !== "primary") refuse("DEVICE_NOT_PRIMARY");
+}
+
 export function authenticate(backend: Backend, authorization: string | undefined): Caller {
   const token = authorization?.match(/^Bearer (.+)$/i)?.[1];
   const claims = (token && readAccessToken(backend, token)) || refuse("UNAUTHORIZED");

@@ -2,17 +2,22 @@ import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/
 import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { MoodPhoto } from "../../src/wire/moods";
+import type { SignInEntry } from "../../src/wire/primarySwitch";
 import type { CalmDown, DeviceRole, IsoTime, MoodRef, UserRole } from "../../src/wire/records";
 import type { ServiceHistoryPage } from "../../src/wire/service";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
 import type { Backups } from "./backups";
+import type { SwitchRequest } from "./moreDevices";
 import type { PhonePack } from "./phoneCheck";
 
 export interface Session {
   id: string;
   role: DeviceRole;
+  /** A session began either with a sign-in or with a link. */
+  entry?: SignInEntry;
+  linkId?: string;
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;
@@ -39,6 +44,7 @@ export interface Device {
   published?: PublishedKeys;
   /** Unacknowledged envelopes by id, in the order of their arrival. */
   queue: Map<string, TransportEnvelope>;
+  switchRequest?: SwitchRequest;
   /** An upload of the phone book that is not confirmed yet, with the hash that its next request must bring. */
   phoneBookImport?: { hash: string; numbers: Set<string> };
   /** Set by a test: the role that this device signs in with. */
@@ -87,6 +93,9 @@ export interface Account {
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
+  /** An intruder got in with the password, or through these providers, and the owner has denied it. */
+  isPasswordRevoked?: true;
+  disabledProviders?: Set<string>;
   pin?: Pin;
   pinRequired: boolean;
   isDeleted?: true;

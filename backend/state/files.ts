@@ -7,6 +7,8 @@ export interface StoredBlob {
   expiresAt?: number;
   /** The id of the user or group under whose name anybody may fetch this blob, as a picture. */
   pictureOf?: string;
+  /** The id of the user whose history it carries from one device to another. */
+  historyOf?: string;
 }
 
 export interface DownloadTicket extends Expiring {

@@ -8,6 +8,8 @@ import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
+import type { LiveSession } from "./liveSession";
+import type { ConsoleLogin, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
 import type { Report } from "./report";
 
@@ -94,6 +96,10 @@ export interface State {
   /** By the digest of the token in the address. */
   cabinetVisits: Map<string, Expiring & { userId: string; product: Product; profile?: string }>;
 
+  /** Both go by id. */
+  links: Map<string, Link>;
+  consoleLogins: Map<string, ConsoleLogin>;
+
   conversations: Map<string, Conversation>;
   /** Conversation ids by the pair of their members. */
   directChats: Map<string, string>;
@@ -112,6 +118,9 @@ export interface State {
   groupCalls: Map<string, GroupCall>;
   /** By conversation id. */
   runningGroupCalls: Map<string, GroupCall>;
+
+  /** By conversation id. */
+  liveSessions: Map<string, LiveSession>;
 
   /** The device that registered a push token last. */
   pushOwners: Map<string, DeviceAddress>;
@@ -154,6 +163,8 @@ export function emptyState(secrets = newSecrets()): State {
     providerVisits: new Map(),
     floodWindows: new Map(),
     cabinetVisits: new Map(),
+    links: new Map(),
+    consoleLogins: new Map(),
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),
@@ -163,6 +174,7 @@ export function emptyState(secrets = newSecrets()): State {
     runningDirectCalls: new Map(),
     groupCalls: new Map(),
     runningGroupCalls: new Map(),
+    liveSessions: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
     blobs: new Map(),

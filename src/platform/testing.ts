@@ -4,10 +4,12 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { locationControls, resetLocation } from "./testing/location";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
 import { pushControls, resetPush } from "./testing/push";
+import { qrControls, resetQr } from "./testing/qr";
 import { recordingControls, resetRecording } from "./testing/recording";
 import { resetScreen, screenControls } from "./testing/screen";
 import { resetStorage, storageControls } from "./testing/storage";
@@ -18,6 +20,7 @@ export type { ScriptedAnswer, ScriptedRequest } from "./internal/network/scripte
 export const testPlatform = {
   ...deviceControls,
   ...deviceLockControls,
+  ...qrControls,
   ...storageControls,
   ...networkControls,
   ...pushControls,
@@ -30,11 +33,13 @@ export const testPlatform = {
   ...mediaControls,
   video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
+  ...locationControls,
 
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
     resetDevice();
     resetDeviceLock();
+    resetQr();
     resetStorage();
     resetNetwork();
     resetMedia();
@@ -45,5 +50,6 @@ export const testPlatform = {
     resetRecording();
     resetScreen();
     resetAccess();
+    resetLocation();
   },
 };

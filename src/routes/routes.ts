@@ -12,6 +12,8 @@ import {
 } from "../platform/navigation";
 import type { PinFlowMode } from "../session/pin/pinFlow";
 import type { SignInRoutes } from "../session/signIn/signInNavigation";
+import type { TokenOrCode } from "../wire/linking";
+import type { PrimarySwitchDenial } from "../wire/primarySwitch";
 
 export type TabRoutes = {
   Chats: undefined;
@@ -97,9 +99,9 @@ export type MainRoutes = {
   RestoreBackup: undefined;
   PrimarySwitch: undefined;
   PrimarySwitchRequest: undefined;
-  PrimarySwitchDenied: { denied: object };
+  PrimarySwitchDenied: { denied: PrimarySwitchDenial };
   LinkDevice: undefined;
-  AdminLogin: { token: string } | { code: string };
+  AdminLogin: TokenOrCode;
   Backup: undefined;
   Welcome: undefined;
   VendorPermissions: { missedFrom?: string } | undefined;

@@ -10,11 +10,14 @@ import type { ContactsMethods } from "./contacts";
 import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
+import type { LinkingMethods } from "./linking";
+import type { LiveLocationMethods } from "./location";
 import type { MediaMethods } from "./media";
 import type { MoodMethods } from "./moods";
 import type { PaymentsMethods } from "./payments";
 import type { GroupCallMethods, PhoneCallMethods } from "./phone";
 import type { PhoneCheckMethods } from "./phoneCheck";
+import type { PrimarySwitchMethods } from "./primarySwitch";
 import type { ProfileMethods } from "./profile";
 import type { ReportMethods } from "./reports";
 import type { ServiceMethods } from "./service";
@@ -35,10 +38,13 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    LiveLocationMethods,
+    LinkingMethods,
     MediaMethods,
     MoodMethods,
     PaymentsMethods,
     PhoneCallMethods,
+    PrimarySwitchMethods,
     PhoneCheckMethods,
     ProfileMethods,
     ReportMethods,

@@ -4,7 +4,8 @@ import { join } from "node:path";
 import type { BrowserContext, Page } from "@playwright/test";
 import { expect, openHarness, removePhoneBook, test } from "./fixture";
 import type * as FullPhone from "./harness/fullPhone.harness";
-import { button, field, newPerson, type Person, signUp, submitSignIn } from "./steps/account";
+import { button, field, newPerson, type Person, signUp } from "./steps/account";
+import { askToBecomePrimary } from "./steps/devices";
 import { openBackup, PIN, setPin, settingsRow } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
@@ -14,7 +15,8 @@ const SLOW = { timeout: 120_000 };
 
 /** Ends when the phone is the account's primary one and offers the backup. */
 async function moveAccountTo(phone: Page, person: Person): Promise<void> {
-  await submitSignIn(phone, person);
+  await askToBecomePrimary(phone, person);
+  await field(phone, "Zuna PIN").fill(PIN);
   await expect(phone.getByText("Backup found")).toBeVisible(SLOW);
 }
 
@@ -26,6 +28,8 @@ async function restoreWithPin(phone: Page, pin: string): Promise<void> {
 
 async function expectWholeHistory(phone: Page): Promise<void> {
   await expect(phone.getByText("History restored")).toBeVisible(SLOW);
+  // The PIN sheet has such a button too, and takes a moment to fade.
+  await expect(button(phone, "Done")).toHaveCount(1);
   await button(phone, "Done").click();
   await phone.getByText("Archive", { exact: true }).click();
   // The first was imported before the kill and again after it; the other only after it.
@@ -110,9 +114,8 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       const second = await browser.newPage();
       await second.goto("/?profile=second");
       await moveAccountTo(second, anna);
-      await restoreWithPin(second, "1357");
-      await expect(second.getByText("Wrong Zuna PIN. 4 attempts left.").last()).toBeVisible();
-      await restoreWithPin(second, PIN);
+      // The PIN that has just confirmed this phone is not asked for again.
+      await button(second, "Restore").click();
       await second.waitForFunction(() =>
         /Moving history: \d\s\d{3} of/.test(document.body.textContent ?? ""),
       );
@@ -128,6 +131,8 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await second.goto("/?profile=second");
       await expect(second.getByText("Backup found")).toBeVisible(SLOW);
       expect(await archiveFilesOf(second, "second")).toEqual([]);
+      await restoreWithPin(second, "1357");
+      await expect(second.getByText("Wrong Zuna PIN. 4 attempts left.").last()).toBeVisible();
       await restoreWithPin(second, PIN);
       await expectWholeHistory(second);
       expect(await archiveFilesOf(second, "second")).toEqual([]);

@@ -219,6 +219,8 @@ test("a page and a picture from a hostile peer do no harm", async ({ page: mallo
   const mallory = await openHarness<typeof HostilePeer>(mallorys, "hostilePeer");
   await twoInChat(mallorys, boriss, backend);
   await sendMessage(mallorys, "Hello");
+  // The first message makes the chat that the forged ones go into.
+  await expect(boriss.getByText("Hello", { exact: true }).last()).toBeVisible();
   const send = (bytes: Buffer, claims: HostilePeer.Claims) =>
     mallory.evaluate((app, [base64, claims]) => app.sendForged(base64, claims), [
       bytes.toString("base64"),

@@ -11,16 +11,17 @@ import {
   giveConsents,
   newPerson,
   type Person,
-  signIn,
   signUp,
   typeMailedCode,
 } from "./steps/account";
+import { signInOnNewPhone } from "./steps/devices";
 
-/** An account that was opened elsewhere. */
+/** An account that was opened on a phone which has signed out since. */
 async function existingPerson(backend: TestBackend, pin?: string): Promise<Person> {
   const { name, userName } = newPerson("Anna");
   const { call } = await signUpOnWire(backend, userName);
   if (pin) await call("account.setPin", { pin });
+  await call("auth.logOut");
   return { name, userName, email: emailOf(userName), password: PASSWORD };
 }
 
@@ -94,8 +95,8 @@ test("recovers a password, which then signs in on another phone", async ({ page,
   await enter(page, anna.password, anna.password);
   await expectSignedIn(page);
 
-  await signIn(await newPhone(), anna);
-  await expect(page.getByRole("alert")).toContainText("another phone");
+  await signInOnNewPhone(await newPhone(), backend, anna);
+  await expect(page.getByRole("alert").filter({ hasText: "another phone" })).toBeVisible();
 });
 
 test("asks for the account's PIN before a recovery signs in", async ({ page, backend }) => {

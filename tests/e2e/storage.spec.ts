@@ -174,7 +174,8 @@ test("a second tab of one profile is refused until the first is closed", async (
 
   const second = await context.newPage();
   await second.goto(page.url());
-  await expect(second.getByRole("alert")).toContainText("already open in another tab");
+  // The notice speaks the language in which the phone last ran.
+  await expect(second.getByRole("alert")).toContainText("уже открыта в другой вкладке");
   expect(await second.evaluate(() => "harness" in window)).toBe(false);
 
   await page.close();

@@ -1,4 +1,4 @@
-import { submitSignIn } from "../e2e/steps/account";
+import { askToBecomePrimary } from "../e2e/steps/devices";
 import { operate } from "../e2e/steps/operator";
 import { openBackup, PIN, setPin } from "../e2e/steps/security";
 import { scenes } from "./stage/scenes";
@@ -36,7 +36,7 @@ scenes("security", async ({ page, backend, signUp, press, control, shoot }) => {
   await shoot("pinResetCode", "pin.codeHint");
 });
 
-scenes("backup", async ({ page, bringOn, inEnglish, press, shoot }) => {
+scenes("backup", async ({ page, backend, bringOn, inEnglish, press, shoot }) => {
   const { phone, ...boris } = await bringOn("boris");
   await setPin(phone);
   await openBackup(phone);
@@ -46,7 +46,8 @@ scenes("backup", async ({ page, bringOn, inEnglish, press, shoot }) => {
   await phone.getByRole("button", { name: "Back up now" }).click();
   await phone.getByText("Previous backup").waitFor();
 
-  await inEnglish(() => submitSignIn(page, boris));
+  await inEnglish(() => askToBecomePrimary(page, boris));
+  await operate(page, backend, boris, "End the wait of the new phone");
   await shoot("offer", "backup.restore.needRecovery");
   await press("backup.restore.fresh", "backup.restore.freshConfirm");
 

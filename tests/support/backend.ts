@@ -8,7 +8,17 @@ import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
 import type { Report } from "../../backend/state/report";
 import type { DeviceAddress } from "../../src/wire/records";
 
-type Control = "time" | "user" | "config" | "session" | "moderate" | "service" | "cut" | "reset";
+type Control =
+  | "time"
+  | "user"
+  | "config"
+  | "session"
+  | "peerSecurity"
+  | "adminLogin"
+  | "moderate"
+  | "service"
+  | "cut"
+  | "reset";
 
 export interface SentPush {
   id: string;
@@ -55,7 +65,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}, st
     reports: async () => (await ask<{ reports: Report[] }>("reports")).reports,
     /** Sets the server's clock this far ahead of the real one. */
     shiftClock: (offsetMs: number) => control("time", { offsetMs }),
-    /** Lets the device sign in beside the user's phone instead of replacing it. */
+    /** Lets the device sign in beside the user's phone instead of waiting to replace it. */
     linkDevice: (device: DeviceAddress) => control("session", { ...device, role: "linked" }),
     /** Drops the hub connection of a device, of a user, or of everybody, as a bad network would. */
     cutHub: (whose: Partial<DeviceAddress> = {}) => control("cut", whose),

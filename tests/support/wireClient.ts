@@ -150,6 +150,12 @@ export async function addTablet(backend: TestBackend, { userId, userName }: Pers
   return signIn(backend, userName, deviceId);
 }
 
+export async function switchIdSeenBy({ call }: Person): Promise<string> {
+  const state = await call("account.getPrimarySwitch");
+  if (state.type !== "primarySwitchPending") throw new Error("no switch is open");
+  return state.switchId;
+}
+
 export async function befriend(one: Person, other: Person): Promise<void> {
   await one.call("contacts.addContact", { id: other.asInput });
   await other.call("contacts.acceptContact", { id: one.asInput });

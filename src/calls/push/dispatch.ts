@@ -3,6 +3,7 @@
 
 import { notePushPts } from "../../engine/updates/updatesService";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
 import { hydrateLocale } from "../../session/language/langpack";
 import { dismissGroupCallInvite, parseGroupCallIncoming, presentGroupCallIncoming } from "../group/invites";
@@ -52,6 +53,7 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
     case "push_test":
       return handlePushTest(background);
     case "primary_switch":
+      void refreshPrimarySwitch();
       if (background) await showPrimarySwitchNotification(data.switchId ?? "");
       return;
     case "peer_compromised":

@@ -6,8 +6,8 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
+import * as streakLook from "../../profile/streaks/streakLook";
 import { useTabBarStore } from "../../uikit/tabBarStore";
-import { chatsPorts } from "../ports";
 import { useServiceChatStore } from "../service/serviceChatStore";
 import { ChatList, type ChatListProps } from "./ChatList";
 import { CHAT_LIST_TABS } from "./listRules";
@@ -53,7 +53,7 @@ describe("the chat list", () => {
     for (const [index, id] of ["Поход", "Семья", "Работа"].entries()) putGroup(id, index);
     showList();
     // Every drawing of a row asks for its streak.
-    const drawn = vi.spyOn(chatsPorts, "useStreakLook");
+    const drawn = vi.spyOn(streakLook, "useStreakLook");
 
     act(() => useChatStore.setState({ pendingIncoming: { Поход: 1 } }));
     putGroup("Поход", 9, { lastMessagePreview: "Выходим" });

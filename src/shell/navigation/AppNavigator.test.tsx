@@ -20,18 +20,18 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import type { Conversations } from "../../chatdata/store/chatState";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { lightColors } from "../../foundation/theme";
-import { create } from "../../platform/store";
 import { testPlatform } from "../../platform/testing";
 import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
-import { setMissingRoutes } from "../../routes/routes";
 import { postponePinOffer } from "../../security/account/pin/pinOffer";
 import { checkRestoreOffer } from "../../security/backup/backupService";
+import { takeLinkTransfer } from "../../security/link/tabletSide";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import type { PrimarySwitch } from "../../wire/account";
-import { bindShellPorts } from "../startup/ports/shellPorts";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
@@ -49,10 +49,16 @@ vi.mock("./tables/routeEntry", async (original) => {
 });
 
 vi.mock("../../security/backup/backupService");
+vi.mock("../../security/link/tabletSide");
+vi.mock("../../security/primarySwitch/refreshPrimarySwitch");
+vi.mock("../../security/primarySwitch/switchFlows");
 
 beforeEach(() => {
   resetShell();
   vi.mocked(checkRestoreOffer).mockResolvedValue(false);
+  vi.mocked(takeLinkTransfer).mockResolvedValue(null);
+  vi.mocked(takeTransferIfAny).mockResolvedValue(null);
+  usePrimarySwitchStore.getState().clear();
 });
 
 const where = () => currentRoute()?.name;
@@ -110,14 +116,10 @@ describe("the stage", () => {
     screen.getByText("PIN Zuna");
   });
 
-  it.each([
-    [[], "LinkThisDevice"],
-    [["LinkThisDevice"], "Login"],
-  ])("of a tablet without %j begins at %s", async (missing, route) => {
+  it("of a tablet begins at its link code", async () => {
     testPlatform.device.set({ isTablet: true });
-    setMissingRoutes(missing);
     await start({ user: null });
-    expect(where()).toBe(route);
+    expect(where()).toBe("LinkThisDevice");
   });
 });
 
@@ -225,35 +227,35 @@ it("greets a new account after the bootstrap, and forgets to before it does", as
 });
 
 describe("the history of another device", () => {
+  const MOVED = { conversations: 1, messages: 42, reactions: 0 };
+
   beforeEach(() => {
     useChatStore.setState({ e2eeState: "this-device" });
     vi.mocked(checkRestoreOffer).mockResolvedValue(true);
   });
 
   it.each([
-    [true, "takeLinkTransfer", "Чаты с телефона на месте"],
-    [false, "takeTransferIfAny", "Теперь этот телефон основной"],
-  ])("is announced (linked: %s)", async (linked, port, title) => {
-    bindShellPorts({ [port]: async () => ({ messages: 42 }) });
+    [true, takeLinkTransfer, "Чаты с телефона на месте"],
+    [false, takeTransferIfAny, "Теперь этот телефон основной"],
+  ])("is announced (linked: %s)", async (linked, take, title) => {
+    vi.mocked(take).mockResolvedValue(MOVED);
     await start({ linked });
     expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
     expect(where()).toBe("Chats");
   });
 
   it("gives way to the offer of a backup when it fails to arrive", async () => {
-    bindShellPorts({
-      takeTransferIfAny: () => Promise.reject(new Error("gone")),
-    });
+    vi.mocked(takeTransferIfAny).mockRejectedValue(new Error("gone"));
     await start();
     expect(where()).toBe("RestoreBackup");
   });
 
   it("is not announced after a sign-out", async () => {
-    const history = later<{ messages: number }>();
-    bindShellPorts({ takeTransferIfAny: () => history.promise });
+    const history = later<typeof MOVED>();
+    vi.mocked(takeTransferIfAny).mockReturnValue(history.promise);
     await start();
     await setSession({ user: null });
-    await settle(() => history.resolve({ messages: 42 }));
+    await settle(() => history.resolve(MOVED));
     expect(testPlatform.alerts.shown).toEqual([]);
   });
 });
@@ -276,11 +278,9 @@ it.each([
 });
 
 it("shows a request to change the primary phone once, and again after it was gone", async () => {
-  const primarySwitchStore = create<{ state: PrimarySwitch | null }>()(() => ({ state: null }));
   const learn = (state: object) =>
-    settle(() => primarySwitchStore.setState({ state: state as PrimarySwitch }));
+    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitch }));
   const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
-  bindShellPorts({ primarySwitchStore });
   await start();
 
   await learn(request);

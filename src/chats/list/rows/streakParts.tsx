@@ -3,8 +3,9 @@ import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { Pressable } from "../../../foundation/trackedToolkit";
 import { useIsFocused } from "../../../platform/navigation";
+import { StreakStageBump } from "../../../profile/streaks/StreakStageBump";
+import type { StreakLook } from "../../../profile/streaks/streakLook";
 import { StreakIndicator } from "../../../uikit/UiKit";
-import { chatsPorts, type StreakLook } from "../../ports";
 import type { RowActions } from "../listItems";
 
 /** An avatar is large: it grows less than a glyph does. */
@@ -28,10 +29,8 @@ export function StreakBump({ streak, ...props }: BumpProps & { streak: StreakLoo
 /** A component of its own, so that a change of focus redraws only the rows that have a streak. */
 function BumpWhileFocused({ meta, streak, inert, scale, children }: BumpProps & { streak: StreakLook }) {
   const enabled = useIsFocused() && !inert && streak.celebrate;
-  const { StreakStageBump } = chatsPorts;
-  if (!StreakStageBump) return children;
   return (
-    <StreakStageBump conversationId={meta.id} view={streak.view} enabled={enabled} scale={scale}>
+    <StreakStageBump conversationId={meta.id} stage={streak.view.stage} enabled={enabled} scale={scale}>
       {children}
     </StreakStageBump>
   );

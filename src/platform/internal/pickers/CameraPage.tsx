@@ -1,9 +1,7 @@
 import "./cameraPage.css";
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { now, setRepeating } from "../../clock";
-import { claimBack } from "../backButton";
-import { mountOverlay } from "../overlay/Overlay";
-import { useOverlay } from "../overlay/state";
+import { type PageProps, showPage, useModalFrame } from "../overlay/page";
 import { texts } from "../texts";
 import {
   type CaptureKind,
@@ -15,22 +13,12 @@ import {
   snap,
 } from "./capture";
 
-interface Props {
-  kind: CaptureKind;
-  /** Without a file the user has left the page. */
-  onDone(file?: File): void;
-  onError(error: unknown): void;
-}
-
 /** Stands in for the phone's own camera app. */
 export function showCameraPage(kind: CaptureKind): Promise<File | undefined> {
-  mountOverlay();
-  return new Promise<File | undefined>((onDone, onError) => {
-    useOverlay.setState({ page: <CameraPage kind={kind} onDone={onDone} onError={onError} /> });
-  }).finally(() => useOverlay.setState({ page: undefined }));
+  return showPage<File>((props) => <CameraPage {...props} kind={kind} />);
 }
 
-function CameraPage({ kind, onDone, onError }: Props) {
+function CameraPage({ kind, onDone, onError }: PageProps<File> & { kind: CaptureKind }) {
   const words = texts();
   const frame = useModalFrame(onDone);
   const view = useRef<HTMLVideoElement>(null);
@@ -97,18 +85,6 @@ function CameraPage({ kind, onDone, onError }: Props) {
       </div>
     </dialog>
   );
-}
-
-function useModalFrame(onBack: () => void) {
-  const frame = useRef<HTMLDialogElement>(null);
-  useLayoutEffect(() => {
-    frame.current?.showModal();
-    return claimBack("modal", () => {
-      onBack();
-      return true;
-    }).remove;
-  }, [onBack]);
-  return frame;
 }
 
 function RecordingClock() {

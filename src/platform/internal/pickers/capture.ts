@@ -7,10 +7,10 @@ export type Facing = "environment" | "user";
 const RECORDING_TYPES = ["video/mp4;codecs=avc1.42E01E,opus", "video/mp4"];
 const PHOTO_QUALITY = 0.95;
 /** The camera gives what comes closest. */
-const IDEAL_WIDTH = { photo: 4096, video: 1280 };
+const IDEAL_WIDTH = { photo: 4096, video: 1280, scan: 1280 };
 
 /** A refused microphone makes a silent video. */
-export async function openCamera(kind: CaptureKind, facingMode: Facing): Promise<MediaStream> {
+export async function openCamera(kind: CaptureKind | "scan", facingMode: Facing): Promise<MediaStream> {
   const open = (audio: boolean) =>
     navigator.mediaDevices.getUserMedia({
       audio,

@@ -4,13 +4,21 @@ import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
 import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import type { RouteEntry } from "./routeEntry";
 
 export type StackEntry = RouteEntry & { frame: Frame };
 
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
-  PrimarySwitchQuarantine: { screen: MISSING, frame: "root", title: "screens.primarySwitch" },
+  PrimarySwitchQuarantine: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen"))
+          .PrimarySwitchQuarantineScreen,
+    ),
+    frame: "root",
+    title: "screens.primarySwitch",
+  },
   PinSetupRequired: {
     screen: lazyScreen(
       async () => (await import("../../../security/account/pin/PinSetupScreen")).PinSetupRequiredRoute,
@@ -44,9 +52,27 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "deleteAccount.title",
   },
-  PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
-  PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
-  Devices: { screen: MISSING, frame: "header", title: "screens.devices" },
+  PhoneVerification: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/screen/PhoneVerificationScreen")).PhoneVerificationScreen,
+    ),
+    frame: "modal",
+    title: "profile.phone.screen.enterTitle",
+  },
+  PhoneCountryPicker: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/number/PhoneCountryPickerScreen")).PhoneCountryPickerScreen,
+    ),
+    frame: "header",
+    title: "profile.phone.screen.countryTitle",
+  },
+  Devices: {
+    screen: lazyScreen(async () => (await import("../../../security/devices/DevicesScreen")).DevicesScreen),
+    frame: "header",
+    title: "screens.devices",
+  },
   Profile: {
     screen: lazyScreen(async () => (await import("../../../profile/ProfileScreen")).ProfileScreen),
     frame: "headerOverHero",
@@ -63,10 +89,34 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "untitledHeader",
     title: "bootstrap.step.serviceChat",
   },
-  LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
-  LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
-  LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
-  LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
+  LocationPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationPickerScreen")).LocationPickerScreen,
+    ),
+    frame: "modal",
+    title: "geo.view.title",
+  },
+  LiveLocationShare: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationShareSheet")).LiveLocationShareSheet,
+    ),
+    frame: "sheet",
+    title: "geo.live.mapTitle",
+  },
+  LiveLocationMap: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationMapScreen")).LiveLocationMapScreen,
+    ),
+    frame: "header",
+    title: "geo.live.mapTitle",
+  },
+  LocationView: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationViewScreen")).LocationViewScreen,
+    ),
+    frame: "header",
+    title: "geo.view.title",
+  },
   ForwardPicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,
@@ -169,11 +219,46 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "lockedModal",
     title: "backup.screenTitle",
   },
-  PrimarySwitch: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  PrimarySwitchRequest: { screen: MISSING, frame: "lockedModal", title: "screens.primarySwitch" },
-  PrimarySwitchDenied: { screen: MISSING, frame: "modal", title: "screens.primarySwitch" },
-  LinkDevice: { screen: MISSING, frame: "header", title: "deviceLink.screenTitle" },
-  AdminLogin: { screen: MISSING, frame: "header", title: "adminLogin.screenTitle" },
+  PrimarySwitch: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchScreen")).PrimarySwitchScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchRequest: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchRequestScreen"))
+          .PrimarySwitchRequestScreen,
+    ),
+    frame: "lockedModal",
+    title: "screens.primarySwitch",
+  },
+  PrimarySwitchDenied: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/primarySwitch/screens/PrimarySwitchDeniedScreen"))
+          .PrimarySwitchDeniedScreen,
+    ),
+    frame: "modal",
+    title: "screens.primarySwitch",
+  },
+  LinkDevice: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/link/screens/LinkDeviceScreen")).LinkDeviceScreen,
+    ),
+    frame: "header",
+    title: "deviceLink.screenTitle",
+  },
+  AdminLogin: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/adminLogin/AdminLoginScreen")).AdminLoginScreen,
+    ),
+    frame: "header",
+    title: "adminLogin.screenTitle",
+  },
   Backup: {
     screen: lazyScreen(
       async () => (await import("../../../security/backup/screens/BackupScreen")).BackupScreen,

@@ -1,7 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { SettingsPage } from "../../../uikit/frames/SettingsPage";
 import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconDevice, IconShield, Panel, TextLinks } from "../../../uikit/UiKit";
@@ -23,15 +23,13 @@ function PrivacyPanel() {
   return (
     <Panel>
       <Divided>
-        {isRouteAvailable("Devices") && (
-          <SettingsRow
-            Icon={IconDevice}
-            title={t("settings.devices.title")}
-            subtitle={t("settings.devices.subtitle")}
-            chevron
-            onPress={() => navigate("Devices")}
-          />
-        )}
+        <SettingsRow
+          Icon={IconDevice}
+          title={t("settings.devices.title")}
+          subtitle={t("settings.devices.subtitle")}
+          chevron
+          onPress={() => navigate("Devices")}
+        />
         <LastSeenRow />
         <SettingsRow
           Icon={IconShield}

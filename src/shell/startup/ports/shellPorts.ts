@@ -1,13 +1,9 @@
-import { type LocationPorts, quietLocation } from "./location";
-import { quietSecurity, type SecurityPorts } from "./security";
 import { quietSettings, type SettingsPorts } from "./settings";
 
-export type ShellPorts = LocationPorts & SecurityPorts & SettingsPorts;
+export type ShellPorts = SettingsPorts;
 
 /** What the shell starts, stops and watches in the features. A port that the wiring leaves alone is done at once. */
 export const shellPorts: ShellPorts = {
-  ...quietLocation,
-  ...quietSecurity,
   ...quietSettings,
 };
 

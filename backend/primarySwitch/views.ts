@@ -1,0 +1,47 @@
+import type { PrimarySwitch, SwitchDevice } from "../../src/wire/account";
+import { METHOD_ORDER, type PhoneMethod } from "../../src/wire/phoneCheck";
+import { appConfig } from "../accounts/configuration";
+import { currentPin } from "../accounts/pin";
+import type { Backend, Caller } from "../backend";
+import { isRecord } from "../core/checks";
+import { iso } from "../core/time";
+import { primaryOf } from "../sessions/devices";
+import type { Account, Device } from "../state/account";
+import { waitingPhones, waitOf } from "./requests";
+
+export function phoneMethodsOf(backend: Backend, { phoneNumber }: Account): PhoneMethod[] {
+  const { features } = appConfig(backend);
+  const enabled = isRecord(features) ? features.phoneVerificationMethods : undefined;
+  return phoneNumber && Array.isArray(enabled)
+    ? METHOD_ORDER.filter((method) => enabled.includes(method))
+    : [];
+}
+
+function describe(device: Device | undefined): SwitchDevice | null {
+  const registration = device?.session?.registration;
+  return registration ? { platform: registration.platform, deviceName: registration.deviceName } : null;
+}
+
+/** A waiting phone sees its own request, the primary one the oldest, and a linked device none. */
+export function switchSeenBy({ backend, account, device, session }: Caller): PrimarySwitch {
+  const all = waitingPhones(account);
+  const waiting = session.role === "primary" ? all[0] : waitOf(account, device);
+  if (!waiting) return { type: "primarySwitchNone" };
+
+  const { request } = waiting;
+  const primary = primaryOf(account);
+  const contested = all.length > 1;
+  return {
+    type: "primarySwitchPending",
+    switchId: request.id,
+    isNewDevice: session.role !== "primary",
+    transferKey: request.transferKey ?? null,
+    newDevice: describe(waiting.device),
+    oldDevice: describe(primary),
+    createdAt: iso(request.createdAt),
+    autoCompleteAt: iso(request.autoCompleteAt),
+    contested,
+    phoneMethods: phoneMethodsOf(backend, account),
+    pinAvailable: !contested && currentPin(backend, account) !== undefined,
+  };
+}
