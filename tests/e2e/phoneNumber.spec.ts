@@ -3,6 +3,7 @@ import { button, field } from "./steps/account";
 import { openChatWith } from "./steps/contacts";
 import { twoInChat } from "./steps/media";
 import { operate } from "./steps/operator";
+import { payInCabinet } from "./steps/payments";
 import { leaveThread, message, sendMessage } from "./steps/thread";
 
 test("a number is confirmed by SMS and changed by a paid call, and messages go on", async ({

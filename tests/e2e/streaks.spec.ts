@@ -2,6 +2,7 @@ import { expect, test } from "./fixture";
 import { button } from "./steps/account";
 import { twoInChat } from "./steps/media";
 import { operate } from "./steps/operator";
+import { payInCabinet } from "./steps/payments";
 import { chooseInChatMenu, leaveThread, message, sendMessage } from "./steps/thread";
 
 test("a streak grows, changes its look, breaks and is restored; premium is bought", async ({
