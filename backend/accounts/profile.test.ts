@@ -5,7 +5,6 @@ const backend = backendPerTest();
 let alice: Person;
 let boris: Person;
 
-
 beforeEach(async () => {
   [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
   await befriend(alice, boris);

@@ -1,5 +1,12 @@
 import { beforeEach, expect, it } from "vitest";
-import { backendPerTest, befriend, type Person, refusalOf, signIn, signUp } from "../../tests/support/wireClient";
+import {
+  backendPerTest,
+  befriend,
+  type Person,
+  refusalOf,
+  signIn,
+  signUp,
+} from "../../tests/support/wireClient";
 import { HOUR_MS } from "../core/time";
 
 const backend = backendPerTest({ guards: { moodChangesPerMinute: 2, hashCost: 2 } });
