@@ -18,7 +18,8 @@ import { reportFling } from "./app/measures";
 import { median, report } from "./report";
 
 const ROUNDS = 5;
-const PLACES = Array.from({ length: 50 }, (_, index) => ({ lat: 48 + index / 10, lon: 9 + index / 10 }));
+const placeAt = (index: number) => ({ lat: 48 + index / 10, lon: 9 + index / 10 });
+const PLACES = Array.from({ length: 50 }, (_, index) => placeAt(index));
 const DRAWN_MAP = { selector: "[data-testid=map][aria-busy=false]" };
 
 /** Runs in the page: the time of the first frame in which the marker stands elsewhere. */
@@ -52,7 +53,7 @@ test("a chat of places", async ({ page, newPhone, backend }) => {
   for (let round = 0; round < ROUNDS; round++) {
     opening.push(await tapToPaintMs(placeBubbles(page).filter({ hasText: "52.90000" }), DRAWN_MAP));
     await leaveMap(page);
-    bare.push(await harness.evaluate(({ bareMapMs }, place) => bareMapMs(place), PLACES.at(-1)!));
+    bare.push(await harness.evaluate(({ bareMapMs }, place) => bareMapMs(place), placeAt(49)));
   }
   report({ what: "a bare map, drawn", value: median(bare), unit: "ms" });
   report({

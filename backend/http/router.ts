@@ -9,6 +9,7 @@ import { MAPS_PATH, serveMap } from "../maps/maps";
 import { OPERATOR_PATH, serveOperator } from "../operator/operator";
 import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
+import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
 import { serveAvatar, serveBlob } from "./files";
@@ -39,6 +40,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
   if (path.startsWith(MAPS_PATH)) return serveMap(backend, exchange);
   if (path.startsWith("/u/")) return serveProfileLink(exchange);
+  if (path.startsWith(STICKERS_PATH)) return serveSticker(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
   if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);

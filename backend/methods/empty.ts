@@ -3,11 +3,7 @@ import { nothing, object, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import type { Service } from "./method";
 
-type EmptyName =
-  | "auth.refreshWebAuthorization"
-  | "langpack.getDifference"
-  | "langpack.getLanguages"
-  | "stickers.getStickerSets";
+type EmptyName = "auth.refreshWebAuthorization" | "langpack.getDifference" | "langpack.getLanguages";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
@@ -31,12 +27,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "stickers.getStickerSets": {
-    verb: "GET",
-    conditional: true,
-    input: object({ lang: text }),
-    run: () => ({ sets: [] }),
   },
 };
 

@@ -21,6 +21,7 @@ import { primarySwitchMethods } from "./primarySwitch";
 import { profileMethods } from "./profile";
 import { reportMethods } from "./reports";
 import { serviceMethods } from "./service";
+import { stickersMethods } from "./stickers";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -48,6 +49,7 @@ export const methods: Service<MethodName> = {
   ...primarySwitchMethods,
   ...reportMethods,
   ...serviceMethods,
+  ...stickersMethods,
   ...updatesMethods,
   ...usersMethods,
 };
