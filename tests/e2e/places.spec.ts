@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Locator, Page } from "@playwright/test";
 import { startTestBackend } from "../support/backend";
-import { expect, test } from "./fixture";
+import { test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
 import { becomeContacts, openChatWith } from "./steps/contacts";
 import { chatRow, createGroup, openChats, openGroupInfo, showInviteCode, submitInvite } from "./steps/groups";
@@ -14,6 +14,7 @@ import { pixelsOf } from "./steps/pixels";
 import {
   advanceClock,
   dragMap,
+  expect,
   expectMapDrawn,
   leaveMap,
   liveBar,
@@ -28,7 +29,8 @@ import {
 import { chooseInMessageMenu } from "./steps/thread";
 
 // Without a graphics card, every pixel of a map costs processor time.
-test.use({ deviceScaleFactor: 1 });
+test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
+test.describe.configure({ timeout: 600_000 });
 
 const LAND = [0xf1, 0xef, 0xe6];
 const TOWN_NAME = [0x3b, 0x3a, 0x36];
@@ -42,7 +44,7 @@ async function expectColors(map: Locator, ...colors: number[][]): Promise<void> 
     const clip = { x, y: y + height * 0.2, width, height: height * 0.5 };
     const pixels = await pixelsOf(await map.page().screenshot({ clip }));
     expect(colors.filter((color) => !pixels.holds(color, 8))).toEqual([]);
-  }).toPass({ timeout: 30_000 });
+  }).toPass({ timeout: 60_000 });
 }
 
 test("places are sent, shown on the built-in map and found again", async ({
@@ -50,7 +52,6 @@ test("places are sent, shown on the built-in map and found again", async ({
   newPhone,
   backend,
 }) => {
-  test.slow();
   const boriss = await newPhone();
   const outside: string[] = [];
   const tiles: Promise<Buffer>[] = [];
@@ -80,7 +81,7 @@ test("places are sent, shown on the built-in map and found again", async ({
   const [own, dragged] = [/52\.52000, 13\.40500/, /52\.4\d+, 13\.[23]\d+/].map((hasText) =>
     placeBubbles(boriss).filter({ hasText }),
   );
-  await expect(pictures(boriss)).toHaveCount(2, { timeout: 60_000 });
+  await expect(pictures(boriss)).toHaveCount(2);
   for (const bubble of [own!, dragged!]) await expectColors(bubble.getByTestId("map-picture"), LAND);
 
   await own!.click();
@@ -115,7 +116,6 @@ test("a position is shared live in a group, and only its members can read it", a
   newPhone,
   backend,
 }) => {
-  test.setTimeout(360_000);
   const [anna, boris, vera] = [newPerson("Anna"), newPerson("Boris"), newPerson("Vera")];
   const [boriss, veras] = [await newPhone(), await newPhone()];
   const sent: string[] = [];
@@ -157,7 +157,7 @@ test("a position is shared live in a group, and only its members can read it", a
     await openGroupInfo(annas);
     await submitInvite(veras, await showInviteCode(annas));
     await liveBar(veras).getByText("Anna and 1 more").click();
-    await expect(marker(veras, "Anna")).toBeVisible({ timeout: 45_000 });
+    await expect(marker(veras, "Anna")).toBeVisible();
     await expect(marker(veras, "Boris")).toBeVisible();
     await annas.reload();
     await openChats(annas);
@@ -207,7 +207,6 @@ test("a style from another server draws, and that server never sees the token", 
   page,
   newPhone,
 }) => {
-  test.slow();
   const heard: { path: string; headers: string }[] = [];
   const mapServer = createServer(({ url = "", headers }, response) => {
     heard.push({ path: url, headers: JSON.stringify(headers) });

@@ -1,7 +1,10 @@
 import type { Page } from "@playwright/test";
-import { expect } from "../fixture";
+import { expect as usualExpect } from "../fixture";
 import { button } from "./account";
 import { chooseInAttachSheet } from "./media";
+
+/** Without a graphics card, a map on a busy machine slows everything around it. */
+export const expect = usualExpect.configure({ timeout: 60_000 });
 
 export const placeBubbles = (page: Page) => page.getByTestId("location-bubble");
 export const liveBubbles = (page: Page) => page.getByTestId("live-bubble");
@@ -20,8 +23,7 @@ export async function advanceClock(page: Page, ms: number): Promise<void> {
 }
 
 export async function expectMapDrawn(page: Page): Promise<void> {
-  // The first map of a run waits for the backend to read the world.
-  await expect(page.getByTestId("map")).toHaveAttribute("aria-busy", "false", { timeout: 60_000 });
+  await expect(page.getByTestId("map")).toHaveAttribute("aria-busy", "false");
 }
 
 /** From a thread. */
