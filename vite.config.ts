@@ -18,6 +18,7 @@ export const packages = [
   "@react-navigation/stack",
   "@react-navigation/bottom-tabs",
   "@legendapp/list/react-native",
+  "lottie-web/build/player/lottie_light",
   "zustand",
   "zustand/shallow",
   "qrcode-generator",

@@ -4,7 +4,8 @@ import type { IceServer } from "../src/wire/rooms";
 import type { Expiring } from "./core/time";
 import type { BlobStore } from "./files/blobStore";
 import type { HubConnection } from "./hub/connection";
-import type { Guards } from "./settings";
+import type { TileCutter } from "./maps/tileCutter";
+import type { Guards, MapStyles } from "./settings";
 import type { Account, Device, Session } from "./state/account";
 import type { PhonePurpose } from "./state/phoneCheck";
 import type { CodePurpose, Push, State } from "./state/state";
@@ -46,6 +47,8 @@ export interface Backend {
   /** By room id, then by user id. A room exists while somebody is in it. */
   readonly rooms: Map<string, Map<string, Occupant>>;
   readonly iceServers: IceServer[];
+  readonly mapStyles: MapStyles;
+  readonly tileCutter: TileCutter;
   /** Copies of what went out, oldest first; kept only for the test endpoints. */
   readonly sent?: { codes: MailedCode[]; pushes: (Push & { token: string })[] };
   /** The latest codes, oldest first, for the operator's page. They are never written to the disk. */

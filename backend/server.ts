@@ -10,6 +10,8 @@ import { blobsInMemory, blobsOnDisk } from "./files/blobStore";
 import { startHousekeeping } from "./housekeeping";
 import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
+import { startLiveTimer } from "./location/sessions";
+import { createTileCutter } from "./maps/tileCutter";
 import { startMoodTimer } from "./moods/moods";
 import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
@@ -38,6 +40,7 @@ function openBackend({
   testEndpoints,
   guards,
   iceServers = [],
+  mapStyles = {},
   log = () => undefined,
 }: BackendOptions) {
   const state = emptyState();
@@ -51,6 +54,8 @@ function openBackend({
     pushSockets: new Map(),
     rooms: new Map(),
     iceServers,
+    mapStyles,
+    tileCutter: createTileCutter(),
     sent: testEndpoints ? { codes: [], pushes: [] } : undefined,
     recentCodes: [],
     operatorKey: randomToken(),
@@ -80,14 +85,16 @@ export async function startBackend(options: BackendOptions): Promise<RunningBack
   const stopHousekeeping = startHousekeeping(backend);
   const stopMoodTimer = startMoodTimer(backend);
   const stopCallTimers = startCallTimers(backend);
+  const stopLiveTimer = startLiveTimer(backend);
 
   async function shutDown() {
     stopHousekeeping();
     stopMoodTimer();
     stopCallTimers();
+    stopLiveTimer();
     const closed = once(server.close(), "close");
     server.closeAllConnections();
-    await Promise.all([closed, dropSockets()]);
+    await Promise.all([closed, dropSockets(), backend.tileCutter.stop()]);
     store.close();
   }
 

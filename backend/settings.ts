@@ -44,6 +44,12 @@ export const NO_GUARDS: Guards = {
   hashCost: 2,
 };
 
+/** The addresses of map styles that take the place of the built-in ones. */
+export interface MapStyles {
+  light?: string;
+  dark?: string;
+}
+
 export interface BackendOptions {
   /** 0: any free one. */
   port: number;
@@ -55,6 +61,8 @@ export interface BackendOptions {
   outsideAddresses?: string[];
   /** The STUN and TURN servers that the members of a call are told of. */
   iceServers?: IceServer[];
+  /** Pages may load from their origins too. */
+  mapStyles?: MapStyles;
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */

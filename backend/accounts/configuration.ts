@@ -36,7 +36,12 @@ export function appConfig({ state, guards }: Backend): Config {
     otpTtlSec: CODE_LIFE_MS / SECOND_MS,
     otpResendCooldownSec: guards.codeResendWaitMs / SECOND_MS,
     avatarMaxBytes: AVATAR_MAX_BYTES,
-    features: { signUp: true, moodPhotos: true, phoneVerificationMethods: ["incomingCall", "sms"] },
+    features: {
+      signUp: true,
+      location: true,
+      moodPhotos: true,
+      phoneVerificationMethods: ["incomingCall", "sms"],
+    },
     streaks: { enabled: true, visibleFrom: 3, restoreWindowHours: 48, pauses: [] },
     update: null,
   };

@@ -7,6 +7,7 @@ import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
 import { setAvatar } from "../files/avatars";
 import { settleGroupCall } from "../groupCalls/lifecycle";
+import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { Account } from "../state/account";
 import type { Conversation, Member } from "../state/conversation";
 import { groupsOf } from "./audience";
@@ -94,6 +95,7 @@ function admit(caller: Caller, group: Conversation, newcomers: Account[]): void 
   for (const newcomer of newcomers) {
     addMember(group, newcomer, "member", joinedAt).visible = true;
     announce(caller, group, newcomer.id, "added");
+    tellOfLiveSession(caller.backend, newcomer, group.id);
   }
 }
 
@@ -118,6 +120,7 @@ export function removeParticipants(caller: Caller, conversationId: string, accou
     dropMember(group, account);
   }
   settleGroupCall(caller.backend, group.id);
+  settleLiveSession(caller.backend, group.id);
   if (group.members.size === 0) deleteGroup(caller.backend, group);
 }
 

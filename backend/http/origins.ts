@@ -50,11 +50,17 @@ export function shareWithOrigin({ request, response, url }: Exchange): void {
 
 /** The nonce is for the development server, which puts a script of its own into the page. */
 export function contentSecurityPolicy(
-  { buildValues = {}, outsideAddresses = [] }: Pick<BackendOptions, "buildValues" | "outsideAddresses">,
+  { buildValues = {}, outsideAddresses = [], mapStyles = {} }: Partial<BackendOptions>,
   scriptNonce?: string,
 ): string {
   const servers = [buildValues.API_BASE_URL, ...(buildValues.API_FALLBACK_URLS?.split(",") ?? [])];
-  const outside = [...new Set(parseAll([...servers, ...outsideAddresses]).map(({ origin }) => origin))];
+  const outside = [
+    ...new Set(
+      parseAll([...servers, ...outsideAddresses, mapStyles.light, mapStyles.dark]).map(
+        ({ origin }) => origin,
+      ),
+    ),
+  ];
   const content = ["'self'", "blob:", "data:", ...outside];
   const directives = {
     "default-src": content,

@@ -5,9 +5,11 @@ import { CONSOLE_PATH, serveConsole } from "../console/page";
 import { asRefusal, refuse } from "../core/refusal";
 import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
+import { MAPS_PATH, serveMap } from "../maps/maps";
 import { OPERATOR_PATH, serveOperator } from "../operator/operator";
 import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
+import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
 import { serveAvatar, serveBlob } from "./files";
@@ -36,15 +38,18 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
 
   if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
+  if (path.startsWith(MAPS_PATH)) return serveMap(backend, exchange);
   if (path.startsWith("/u/")) return serveProfileLink(exchange);
+  if (path.startsWith(STICKERS_PATH)) return serveSticker(exchange);
   if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
   if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
   return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);
 }
 
-/** Never the query, which may hold a token, nor the ticket that is an upload's whole right. */
-const pathForLog = (url: URL | undefined) => url?.pathname.replace(/^\/blob\/.*/, "/blob/…") ?? "?";
+/** Never the query, which may hold a token, nor the ticket that is an upload's whole right, nor a tile's place. */
+const pathForLog = (url: URL | undefined) =>
+  url?.pathname.replace(/^\/(blob|maps\/tiles)\/.*/, "/$1/…") ?? "?";
 
 /** Never rejects. */
 export async function handleRequest(

@@ -55,7 +55,7 @@ function changeAvatar(caller: Caller, avatarId: string | null) {
   return { user: ownFullUser(backend, account), ...withPts(caller) };
 }
 
-export const accountMethods: Served<AccountMethods> = {
+export const accountMethods: Served<Omit<AccountMethods, "account.getResourceToken">> = {
   "account.checkUsername": {
     verb: "GET",
     access: "open",

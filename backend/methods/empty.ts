@@ -1,26 +1,12 @@
 import type { MethodName } from "../../src/wire/api";
-import { nothing, object, oneOf, queryInteger, text } from "../core/checks";
+import { nothing, object, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
-import { randomToken } from "../core/secrets";
-import { DAY_MS, iso } from "../core/time";
 import type { Service } from "./method";
 
-const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
-
-type EmptyName =
-  | "account.getResourceToken"
-  | "auth.refreshWebAuthorization"
-  | "langpack.getDifference"
-  | "langpack.getLanguages"
-  | "stickers.getStickerSets";
+type EmptyName = "auth.refreshWebAuthorization" | "langpack.getDifference" | "langpack.getLanguages";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
-  "account.getResourceToken": {
-    verb: "GET",
-    input: object({ scope: oneOf("tiles") }),
-    run: ({ backend }) => ({ token: randomToken(), expiresAt: iso(backend.now() + RESOURCE_TOKEN_LIFE_MS) }),
-  },
   // There are no sessions that live in a cookie, so none can be renewed.
   "auth.refreshWebAuthorization": {
     verb: "POST",
@@ -41,12 +27,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "stickers.getStickerSets": {
-    verb: "GET",
-    conditional: true,
-    input: object({ lang: text }),
-    run: () => ({ sets: [] }),
   },
 };
 

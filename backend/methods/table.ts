@@ -10,6 +10,7 @@ import { emptyMethods } from "./empty";
 import { groupCallMethods } from "./groupCalls";
 import { helpMethods } from "./help";
 import { linkingMethods } from "./linking";
+import { locationMethods } from "./location";
 import { mediaMethods } from "./media";
 import type { Service } from "./method";
 import { moodMethods } from "./moods";
@@ -20,6 +21,7 @@ import { primarySwitchMethods } from "./primarySwitch";
 import { profileMethods } from "./profile";
 import { reportMethods } from "./reports";
 import { serviceMethods } from "./service";
+import { stickersMethods } from "./stickers";
 import { streakMethods } from "./streaks";
 import { updatesMethods } from "./updates";
 import { usersMethods } from "./users";
@@ -35,6 +37,7 @@ export const methods: Service<MethodName> = {
   ...emptyMethods,
   ...groupCallMethods,
   ...helpMethods,
+  ...locationMethods,
   ...linkingMethods,
   ...mediaMethods,
   ...moodMethods,
@@ -46,6 +49,7 @@ export const methods: Service<MethodName> = {
   ...primarySwitchMethods,
   ...reportMethods,
   ...serviceMethods,
+  ...stickersMethods,
   ...updatesMethods,
   ...usersMethods,
 };

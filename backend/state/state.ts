@@ -8,6 +8,7 @@ import type { Conversation } from "./conversation";
 import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
+import type { LiveSession } from "./liveSession";
 import type { ConsoleLogin, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
 import type { Report } from "./report";
@@ -118,6 +119,9 @@ export interface State {
   /** By conversation id. */
   runningGroupCalls: Map<string, GroupCall>;
 
+  /** By conversation id. */
+  liveSessions: Map<string, LiveSession>;
+
   /** The device that registered a push token last. */
   pushOwners: Map<string, DeviceAddress>;
   /** Unacknowledged pushes by token, then by id. */
@@ -170,6 +174,7 @@ export function emptyState(secrets = newSecrets()): State {
     runningDirectCalls: new Map(),
     groupCalls: new Map(),
     runningGroupCalls: new Map(),
+    liveSessions: new Map(),
     pushOwners: new Map(),
     pushQueues: new Map(),
     blobs: new Map(),

@@ -4,6 +4,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { locationControls, resetLocation } from "./testing/location";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
 import { notificationControls, resetNotifications } from "./testing/notifications";
@@ -32,6 +33,7 @@ export const testPlatform = {
   ...mediaControls,
   video: { ...elementControls.video, result: setVideoResult },
   ...accessControls,
+  ...locationControls,
 
   /** Empties every store and record, and takes back all that was set. */
   reset(): void {
@@ -48,5 +50,6 @@ export const testPlatform = {
     resetRecording();
     resetScreen();
     resetAccess();
+    resetLocation();
   },
 };

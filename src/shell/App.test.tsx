@@ -22,7 +22,6 @@ import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
 import { markBootstrapStarting } from "./startup/bootstrap/runner";
-import { bindShellPorts } from "./startup/ports/shellPorts";
 
 const { calls, note } = vi.hoisted(() => {
   const calls: string[] = [];
@@ -38,6 +37,7 @@ vi.mock("../engine/updates/updatesService", () => ({
 }));
 vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBook: async () => "skipped" }));
 vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
+vi.mock("../location/live/liveSharing", () => ({ reconcileLiveSharing: note("reconcileLiveSharing") }));
 vi.mock("../media/queue/mediaQueue", () => ({
   startMediaQueue: note("startMediaQueue"),
   stopMediaQueue: note("stopMediaQueue"),
@@ -52,12 +52,9 @@ vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
-const WATCHED = ["reconcileLiveSharing"];
-
 beforeEach(async () => {
   resetShell();
   useContactsDisclosurePrompt.setState({ visible: false });
-  bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
   useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");

@@ -1,10 +1,14 @@
 import { GroupCallBar } from "../calls/group/GroupCallBar";
+import { bestEffort } from "../foundation/async/bestEffort";
+import { LiveLocationBar } from "../location/live/LiveLocationBar";
+import { stopLiveLocation } from "../location/live/liveSharing";
+import { useLiveLocation } from "../location/live/useLiveLocation";
 import { useMainNavigation } from "../routes/routes";
+import { useMyUserId } from "../session/account/myUserId";
 import type { PinActions } from "./actions/usePinActions";
 import { useGroupCall } from "./conversation/useGroupCall";
 import type { Thread } from "./conversation/useThread";
 import { PinnedMessageBar } from "./pins/PinnedMessageBar";
-import { threadPorts } from "./ports";
 import type { JumpToAddress } from "./reading/jumper";
 
 interface ThreadBarsProps {
@@ -54,15 +58,20 @@ function GroupCall({ thread }: { thread: Thread }) {
 
 function LiveLocation({ thread: { meta, authorName } }: { thread: Thread }) {
   const navigation = useMainNavigation();
-  const { LiveLocationBar } = threadPorts;
-  if (!LiveLocationBar) return null;
+  const myUserId = useMyUserId();
+  const { session, now, myDeviceId } = useLiveLocation(meta.id, undefined, true);
+  if (!session) return null;
   const recipients = { conversationId: meta.id, peerUserId: meta.peerUserId ?? null };
   return (
     <LiveLocationBar
-      conversationId={meta.id}
+      session={session}
+      myUserId={myUserId}
+      myDeviceId={myDeviceId}
+      now={now}
       nameOf={authorName}
       onOpen={() => navigation.navigate("LiveLocationMap", recipients)}
       onJoin={() => navigation.navigate("LiveLocationShare", recipients)}
+      onStop={() => bestEffort(stopLiveLocation(meta.id), "[live] stop не удался:")}
     />
   );
 }

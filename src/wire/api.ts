@@ -11,6 +11,7 @@ import type { E2eeMethods } from "./e2ee";
 import type { HelpMethods } from "./help";
 import type { LangpackMethods } from "./langpack";
 import type { LinkingMethods } from "./linking";
+import type { LiveLocationMethods } from "./location";
 import type { MediaMethods } from "./media";
 import type { MoodMethods } from "./moods";
 import type { PaymentsMethods } from "./payments";
@@ -37,6 +38,7 @@ export interface ApiMethods
     GroupCallMethods,
     HelpMethods,
     LangpackMethods,
+    LiveLocationMethods,
     LinkingMethods,
     MediaMethods,
     MoodMethods,

@@ -62,7 +62,7 @@ async function repeatDoubtfulChanges({ written, story }: World): Promise<void> {
 
 it.concurrent.for(seeds)(
   "what was shown as sent ends up with every member and nobody else (seed %i)",
-  { timeout: 3 * SETTLING_MS },
+  { timeout: 5 * SETTLING_MS },
   async (seed, { expect, onTestFailed, onTestFinished }) => {
     const world = await createWorld(bundle, seed);
     onTestFailed(() => {

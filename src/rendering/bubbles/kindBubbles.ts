@@ -1,4 +1,6 @@
 import type { ComponentType } from "react";
+import { LiveLocationBubble } from "../../location/live/LiveLocationBubble";
+import { LocationBubble } from "../../location/map/LocationBubble";
 import { ContactBubble } from "../contact/ContactBubble";
 import { AudioBubble } from "../media/AudioBubble";
 import { MediaCollageBubble } from "../media/album/MediaCollageBubble";
@@ -6,11 +8,11 @@ import { FileBubble } from "../media/FileBubble";
 import { PhotoBubble } from "../media/PhotoBubble";
 import { VideoBubble } from "../media/VideoBubble";
 import { VideoNoteBubble } from "../media/VideoNoteBubble";
+import { StickerBubble } from "../stickers/StickerBubble";
 import type { BubbleKind } from "./bubbleKind";
 import type { KindBubbleProps } from "./bubbleProps";
 import { GroupCallBubble } from "./GroupCallBubble";
 import { JumboEmoji } from "./JumboEmoji";
-import { PreviewBubble, PreviewCard } from "./PreviewBubble";
 import { ReportVeilBubble } from "./ReportVeilBubble";
 import { TextBubble } from "./TextBubble";
 import { Tombstone } from "./Tombstone";
@@ -39,8 +41,8 @@ export const KIND_BUBBLES: Record<BubbleKind, KindBubble> = {
   voice: { Bubble: AudioBubble, header: "above", width: "capped" },
   contact: { Bubble: ContactBubble, header: "above", width: "capped" },
   videoNote: { Bubble: VideoNoteBubble, header: "above", width: "own" },
-  sticker: { Bubble: PreviewBubble, header: "above", width: "own" },
-  location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
-  live_location: { Bubble: PreviewCard, header: "above", width: "own", neutral: true },
+  sticker: { Bubble: StickerBubble, header: "above", width: "own" },
+  location: { Bubble: LocationBubble, header: "above", width: "own", neutral: true },
+  live_location: { Bubble: LiveLocationBubble, header: "above", width: "own", neutral: true },
   group_call: { Bubble: GroupCallBubble, header: "above", width: "own", neutral: true },
 };

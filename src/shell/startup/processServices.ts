@@ -2,8 +2,12 @@ import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { startMapAuthSync } from "../../location/map/mapAuth";
+import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { startProfileLinkListener } from "../../profile/profileLinks";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
@@ -17,15 +21,13 @@ import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
 import { runLocalMigrations } from "./migrations";
-import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** What runs from the first frame on, whoever is or is not signed in. */
 export function startProcessServices(): Stop {
   const stops = [
-    ports.startMapAuthSync(),
+    startMapAuthSync(),
     startEndpointSwitcher(),
-    ports.startResourceTokenRefresh(),
+    startResourceTokenRefresh(),
     installConfigVersionTracking(),
   ];
   restoreStoredState();
@@ -43,7 +45,7 @@ function restoreStoredState(): void {
     usePhoneBookStore.getState().load(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
-    ports.hydrateLiveLocation(),
+    useLiveLocationStore.getState().hydrate(),
     useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),

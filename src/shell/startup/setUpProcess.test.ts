@@ -1,5 +1,4 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { bindShellPorts } from "./ports/shellPorts";
 import { setUpProcess } from "./setUpProcess";
 
 type Handler = (event: unknown) => Promise<void>;
@@ -28,6 +27,9 @@ vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));
 vi.mock("../../foundation/diagnostics/diagLog", () => noted("initDiagLog"));
 vi.mock("../../foundation/i18n/registerAllBundles", () => noted("registerAllBundles"));
 vi.mock("../../foundation/theme/installThemePatches", () => noted("installThemePatches"));
+vi.mock("../../location/live/liveSharing", () => noted("handleLiveEvent"));
+vi.mock("../../location/live/locationBridge", () => noted("registerLiveLocationHandler"));
+vi.mock("./wiring", () => noted("wireSubsystems"));
 vi.mock("../../security/account/deviceLock", () => noted("startDeviceLock"));
 vi.mock("../../session/account/authHooks", () => noted("installAuthHooks"));
 vi.mock("../../session/push/hms", () => noted("registerHmsBackgroundHandler"));
@@ -37,14 +39,6 @@ vi.mock("../../session/language/langpack", () => ({
   hydrateLocale: () => Promise.resolve().then(() => calls.push("localeRestored")),
 }));
 
-// A port that is read before the wiring has filled it is a quiet default, and notes nothing.
-vi.mock("./wiring", () => ({
-  wireSubsystems: () =>
-    bindShellPorts({
-      ...noted("registerLiveLocationHandler", "handleLiveEvent"),
-    }),
-}));
-
 beforeEach(() => {
   calls.length = 0;
 });
@@ -52,6 +46,7 @@ beforeEach(() => {
 it("has texts, theme, network and session ready before any handler that a push can wake", () => {
   setUpProcess();
   expect(calls).toEqual([
+    "wireSubsystems",
     "configureOlm",
     "registerAllBundles",
     "installAlertBackButton",

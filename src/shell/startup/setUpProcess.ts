@@ -5,6 +5,8 @@ import { initAnalytics } from "../../foundation/diagnostics/analytics";
 import { initDiagLog } from "../../foundation/diagnostics/diagLog";
 import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
+import { handleLiveEvent } from "../../location/live/liveSharing";
+import { registerLiveLocationHandler } from "../../location/live/locationBridge";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
 import { startDeviceLock } from "../../security/account/deviceLock";
@@ -13,7 +15,6 @@ import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
 import { installApiInterceptors } from "../../session/transport/apiClient";
 import { initDevicePerformance } from "../../uikit/device/devicePerformance";
-import { shellPorts as ports } from "./ports/shellPorts";
 import { wireSubsystems } from "./wiring";
 
 /**
@@ -41,9 +42,9 @@ export function setUpProcess(): void {
 
 function registerBackgroundEntries(): void {
   registerHmsBackgroundHandler(handleHmsHeadlessMessage);
-  ports.registerLiveLocationHandler(async (event) => {
+  registerLiveLocationHandler(async (event) => {
     // No screen has read the language in a background start, and the handler may show a notification.
     await hydrateLocale();
-    await ports.handleLiveEvent(event);
+    await handleLiveEvent(event);
   });
 }

@@ -8,8 +8,11 @@ import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -18,8 +21,6 @@ import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
-import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
@@ -28,6 +29,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
+  bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(usePhoneBookStore.getState().hydrateBook());
   bestEffort(useServiceChatStore.getState().hydrate());
 
@@ -52,7 +54,7 @@ export function startMessaging(): Stop {
 
 /** Catches up with what may have changed while the app was away. */
 export function startForegroundChecks(): Stop {
-  const reconcile = () => bestEffort(ports.reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
+  const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
   return onForeground(() => {
     reconcile();

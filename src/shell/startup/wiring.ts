@@ -16,6 +16,14 @@ import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import {
+  acceptLiveStartKey,
+  acceptRequestedLiveKey,
+  answerLiveKeyRequest,
+} from "../../location/live/keyExchange";
+import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
@@ -32,7 +40,6 @@ import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
-import * as notBuilt from "./notBuilt";
 
 /**
  * This is the one place where the subsystems meet: each lower folder gets here what it needs of those above it.
@@ -49,8 +56,6 @@ export function wireSubsystems(): void {
 /** The session decides in which order these steps run. */
 function wireSession(): void {
   bindSessionPorts({
-    ...notBuilt.session,
-
     closeDb,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
@@ -66,6 +71,7 @@ function wireSession(): void {
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
+    resetLiveLocation: resetLiveLocationOnLogout,
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
@@ -80,19 +86,27 @@ function wireSession(): void {
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ ...notBuilt.chatData } satisfies ChatDataPorts);
+  bindChatDataPorts({ stopLiveOnBubbleDeleted } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {
   const groupCalls = useGroupCallStore.getState();
   bindEnginePorts({
-    ...notBuilt.engine,
     media: {
       shouldAutoDownload,
       downloadMedia,
       downloadThumb,
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
+    },
+    liveLocation: {
+      acceptStartKey: acceptLiveStartKey,
+      acceptRequestedKey: acceptRequestedLiveKey,
+      answerKeyRequest: answerLiveKeyRequest,
+      rememberKeyIfEmpty: (conversationId, sessionId, key) =>
+        rememberLiveKey(conversationId, sessionId, key, { kind: "ifEmpty" }),
+      keyFor: liveKeyFor,
+      applyPoint: useLiveLocationStore.getState().applyPoint,
     },
     callReactions: {
       activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
@@ -107,16 +121,17 @@ function wireEngine(): void {
 
 function wireUpdates(): void {
   const contacts = useContactsStore.getState();
+  const liveLocation = useLiveLocationStore.getState();
   const pins = usePinnedMessagesStore.getState();
   const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
-    ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
     payments: {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
+    liveLocation: { refresh: liveLocation.refresh, clear: liveLocation.clear },
     devices: {
       isLoaded: () => useDevicesStore.getState().loaded,
       refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),

@@ -5,7 +5,7 @@ import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
 import { MediaGallery } from "../../rendering/gallery/MediaGallery";
-import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
+import { useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { ContactPickSheet } from "../contactPick/ContactPickSheet";
@@ -72,11 +72,7 @@ function Attach({ thread }: LayerProps) {
       onFile={() => void pickAndSendFile()}
       onContact={() => open("contactPick")}
       onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
-      onLocation={
-        hasMaps && isRouteAvailable("LocationPicker")
-          ? () => void openLocationPicker(thread, navigation)
-          : undefined
-      }
+      onLocation={hasMaps ? () => void openLocationPicker(thread, navigation) : undefined}
     />
   );
 }

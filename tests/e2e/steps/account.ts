@@ -40,8 +40,8 @@ export async function typeMailedCode(page: Page, backend: TestBackend, email: st
   await boxes.fill(await backend.latestCode(email));
 }
 
-/** Opens an account with the mailed code, and stops on the welcome screen. */
-export async function createAccount(page: Page, backend: TestBackend, person: Person): Promise<void> {
+/** Fills in the form and the mailed code, and returns the id of the new account. */
+export async function submitSignUp(page: Page, backend: TestBackend, person: Person): Promise<string> {
   await openApp(page);
   await page.getByRole("tab", { name: "Sign up" }).click();
   await field(page, "Name").fill(person.name);
@@ -50,7 +50,16 @@ export async function createAccount(page: Page, backend: TestBackend, person: Pe
   await field(page, "Password").fill(person.password);
   await giveConsents(page);
   await button(page, "Continue").click();
-  await typeMailedCode(page, backend, person.email);
+  const [answer] = await Promise.all([
+    page.waitForResponse("**/api/auth.signUp", { timeout: 60_000 }),
+    typeMailedCode(page, backend, person.email),
+  ]);
+  return (await answer.json()).user.user.id;
+}
+
+/** Opens an account with the mailed code, and stops on the welcome screen. */
+export async function createAccount(page: Page, backend: TestBackend, person: Person): Promise<void> {
+  await submitSignUp(page, backend, person);
   await expectWelcome(page);
 }
 

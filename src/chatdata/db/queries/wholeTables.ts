@@ -19,7 +19,8 @@ const WIPED_TABLES: readonly ChatTable[] = [
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
     return sql.all(
-      (row): ExportedRow => ({ ...row, __rowid: number(row.__rowid) }),
+      // The row is not copied: with forty columns a copy costs more than making the row did.
+      (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
       `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
       [afterRowid, limit],
     );

@@ -7,6 +7,7 @@ import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { StreakVisibilityRow } from "../../../profile/streaks/StreakVisibilityRow";
 import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useMyUserId } from "../../../session/account/myUserId";
@@ -14,7 +15,6 @@ import { useStreaksEnabled } from "../../../session/config/appConfigStore";
 import { Panel } from "../../../uikit/UiKit";
 import { setChatStreakHidden } from "../../actions/chatCommands";
 import { resolveChatTitle } from "../../contacts/displayNames";
-import { chatsPorts } from "../../ports";
 import { AdminPanel } from "./AdminPanel";
 import { DeleteGroupPanel, LeavePanel } from "./exits";
 import { GroupHeader } from "./GroupHeader";
@@ -67,8 +67,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
 
 function StreakPanel({ group: { id, streakHidden } }: { group: ConversationMeta }) {
   const hasStreaks = useStreaksEnabled();
-  const { StreakVisibilityRow } = chatsPorts;
-  if (!hasStreaks || !StreakVisibilityRow) return null;
+  if (!hasStreaks) return null;
   return (
     <Panel>
       <StreakVisibilityRow

@@ -85,15 +85,15 @@ export async function applyRetroEnvelope(
     return console.warn(`[chat] ретро-конверт ${serverId} служебного вида — плейсхолдер остаётся`);
   }
 
-  const holder = await (await context.db()).getMessageByAddress(
-    conversationId,
-    senderId,
-    envelope.clientMsgId,
-  );
+  const db = await context.db();
+  const holder = await db.getMessageByAddress(conversationId, senderId, envelope.clientMsgId);
   if (epoch !== context.epoch) return;
   announceLateStart(context, envelope);
   // The sender has sent it a second time, and that copy could be read.
-  if (holder && holder.serverId !== serverId) return removePlaceholder();
+  if (holder && holder.serverId !== serverId) {
+    await db.noteRepeat({ ...holder, sentAt });
+    return removePlaceholder();
+  }
   await writer.applyRetroDecrypt({ ...rowContentOf(envelope), conversationId, serverId });
 }
 

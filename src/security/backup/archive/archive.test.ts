@@ -61,6 +61,20 @@ it.each([
   await expect(verifyArchive(archiveOf(...records), "anna")).rejects.toEqual(new ArchiveFormatError(text));
 });
 
+it.each([
+  ["first", 1],
+  ["last", 3],
+])("fails when the database refuses the %s batch, and writes none after it", async (_, refused) => {
+  const chats = Array.from({ length: 1100 }, () => CHAT);
+  let batches = 0;
+  async function importRows() {
+    if (++batches === refused) throw new Error("disk full");
+  }
+  const lines = archiveOf(HEADER, ...chats, { ...END, conversations: chats.length });
+  await expect(readArchive(lines, { importRows }, "anna")).rejects.toThrow("disk full");
+  expect(batches).toBe(refused);
+});
+
 it("lets no unknown table, column or value reach the database", async () => {
   const { db } = await openTestDb();
   const row = { ...CHAT.row, "title) VALUES (1); --": 1, members: { nested: true } };

@@ -1,5 +1,6 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import type { SqlRow } from "../../../chatdata/db/sql";
+import { quietly } from "../../../foundation/async/quietly";
 import { isRecord, type JsonRecord } from "../../../foundation/json";
 import {
   ARCHIVE_BATCH_ROWS,
@@ -44,24 +45,34 @@ export async function readArchive(
   const batches: Record<ArchiveTable, SqlRow[]> = { conversations: [], messages: [], reactions: [] };
   const counts = noRows();
   let records = 0;
+  let writing: Promise<void> = Promise.resolve();
 
+  // The database writes one batch while the next is being read, so that it never waits for the parser.
   async function flush(table: ArchiveTable): Promise<void> {
-    if (batches[table].length > 0) await db.importRows(table, batches[table].splice(0));
+    if (batches[table].length === 0) return;
+    await writing;
+    writing = db.importRows(table, batches[table].splice(0));
+    // A failure is thrown where `writing` is awaited next; until then it must not count as unhandled.
+    void quietly(writing);
   }
 
-  for await (const { table, row } of parseArchive(lines, userId)) {
-    const clean = table === "messages" ? sanitizeMessageRow(row) : sanitizeRow(table, row);
-    if (clean) {
-      if (table === "messages") await flush("conversations");
-      batches[table].push(clean);
-      counts[table] += 1;
-      if (batches[table].length >= ARCHIVE_BATCH_ROWS) await flush(table);
+  try {
+    for await (const { table, row } of parseArchive(lines, userId)) {
+      const clean = table === "messages" ? sanitizeMessageRow(row) : sanitizeRow(table, row);
+      if (clean) {
+        if (table === "messages") await flush("conversations");
+        batches[table].push(clean);
+        counts[table] += 1;
+        if (batches[table].length >= ARCHIVE_BATCH_ROWS) await flush(table);
+      }
+      records += 1;
+      if (records % ARCHIVE_BATCH_ROWS === 0) onProgress?.(records);
     }
-    records += 1;
-    if (records % ARCHIVE_BATCH_ROWS === 0) onProgress?.(records);
+    for (const table of ARCHIVE_TABLES) await flush(table);
+  } finally {
+    await writing;
   }
 
-  for (const table of ARCHIVE_TABLES) await flush(table);
   onProgress?.(records);
   return counts;
 }

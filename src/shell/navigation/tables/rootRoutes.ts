@@ -4,7 +4,7 @@ import { AuthNavigator } from "../AuthNavigator";
 import type { Frame } from "../frames";
 import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import type { RouteEntry } from "./routeEntry";
 
 export type StackEntry = RouteEntry & { frame: Frame };
 
@@ -52,8 +52,22 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "modal",
     title: "deleteAccount.title",
   },
-  PhoneVerification: { screen: MISSING, frame: "modal", title: "profile.phone.screen.enterTitle" },
-  PhoneCountryPicker: { screen: MISSING, frame: "header", title: "profile.phone.screen.countryTitle" },
+  PhoneVerification: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/screen/PhoneVerificationScreen")).PhoneVerificationScreen,
+    ),
+    frame: "modal",
+    title: "profile.phone.screen.enterTitle",
+  },
+  PhoneCountryPicker: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../profile/phone/number/PhoneCountryPickerScreen")).PhoneCountryPickerScreen,
+    ),
+    frame: "header",
+    title: "profile.phone.screen.countryTitle",
+  },
   Devices: {
     screen: lazyScreen(async () => (await import("../../../security/devices/DevicesScreen")).DevicesScreen),
     frame: "header",
@@ -75,10 +89,34 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "untitledHeader",
     title: "bootstrap.step.serviceChat",
   },
-  LocationPicker: { screen: MISSING, frame: "modal", title: "geo.view.title" },
-  LiveLocationShare: { screen: MISSING, frame: "sheet", title: "geo.live.mapTitle" },
-  LiveLocationMap: { screen: MISSING, frame: "header", title: "geo.live.mapTitle" },
-  LocationView: { screen: MISSING, frame: "header", title: "geo.view.title" },
+  LocationPicker: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationPickerScreen")).LocationPickerScreen,
+    ),
+    frame: "modal",
+    title: "geo.view.title",
+  },
+  LiveLocationShare: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationShareSheet")).LiveLocationShareSheet,
+    ),
+    frame: "sheet",
+    title: "geo.live.mapTitle",
+  },
+  LiveLocationMap: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LiveLocationMapScreen")).LiveLocationMapScreen,
+    ),
+    frame: "header",
+    title: "geo.live.mapTitle",
+  },
+  LocationView: {
+    screen: lazyScreen(
+      async () => (await import("../../../location/screens/LocationViewScreen")).LocationViewScreen,
+    ),
+    frame: "header",
+    title: "geo.view.title",
+  },
   ForwardPicker: {
     screen: lazyScreen(
       async () => (await import("../../../thread/forward/ForwardPickerScreen")).ForwardPickerScreen,

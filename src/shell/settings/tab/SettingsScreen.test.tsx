@@ -55,6 +55,7 @@ it("leads to every page, and asks for the ways to pay only while it is in front"
     expect(usePremium).toHaveBeenLastCalledWith(false);
     await settle(navigation.goBack);
   }
+  usePremium.mockRestore();
   expect(row(/^Выйти/)).toBeNull();
 });
 
