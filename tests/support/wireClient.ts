@@ -160,3 +160,16 @@ export async function befriend(one: Person, other: Person): Promise<void> {
   await one.call("contacts.addContact", { id: other.asInput });
   await other.call("contacts.acceptContact", { id: one.asInput });
 }
+
+/** Gives the same person with new tokens, as is needed after the server's clock has jumped. */
+export async function refreshed(backend: TestBackend, person: Person): Promise<Person> {
+  const { refreshToken } = person.tokens;
+  const { tokens } = await apiOf(backend)("auth.refreshAuthorization", { refreshToken, proof: null });
+  const call = apiOf(backend, tokens.accessToken);
+  return {
+    ...person,
+    tokens: { ...person.tokens, ...tokens },
+    call,
+    connect: () => connectHub(backend, tokens.accessToken),
+  };
+}
