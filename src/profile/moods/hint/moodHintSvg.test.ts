@@ -14,5 +14,5 @@ it("writes markup in a name as letters", () => {
   const letters = [...moodHintSvg("wink", "<&").matchAll(/<text [^>]*>(.*?)<\/text>/g)].map(
     ([, text]) => text,
   );
-  expect(letters).toEqual(["&lt;", "&lt;", "&amp;", "&amp;"]);
+  expect(letters).toEqual(["&lt;", "&amp;", "&lt;", "&amp;"]);
 });

@@ -88,11 +88,13 @@ export function fitLetters(label: string): { letters: string[]; size: number } {
 
 function word(label: string): Shape[] {
   const { letters, size } = fitLetters(label);
-  return letters.flatMap((text, index) => {
+  const pairs = letters.map((text, index) => {
     const x = 60 + (index - (letters.length - 1) / 2) * size * ADVANCE_PER_SIZE;
     const paint = { fill: LETTER_COLORS[index % LETTER_COLORS.length], "text-anchor": "middle" };
     return withHalo(letter(text, x, 4, size, paint), size * 0.32);
   });
+  // All halos lie below all letters, or each would bite into the wide letter before it.
+  return [...pairs.map(([halo]) => halo), ...pairs.map(([, face]) => face)];
 }
 
 export function moodHintSvg(kind: DrawnMoodKind, label: string): string {

@@ -34,7 +34,7 @@ export function repainted(shape: Shape, paint: Attributes): Shape {
 }
 
 /** Puts a white copy with a white edge under the shape, so that it stands off any ground. */
-export function withHalo(shape: Shape, width: number): Shape[] {
+export function withHalo(shape: Shape, width: number): [halo: Shape, shape: Shape] {
   return [repainted(shape, { ...outlined(WHITE, WHITE, width), "stroke-linejoin": "round" }), shape];
 }
 
