@@ -6,7 +6,7 @@ import { retrySend } from "./unsentMessages";
 
 it("sends once for a double press on retry, and again after that attempt", async () => {
   const retry = vi.spyOn(engine, "retrySendMessage").mockResolvedValue();
-  const message = aMessage({ status: "failed" });
+  const message = aMessage("m1");
   retrySend(message);
   retrySend(message);
   expect(retry).toHaveBeenCalledTimes(1);
