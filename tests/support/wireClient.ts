@@ -42,6 +42,13 @@ export function apiOf(backend: TestBackend, token?: string) {
   };
 }
 
+/** The code with which a call is refused, or "ok". */
+export const refusalOf = (call: Promise<unknown>): Promise<string> =>
+  call.then(
+    () => "ok",
+    ({ error }) => error,
+  );
+
 export type Hub = Awaited<ReturnType<typeof connectHub>>;
 
 /** Resolves when the backlog is in. */
