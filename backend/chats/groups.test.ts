@@ -182,6 +182,7 @@ describe("a group message", () => {
   });
 
   it("counts as read with the first reader, and only its author is told", async () => {
+    await backend.control("config", { streaks: { enabled: false } });
     await share(boris, carol);
     const { createdAt } = await send();
     for (const reader of [boris, carol])

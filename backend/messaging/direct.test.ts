@@ -21,6 +21,8 @@ let hub: Hub;
 let conversationId: string;
 
 beforeEach(async () => {
+  // Streaks write updates of their own, and are tested by themselves.
+  await backend.control("config", { streaks: { enabled: false } });
   [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
   await Promise.all([befriend(alice, boris), alice.publishKeys(), boris.publishKeys()]);
   ({ conversationId } = await alice.call("chat.resolveDirect", { userId: boris.asInput }));

@@ -1,21 +1,15 @@
-import type { PrimarySwitch, SwitchDevice } from "../../src/wire/account";
-import { METHOD_ORDER, type PhoneMethod } from "../../src/wire/phoneCheck";
-import { appConfig } from "../accounts/configuration";
+import type { PrimarySwitchState, SwitchDevice } from "../../src/wire/account";
+import type { PhoneMethod } from "../../src/wire/phoneCheck";
 import { currentPin } from "../accounts/pin";
 import type { Backend, Caller } from "../backend";
-import { isRecord } from "../core/checks";
 import { iso } from "../core/time";
+import { offeredPhoneMethods } from "../phoneChecks/numbers";
 import { primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import { waitingPhones, waitOf } from "./requests";
 
-export function phoneMethodsOf(backend: Backend, { phoneNumber }: Account): PhoneMethod[] {
-  const { features } = appConfig(backend);
-  const enabled = isRecord(features) ? features.phoneVerificationMethods : undefined;
-  return phoneNumber && Array.isArray(enabled)
-    ? METHOD_ORDER.filter((method) => enabled.includes(method))
-    : [];
-}
+export const phoneMethodsOf = (backend: Backend, { phoneNumber }: Account): PhoneMethod[] =>
+  phoneNumber ? offeredPhoneMethods(backend) : [];
 
 function describe(device: Device | undefined): SwitchDevice | null {
   const registration = device?.session?.registration;
@@ -23,7 +17,7 @@ function describe(device: Device | undefined): SwitchDevice | null {
 }
 
 /** A waiting phone sees its own request, the primary one the oldest, and a linked device none. */
-export function switchSeenBy({ backend, account, device, session }: Caller): PrimarySwitch {
+export function switchSeenBy({ backend, account, device, session }: Caller): PrimarySwitchState {
   const all = waitingPhones(account);
   const waiting = session.role === "primary" ? all[0] : waitOf(account, device);
   if (!waiting) return { type: "primarySwitchNone" };

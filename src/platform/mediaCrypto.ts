@@ -9,7 +9,7 @@ import { sha256 } from "./sha256";
 
 export interface EncryptedFile {
   iv: string;
-  /** Of the encrypted file, as is the size. */
+  /** The digest and the size are those of the encrypted file. */
   sha256: string;
   size: number;
 }

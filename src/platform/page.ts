@@ -3,6 +3,7 @@ import { useLayerAppearance } from "./internal/layerAppearance";
 import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
+import { scrollRowsByWheel } from "./internal/page/sidewaysWheel";
 import { profile } from "./internal/profile";
 import { texts } from "./internal/texts";
 import { SYSTEM_FONT } from "./systemFonts";
@@ -19,6 +20,7 @@ export function dressPage(): void {
   useLayerAppearance.setState({ language: look.language, dark: look.dark });
   document.title = `Zuna · ${profile}`;
   placeFocusRings();
+  scrollRowsByWheel();
 }
 
 export function needsDesk(): boolean {

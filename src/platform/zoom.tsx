@@ -2,6 +2,7 @@ import {
   type CSSProperties,
   type ReactNode,
   type RefAttributes,
+  useEffect,
   useEffectEvent,
   useImperativeHandle,
   useLayoutEffect,
@@ -40,6 +41,8 @@ const FLING_PX_PER_MS = 0.4;
 /** Where there is no further page, the content follows the finger this reluctantly. */
 const EDGE_RESISTANCE = 0.3;
 
+const STEP_BY_KEY: Partial<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
+
 const FILL: CSSProperties = { position: "absolute", inset: 0, display: "flex", flexDirection: "column" };
 const AREA: CSSProperties = { ...FILL, overflow: "hidden", touchAction: "none", userSelect: "none" };
 
@@ -55,7 +58,7 @@ export function ZoomSurface({ ref, children, ...options }: ZoomProps & { childre
   );
 }
 
-/** Shows one page at a time. A sideways swipe turns it, unless it is zoomed: then every drag pans. */
+/** Shows one page at a time. An arrow key or a sideways swipe turns it; when it is zoomed, every drag pans. */
 export function ZoomPager({
   ref,
   items,
@@ -79,6 +82,20 @@ export function ZoomPager({
   const exists = (page: number) => page >= 0 && page < items.length;
   const towards = ({ total }: Drag) => index - Math.sign(total.x);
 
+  function turnTo(page: number): void {
+    setWanted(page);
+    props.onPageChange(page);
+  }
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const step = STEP_BY_KEY[event.key];
+    if (step && exists(index + step) && isMeantFor(area.current, event)) turnTo(index + step);
+  });
+  useEffect(() => {
+    window.addEventListener("keydown", onKeyDown);
+    return () => window.removeEventListener("keydown", onKeyDown);
+  }, []);
+
   function slideTo(offset: number, animated: boolean): void {
     if (track.current) setTransform(track.current, `translateX(${offset}px)`, animated);
   }
@@ -96,10 +113,7 @@ export function ZoomPager({
     const width = area.current?.offsetWidth ?? 0;
     const next = towards(drag);
     if (completed && exists(next) && turnsPage(drag, width)) {
-      flushSync(() => {
-        setWanted(next);
-        props.onPageChange(next);
-      });
+      flushSync(() => turnTo(next));
       // The pages now stand around the new one, so the track glides home from where the finger left them.
       slideTo(drag.total.x + (next - index) * (width + PAGE_GAP_PX), false);
       track.current?.getBoundingClientRect();
@@ -126,6 +140,12 @@ export function ZoomPager({
       </div>
     </div>
   );
+}
+
+/** A field, a control that has used the key, and a window on top keep their arrows. */
+function isMeantFor(area: Element | null, { target, altKey, defaultPrevented }: KeyboardEvent): boolean {
+  if (altKey || defaultPrevented || !(target instanceof Element)) return false;
+  return target.closest("input, dialog, [aria-modal]")?.contains(area) ?? true;
 }
 
 function turnsPage({ total, speedX }: Drag, width: number): boolean {

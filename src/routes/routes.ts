@@ -138,15 +138,3 @@ export const useAuthNavigation = () => useNavigation<AuthNavigation>();
 export function useRouteParams<Name extends RouteName>(): AllRoutes[Name] {
   return useRoute<RouteProp<AllRoutes, Name>>().params as AllRoutes[Name];
 }
-
-let missingRoutes: ReadonlySet<string> = new Set();
-
-/** Start-up tells which routes of the navigators have no screen in this version. */
-export function setMissingRoutes(names: readonly string[]): void {
-  missingRoutes = new Set(names);
-}
-
-/** An entry that leads to a route without a screen is not shown. */
-export function isRouteAvailable(name: RouteName): boolean {
-  return !missingRoutes.has(name);
-}

@@ -1,7 +1,5 @@
 import { registerRootComponent } from "../platform/rootComponent";
-import { setMissingRoutes } from "../routes/routes";
 import { App } from "./App";
-import { routesWithoutScreen } from "./navigation/tables/missingRoutes";
 import { loadAheadAfterFirstScreen } from "./startup/loadAhead";
 import { setUpProcess } from "./startup/setUpProcess";
 
@@ -9,7 +7,6 @@ const MANIFEST = { name: "Tessamur", displayName: "Zuna" };
 
 export function launchApp(): void {
   setUpProcess();
-  setMissingRoutes(routesWithoutScreen());
   loadAheadAfterFirstScreen();
   registerRootComponent(MANIFEST, App);
 }

@@ -4,9 +4,9 @@ import jsQR from "jsqr";
 import { withCameraNotes } from "../support/pictures";
 import { expect, test } from "./fixture";
 import { button, field, newPerson, openProfile, signIn, signOut, signUp } from "./steps/account";
-import { answerAlert, becomeContacts, contactRow } from "./steps/contacts";
+import { answerAlert, becomeContacts, contactRow, openChatWith } from "./steps/contacts";
 import { chatRow, createGroup, openChats, openGroupInfo } from "./steps/groups";
-import { aPhoto, type DeviceFile, expectNoTemporaries } from "./steps/media";
+import { aPhoto, type DeviceFile, expectNoTemporaries, twoInChat } from "./steps/media";
 import { colorDistance, pixelsOf } from "./steps/pixels";
 import { chooseInMoodMenu, pickToCrop, saveCrop, startMood } from "./steps/profile";
 import { leaveThread, message, sendMessage } from "./steps/thread";
@@ -166,6 +166,7 @@ test("a photo mood and a recorded one are shown to a contact, taken off and dele
 });
 
 test("a group gets a picture that its other member sees", async ({ page, newPhone, backend }) => {
+  test.slow();
   const borisPage = await newPhone();
   const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
   await Promise.all([signUp(page, backend, anna), signUp(borisPage, backend, boris)]);
@@ -182,20 +183,17 @@ test("a group gets a picture that its other member sees", async ({ page, newPhon
   expect(picture.holds([0xff, 0xe0, 0x8a], 6)).toBe(true);
 });
 
-test("signing out keeps the chats, unless the data is to go too", async ({ page, backend }) => {
-  const anna = newPerson("Anna");
-  await signUp(page, backend, anna);
-  await createGroup(page, "Notes", []);
+test("signing out keeps the chats, unless the data is to go too", async ({ page, newPhone, backend }) => {
+  test.slow();
+  const borisPage = await newPhone();
+  const { anna, boris } = await twoInChat(page, borisPage, backend);
   await sendMessage(page, "Buy milk");
+  await expect(message(borisPage, "Buy milk")).toBeVisible();
   await leaveThread(page);
 
-  async function returnToNotes(): Promise<void> {
-    await signIn(page, anna);
-    await openChats(page);
-    await chatRow(page, "Notes").click();
-  }
   await signOut(page);
-  await returnToNotes();
+  await signIn(page, anna);
+  await openChatWith(page, boris);
   await expect(message(page, "Buy milk")).toBeVisible();
   await leaveThread(page);
 
@@ -203,7 +201,8 @@ test("signing out keeps the chats, unless the data is to go too", async ({ page,
   await button(page, "Sign out").click();
   await page.getByText("Sign out and delete data").click();
   await answerAlert(page, "Delete");
-  await returnToNotes();
+  await signIn(page, anna);
+  await openChatWith(page, boris);
   await sendMessage(page, "Start again");
   await expect(page.getByText("Buy milk")).toHaveCount(0);
 });

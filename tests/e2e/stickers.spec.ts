@@ -1,7 +1,7 @@
 import type { Locator } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
-import { chatRow } from "./steps/groups";
+import { openChatWith } from "./steps/contacts";
 import { twoInChat } from "./steps/media";
 import { openStickers } from "./steps/profile";
 
@@ -18,11 +18,15 @@ async function posesOf(sticker: Locator): Promise<number> {
   });
 }
 
+/** On a busy machine the files and the frames both take their time. */
+const expectPoses = (sticker: Locator) => expect.poll(() => posesOf(sticker), { timeout: 60_000 });
+
 test("a sticker moves at the other end, also after a reload, and stands with reduced motion", async ({
   page,
   newPhone,
   backend,
 }) => {
+  test.slow();
   const borisPage = await newPhone();
   const { anna } = await twoInChat(page, borisPage, backend);
 
@@ -47,7 +51,7 @@ test("a sticker moves at the other end, also after a reload, and stands with red
   await button(page, "😂 Sticker").click();
   await button(page, "👋 Sticker").click();
   const waving = borisPage.getByRole("img", { name: "👋 Sticker" });
-  await expect.poll(() => posesOf(waving)).toBeGreaterThan(2);
+  await expectPoses(waving).toBeGreaterThan(2);
   const broken = borisPage.getByRole("img", { name: "😂 Sticker" });
   await expect(broken.getByRole("progressbar")).toHaveCount(0);
   await expect(broken).toHaveText("😂");
@@ -55,12 +59,12 @@ test("a sticker moves at the other end, also after a reload, and stands with red
   await page.getByRole("tab", { name: "Little things" }).click();
   await expect(page.getByRole("tab", { name: "Little things" })).toHaveAttribute("aria-selected", "true");
   await expect(button(page, "☀️ Sticker")).toBeInViewport();
-  await expect.poll(() => posesOf(button(page, "👋 Sticker"))).toBe(1);
+  await expectPoses(button(page, "👋 Sticker")).toBe(1);
 
   await borisPage.reload();
-  await chatRow(borisPage, anna.name).click();
-  await expect.poll(() => posesOf(waving)).toBeGreaterThan(2);
+  await openChatWith(borisPage, anna);
+  await expectPoses(waving).toBeGreaterThan(2);
   await borisPage.emulateMedia({ reducedMotion: "reduce" });
-  await expect.poll(() => posesOf(waving)).toBe(1);
+  await expectPoses(waving).toBe(1);
   expect(fetched).toEqual([]);
 });

@@ -1,7 +1,8 @@
-import { chatRow, createGroup } from "../e2e/steps/groups";
+import { becomeContacts, openChatWith } from "../e2e/steps/contacts";
+import { chatRow } from "../e2e/steps/groups";
 import { aPhoto } from "../e2e/steps/media";
 import { pickToCrop } from "../e2e/steps/profile";
-import { holdUntilShown } from "../e2e/steps/thread";
+import { holdUntilShown, sendMessage } from "../e2e/steps/thread";
 import { scenes } from "./stage/scenes";
 
 const ABOUT = { ru: "Хожу в горы и завариваю чай", en: "I walk in the mountains and brew tea" };
@@ -34,10 +35,14 @@ scenes("profile", async ({ page, language, signUp, control, press, shoot }) => {
   await shoot("recorder", "mood.kind.cute.hint");
 });
 
-scenes("stickers", async ({ page, signUp, inEnglish, control, press, shoot }) => {
-  await signUp();
-  await inEnglish(() => createGroup(page, "Notes", []));
-  await chatRow(page, "Notes").click();
+scenes("stickers", async ({ page, signUp, bringOn, inEnglish, control, press, shoot }) => {
+  const [anna, boris] = await Promise.all([signUp(), bringOn("boris")]);
+  await inEnglish(async () => {
+    await becomeContacts(page, anna, boris.phone, boris);
+    await openChatWith(page, boris);
+    await sendMessage(page, "🙂");
+  });
+  await chatRow(page, boris.name).click();
   await press("chats.emoji.open");
   await control("tab", "chats.stickers.tab").click();
   for (const emoji of ["👋", "😍"])

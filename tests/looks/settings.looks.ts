@@ -24,20 +24,13 @@ scenes("settings", async ({ page, app, signUp, press, shoot }) => {
   await shoot("diagnostics", "settings.diag.todayBytes");
 });
 
-// The rows that other features bring, with samples in the place of those features.
+// These rows show only on some phones, or after a permission was given.
 scenes("allSettings", async ({ app, signUp, press, shoot }) => {
   await signUp();
   await app.evaluate(({ testPlatform }) => {
     testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => true });
     testPlatform.device.set({ manufacturer: "Xiaomi" });
     testPlatform.permissions.set("READ_CONTACTS", "granted");
-  });
-  await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }) => {
-    const nothing = async () => undefined;
-    setMissingRoutes([]);
-    bindShellPorts({
-      mediaSettingsStore: unchanging({ saveToGallery: true, setSaveToGallery: nothing }),
-    });
   });
   await press("tabs.settings");
   await shoot("tab", "settings.backgroundCalls.title");

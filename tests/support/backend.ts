@@ -15,6 +15,7 @@ type Control =
   | "session"
   | "peerSecurity"
   | "adminLogin"
+  | "phoneCall"
   | "moderate"
   | "service"
   | "cut"

@@ -12,28 +12,22 @@ import { useContactsStore } from "../../src/chats/contacts/contactsStore";
 import type { StoreApi } from "../../src/platform/store";
 import { testPlatform } from "../../src/platform/testing";
 import { usePendingNavStore } from "../../src/routes/pendingNavigation";
-import { setMissingRoutes } from "../../src/routes/routes";
 import { type AuthState, useAuthStore } from "../../src/session/account/authStore";
 import { type AuthUser, authUserFromFull } from "../../src/session/account/authUser";
 import { useBootstrapStore } from "../../src/session/account/bootstrapStore";
 import { useAppConfigStore } from "../../src/session/config/appConfigStore";
 import { useUpdateStore } from "../../src/session/config/updateStore";
 import { useAccountPinStore } from "../../src/session/pin/accountPinStore";
-import { bindShellPorts, shellPorts } from "../../src/shell/startup/ports/shellPorts";
 import { fullUser } from "./scriptedPhone";
-
-const QUIET_PORTS = { ...shellPorts };
 
 function resetStore<State>(store: StoreApi<State>): void {
   store.setState(store.getInitialState(), true);
 }
 
-/** For `beforeEach`: a device without a network and without a user, on which every route has its screen. */
+/** For `beforeEach`: a device without a network and without a user. */
 export function resetShell(): void {
   testPlatform.reset();
   testPlatform.http.answer(() => new Promise(() => {}));
-  setMissingRoutes([]);
-  bindShellPorts(QUIET_PORTS);
   resetStore(useCallStore);
   void useCallHistoryStore.getState().clear({ keepDisk: true });
   resetStore(useAuthStore);

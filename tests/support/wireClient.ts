@@ -42,6 +42,13 @@ export function apiOf(backend: TestBackend, token?: string) {
   };
 }
 
+/** The code with which a call is refused, or "ok". */
+export const refusalOf = (call: Promise<unknown>): Promise<string> =>
+  call.then(
+    () => "ok",
+    ({ error }) => error,
+  );
+
 export type Hub = Awaited<ReturnType<typeof connectHub>>;
 
 /** Resolves when the backlog is in. */
@@ -159,4 +166,17 @@ export async function switchIdSeenBy({ call }: Person): Promise<string> {
 export async function befriend(one: Person, other: Person): Promise<void> {
   await one.call("contacts.addContact", { id: other.asInput });
   await other.call("contacts.acceptContact", { id: one.asInput });
+}
+
+/** Gives the same person with new tokens, as is needed after the server's clock has jumped. */
+export async function refreshed(backend: TestBackend, person: Person): Promise<Person> {
+  const { refreshToken } = person.tokens;
+  const { tokens } = await apiOf(backend)("auth.refreshAuthorization", { refreshToken, proof: null });
+  const call = apiOf(backend, tokens.accessToken);
+  return {
+    ...person,
+    tokens: { ...person.tokens, ...tokens },
+    call,
+    connect: () => connectHub(backend, tokens.accessToken),
+  };
 }

@@ -217,3 +217,8 @@ it("calls a path for media failed when it has not come up in 18 s", async () => 
   conference.set({ "features/testing": { connectionState: "conference.connectionEstablished" } });
   screen.getByRole("img", { name: "Ожидание собеседника…" });
 });
+
+it("keeps the back button from the screens beneath it", () => {
+  expect(testPlatform.back()).toBe(true);
+  expect(calls().activeCall).not.toBeNull();
+});

@@ -7,7 +7,9 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
 import * as streakLook from "../../profile/streaks/streakLook";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useTabBarStore } from "../../uikit/tabBarStore";
+import { PERIOD_MS } from "../../wire/streakTime";
 import { useServiceChatStore } from "../service/serviceChatStore";
 import { ChatList, type ChatListProps } from "./ChatList";
 import { CHAT_LIST_TABS } from "./listRules";
@@ -60,6 +62,21 @@ describe("the chat list", () => {
 
     expect(rows()).toEqual(matching(/Поход.*Выходим/, /Работа/, /Семья/));
     expect(new Set(drawn.mock.calls.map(([{ id }]) => id))).toEqual(new Set(["Поход"]));
+  });
+
+  it("at the end of a period redraws only the row whose streak looks different", () => {
+    vi.useFakeTimers();
+    useAppConfigStore.setState({ known: true });
+    onTestFinished(() => useAppConfigStore.setState({ known: false }));
+    const anchorAt = new Date(Date.now() - 10 * PERIOD_MS + 5000).toISOString();
+    const streak = { style: "fire", length: 5, best: 5, anchorAt };
+    putGroup("Поход", 1, { streak: { ...streak, lastPeriod: 8 } });
+    putGroup("Семья", 2, { streak: { ...streak, lastPeriod: 9 } });
+    showList();
+    const drawn = vi.spyOn(streakLook, "useStreakLook");
+
+    act(() => vi.advanceTimersByTime(6000));
+    expect(drawn.mock.calls.map(([{ id }, kind]) => [id, kind])).toEqual([["Поход", "gray"]]);
   });
 
   it("counts messages that are not stored yet, and hides a placeholder whose key may still come", () => {

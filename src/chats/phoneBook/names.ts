@@ -5,7 +5,7 @@ import { type BookByPhone, usePhoneBookStore } from "./phoneBookStore";
 
 export interface PhoneBookPerson {
   name: string;
-  /** Exactly as they are stored on the device. */
+  /** The numbers are written exactly as the device stores them. */
   phones: string[];
 }
 
@@ -26,7 +26,7 @@ export function listPhoneBookContacts(): Promise<PhoneBookPerson[]> {
   return readPeople(requestContactsPermission);
 }
 
-/** Those who have both a name and a number; nobody after a refusal or a failure. */
+/** Gives those who have both a name and a number, and nobody after a refusal or a failure. */
 async function readPeople(isAllowed: () => Promise<boolean>): Promise<PhoneBookPerson[]> {
   try {
     const contacts = (await isAllowed()) ? await getAllContacts() : [];

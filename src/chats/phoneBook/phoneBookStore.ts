@@ -89,6 +89,11 @@ export const usePhoneBookStore = create<PhoneBookState>()((set, get) => ({
   load() {
     const loading = Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]).then(
       ([time, enabled]) => set({ lastSyncAt: time ? Number(time) : null, syncEnabled: enabled !== "0" }),
+      (error: unknown) => {
+        // The user may have switched the upload off, so it stays off until the switch has been read.
+        set({ syncEnabled: false });
+        throw error;
+      },
     );
     runningLoads.add(loading);
     return loading.finally(() => runningLoads.delete(loading));

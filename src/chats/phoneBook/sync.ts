@@ -91,8 +91,11 @@ function reportStall({ progress }: Upload): void {
   logContacts(`синхронизация висит: ${text}`);
 }
 
-function reportFailure({ progress }: Upload, error: unknown): PhoneBookSyncOutcome {
+function reportFailure(upload: Upload, error: unknown): PhoneBookSyncOutcome {
   console.warn("Phone book sync failed:", error);
+  // A sign-out fails the request that is under way, and that is no fault of the upload.
+  if (!hasConsent(upload)) return "skipped";
+  const { progress } = upload;
   if (progress) trackError("phonebook_sync_failed", describeSyncFailure(progress, error));
   return "failed";
 }

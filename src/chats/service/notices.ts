@@ -19,7 +19,7 @@ export function isExpired({ expiresAt }: ServiceNotice, now: number): boolean {
   return Date.parse(expiresAt ?? "") <= now;
 }
 
-/** In the order of `seq`, without the expired ones. When nothing changes, it is `preferred` itself. */
+/** Orders the notices by `seq` and drops the expired ones. When nothing changes, it gives `preferred` itself. */
 export function mergeById(
   base: readonly ServiceNotice[],
   preferred: readonly ServiceNotice[],

@@ -1,11 +1,16 @@
-import { useEffect } from "react";
+import { type ComponentRef, useEffect, useRef } from "react";
 import { KeepRound, useTheme } from "../../foundation/theme";
-import { Animated, Easing, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { Circle, Path, Svg } from "../../platform/svg";
+import { playPoses } from "../../platform/viewMotion";
 import { useDeviceCapabilities } from "../../uikit/device/devicePerformance";
-import { between, useAnimatedValue } from "../../uikit/motion/animate";
 
 const PULSE_MS = 2400;
+const PULSE = [
+  { opacity: 0.55, scale: 1 },
+  { opacity: 0, scale: 2 },
+];
+const QUADRATIC_OUT = [1 / 3, 2 / 3, 2 / 3, 1] as const;
 const STROKES = "M11 15c4 0 7 2 7 5s-2 4 1 6 6 1 7 4-1 6-2 10M29 9c-2 3-1 6 2 7s3 5 8 4";
 
 interface EarthIconProps {
@@ -32,25 +37,16 @@ export function EarthIcon({ size = 22, color, pulse = false }: EarthIconProps) {
 }
 
 function Ring({ size, color }: { size: number; color: string }) {
-  const progress = useAnimatedValue(0);
-
-  useEffect(() => {
-    const timing = {
-      toValue: 1,
-      duration: PULSE_MS,
-      easing: Easing.out(Easing.quad),
-      useNativeDriver: false,
-    };
-    const loop = Animated.loop(Animated.timing(progress, timing));
-    loop.start();
-    return () => loop.stop();
-  }, [progress]);
+  const ring = useRef<ComponentRef<typeof View>>(null);
+  useEffect(
+    () => playPoses(ring.current, PULSE, { durationMs: PULSE_MS, curve: QUADRATIC_OUT, endless: true }),
+    [],
+  );
 
   const shape = { width: size, height: size, borderRadius: size / 2, borderColor: color };
-  const growth = { opacity: between(progress, 0.55, 0), transform: [{ scale: between(progress, 1, 2) }] };
   return (
     <KeepRound>
-      <Animated.View style={[styles.ring, shape, growth]} />
+      <View ref={ring} style={[styles.ring, shape]} />
     </KeepRound>
   );
 }

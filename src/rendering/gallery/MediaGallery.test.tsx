@@ -65,6 +65,14 @@ it("reads only the rows around the page, each once", async () => {
   expect(new Set(ids).size).toBe(ids.length);
 });
 
+it("turns its pages by the arrow keys, and stops at the end", async () => {
+  await open(2, 1);
+  for (const key of ["ArrowRight", "ArrowRight"]) fireEvent.keyDown(screen.getByTestId("gallery"), { key });
+  await shows(2);
+  fireEvent.keyDown(screen.getByTestId("gallery"), { key: "ArrowLeft" });
+  await shows(1);
+});
+
 it("downloads what it shows once by itself, and again on a tap", async () => {
   await open(2, 1);
   act(() => chats().setMediaState("chat", "anna", "m1", "failed"));

@@ -31,21 +31,20 @@ import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
-import type { PrimarySwitch } from "../../wire/account";
+import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
-// Where the user is taken does not depend on what the screens draw, so all but the navigators are placeholders.
-vi.mock("./tables/routeEntry", async (original) => {
-  const real = await original<typeof import("./tables/routeEntry")>();
-  const screenProps: typeof real.screenProps = (entry) =>
-    real.screenProps(
-      entry.screen !== real.MISSING && entry.screen.name?.endsWith("Navigator")
-        ? entry
-        : { screen: real.MISSING, title: entry.title ?? "common.noName" },
-    );
-  return { ...real, screenProps };
+// Where the user is taken does not depend on what the screens draw, so each is only its way out.
+vi.mock("./lazyScreen", async () => {
+  const { WayOut } = await import("./WayOut");
+  const Placeholder = () => (
+    <div data-testid="screen">
+      <WayOut />
+    </div>
+  );
+  return { lazyScreen: () => Placeholder };
 });
 
 vi.mock("../../security/backup/backupService");
@@ -111,9 +110,9 @@ describe("the stage", () => {
   it("withholds the required PIN screen under the bootstrap's overlay", async () => {
     await setPhase("failed");
     await start({ user: needsPin });
-    expect(screen.queryByText("PIN Zuna")).toBeNull();
+    expect(screen.queryByTestId("screen")).toBeNull();
     await setPhase("ready");
-    screen.getByText("PIN Zuna");
+    screen.getByTestId("screen");
   });
 
   it("of a tablet begins at its link code", async () => {
@@ -123,7 +122,7 @@ describe("the stage", () => {
   });
 });
 
-describe("a missing screen", () => {
+describe("a screen that failed to load", () => {
   it("has a way back, and on a pending device a way out", async () => {
     const clearAuth = vi.fn(async () => {});
     await start({ clearAuth });
@@ -279,7 +278,7 @@ it.each([
 
 it("shows a request to change the primary phone once, and again after it was gone", async () => {
   const learn = (state: object) =>
-    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitch }));
+    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitchState }));
   const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
   await start();
 

@@ -3,7 +3,7 @@ import type { AuthRoutes } from "../../routes/routes";
 import { isTabletDevice } from "../../session/device/deviceId";
 import { useFrameOptions } from "./frames";
 import { AUTH_ROUTES } from "./tables/authRoutes";
-import { entriesOf, screenProps } from "./tables/routeEntry";
+import { entriesOf } from "./tables/routeEntry";
 
 const Stack = createStackNavigator<AuthRoutes>();
 
@@ -14,7 +14,7 @@ export function AuthNavigator() {
   return (
     <Stack.Navigator initialRouteName={first} screenOptions={optionsOf("bare")}>
       {entriesOf(AUTH_ROUTES).map(([name, entry]) => (
-        <Stack.Screen key={name} name={name} {...screenProps(entry)} />
+        <Stack.Screen key={name} name={name} component={entry.screen} />
       ))}
     </Stack.Navigator>
   );

@@ -5,7 +5,7 @@ import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
 import { SecondaryButton } from "../../uikit/UiKit";
 
-/** Leads off a page that stands in for a screen. A tab needs none. A pending device has no other screen to go to, so it may sign out. */
+/** Leads away from a screen that failed to load. A pending device has no other screen, so it may sign out. */
 export function WayOut() {
   const navigation = useMainNavigation();
   const liesOverAnother = useNavigationState(({ type, index }) => type === "stack" && index > 0);

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
-import { useStore } from "../../platform/store";
+import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { useMainNavigation } from "../../routes/routes";
 import { refreshBackupState } from "../../security/backup/backupService";
 import { useBackupStore } from "../../security/backup/backupStore";
@@ -8,22 +8,18 @@ import { backupStatusLine } from "../../security/backup/texts";
 import { SettingsPage } from "../../uikit/frames/SettingsPage";
 import { SettingsRow, SwitchRow } from "../../uikit/rows/settingsRows";
 import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
-import type { ReadableStore } from "../startup/ports/defaults";
-import type { MediaSettingsState } from "../startup/ports/settings";
-import { shellPorts } from "../startup/ports/shellPorts";
 
 export function SettingsChatsScreen() {
-  const { mediaSettingsStore } = shellPorts;
   return (
     <SettingsPage>
-      {mediaSettingsStore && <SaveToGalleryRow store={mediaSettingsStore} />}
+      <SaveToGalleryRow />
       <BackupRow />
     </SettingsPage>
   );
 }
 
-function SaveToGalleryRow({ store }: { store: ReadableStore<MediaSettingsState> }) {
-  const { saveToGallery, setSaveToGallery } = useStore(store);
+function SaveToGalleryRow() {
+  const { saveToGallery, setSaveToGallery } = useMediaSettingsStore();
   return (
     <Panel>
       <SwitchRow

@@ -2,22 +2,14 @@ import { screen } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { resetShell, settle } from "../../../tests/support/shellState";
-import { create } from "../../platform/store";
 import type { PremiumView } from "../../profile/payments/premiumView";
 import * as premiumHook from "../../profile/payments/usePremium";
-import type { MediaSettingsState } from "../startup/ports/settings";
-import { bindShellPorts } from "../startup/ports/shellPorts";
 import { SettingsChatsScreen } from "./SettingsChatsScreen";
 import { SettingsPremiumScreen } from "./SettingsPremiumScreen";
 
 beforeEach(resetShell);
 
 it("the chats page switches the saving to the gallery, and leads to the backup", async () => {
-  const mediaSettingsStore = create<MediaSettingsState>()((set) => ({
-    saveToGallery: true,
-    setSaveToGallery: (saveToGallery) => set({ saveToGallery }),
-  }));
-  bindShellPorts({ mediaSettingsStore });
   const { route } = renderScreen(SettingsChatsScreen, { routes: { Backup: null } });
 
   await settle(() => screen.getByRole("switch", { checked: true }).click());

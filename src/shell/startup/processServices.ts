@@ -2,6 +2,7 @@ import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
@@ -20,7 +21,6 @@ import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
 import { runLocalMigrations } from "./migrations";
-import type { Stop } from "./ports/defaults";
 
 /** What runs from the first frame on, whoever is or is not signed in. */
 export function startProcessServices(): Stop {

@@ -8,6 +8,7 @@ import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
@@ -20,7 +21,6 @@ import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
-import type { Stop } from "./ports/defaults";
 
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {

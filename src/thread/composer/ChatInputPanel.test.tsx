@@ -215,6 +215,17 @@ describe("a voice message", () => {
     expect(calls).toEqual(["start", "true"]);
   });
 
+  it("is not started anew by a double tap on its own send button", async () => {
+    const { calls } = renderWithRecorder();
+    await press(RECORD);
+    await press("Отправить голосовое");
+    await press(RECORD);
+    expect(calls.at(-1)).toBe("send");
+    await pass(500);
+    await press(RECORD);
+    expect(calls.slice(-2)).toEqual(["start", "true"]);
+  });
+
   it("is not started by a second tap on send", async () => {
     const { calls } = renderWithRecorder();
     type("a");

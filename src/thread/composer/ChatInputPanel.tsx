@@ -31,6 +31,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   const formatting = useFormatting(draft, input, voice.progress !== undefined);
 
   useImperativeHandle(ref, () => ({
+    holdsRecording: voice.progress !== undefined,
     focus: () => input.current?.focus(),
     insertText(insert) {
       const { text, selection } = draft.latest();

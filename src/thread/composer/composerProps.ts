@@ -7,6 +7,7 @@ import type { MentionCandidate } from "../../rendering/mentions/mentionCandidate
  * focus.
  */
 export interface ComposerHandle {
+  holdsRecording: boolean;
   insertText(text: string): void;
   deleteBackward(): void;
   focus(): void;

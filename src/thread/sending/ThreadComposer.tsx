@@ -17,7 +17,7 @@ import type { KeyboardState } from "../frame/useKeyboardHeight";
 import { sendSticker } from "./sendCards";
 import { sendComposerText } from "./sendText";
 import { signalTyping, useRecordingSignal } from "./typingSignals";
-import { useComposerFocus } from "./useComposerFocus";
+import { useComposerKeyboard } from "./useComposerKeyboard";
 
 interface ThreadComposerProps {
   thread: Thread;
@@ -32,7 +32,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
     thread.draft,
   );
   const composer = useRef<ComposerHandle>(null);
-  useComposerFocus(composer, editTarget ?? replyTarget);
+  useComposerKeyboard(composer, editTarget ?? replyTarget, attachments);
   const panel = useExpressionPanel(keyboard);
   const windowHeight = useWindowDimensions().height;
   const mentionCandidates = useMentionCandidates(thread.meta);

@@ -4,3 +4,5 @@ export { fillHistory } from "../../../bench/app/fillHistory";
 export { fillPhotos } from "../../../bench/app/fillPhotos";
 
 launchApp();
+
+export { fillStreaks } from "../../../bench/app/fillStreaks";

@@ -24,3 +24,18 @@ export async function signInOnNewPhone(page: Page, backend: TestBackend, person:
   await operate(page, backend, person, "End the wait of the new phone");
   await expectSignedIn(page);
 }
+
+/** Starts the app as a tablet, and gives the code under its QR code. */
+export async function openTablet(page: Page): Promise<string> {
+  await page.goto("/?device=tablet");
+  return page.getByText(/^\w{4}-\w{4}$/).innerText();
+}
+
+/** Opens the admin console in a tab beside the phone, and gives that tab and its code. */
+export async function openConsole(phone: Page): Promise<{ tab: Page; code: string }> {
+  const tab = await phone.context().newPage();
+  await tab.goto("/console");
+  const code = await tab.getByText(/^ADM-/).innerText();
+  await phone.bringToFront();
+  return { tab, code };
+}

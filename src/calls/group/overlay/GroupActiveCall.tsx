@@ -2,15 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useAuthorName } from "../../../chats/contacts/useAuthorName";
 import { t } from "../../../foundation/i18n/translate";
-import {
-  Alert,
-  BackHandler,
-  Keyboard,
-  StatusBar,
-  StyleSheet,
-  View,
-} from "../../../foundation/trackedToolkit";
-import { keepAwake } from "../../../platform/keepAwake";
+import { Alert, StatusBar, StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useAuthStore } from "../../../session/account/authStore";
 import { JitsiConference } from "../../conference/JitsiConference";
 import { JITSI_CONFIG_AUDIO, JITSI_FLAGS } from "../../conference/kitSettings";
@@ -19,6 +11,7 @@ import { useConference, useJitsiCallState } from "../../conference/useJitsiCallS
 import { useOngoingCallNotification } from "../../conference/useOngoingCallNotification";
 import { AudioRouteSheet } from "../../controls/AudioRouteSheet";
 import { CallControls } from "../../controls/CallControls";
+import { useWholeScreen } from "../../controls/useWholeScreen";
 import type { ActiveGroupCall } from "../../state/callStore";
 import { IncomingGroupCallBanner } from "../IncomingGroupCallBanner";
 import { GroupCallHeader } from "../views/GroupCallHeader";
@@ -128,16 +121,6 @@ export function GroupActiveCall({ call }: { call: ActiveGroupCall }) {
 function useSelf(userId: string, micMuted: boolean, speaking: boolean): GroupCallSelf {
   const name = useAuthStore((state) => state.user?.displayName ?? "");
   return useMemo(() => ({ userId, name, micMuted, speaking }), [userId, name, micMuted, speaking]);
-}
-
-/** The display stays on, the keyboard goes, and the back button never leaves the call. An open sheet hears it first. */
-function useWholeScreen(): void {
-  useEffect(keepAwake, []);
-  useEffect(() => {
-    Keyboard.dismiss();
-    const back = BackHandler.addEventListener("hardwareBackPress", () => true);
-    return () => back.remove();
-  }, []);
 }
 
 function askModerator(hangUp: (mode: "leave" | "endForAll") => unknown): void {

@@ -11,6 +11,9 @@ import type { RowActions } from "../listItems";
 /** An avatar is large: it grows less than a glyph does. */
 export const RING_BUMP_SCALE = 1.12;
 
+/** The name line centres what it holds, while a glyph is drawn to stand on the baseline. */
+const ON_BASELINE = { top: -4 };
+
 interface StreakProps {
   meta: ConversationMeta;
   /** A picker or a disabled list celebrates nothing and opens no sheet. */
@@ -50,6 +53,7 @@ export function StreakGlyph({ meta, streak, inert, backdrop, actions }: GlyphPro
       <Pressable
         accessibilityLabel={t("streak.card.title")}
         hitSlop={8}
+        style={ON_BASELINE}
         disabled={inert}
         onPress={() => actions.openStreak(meta.id)}
         onLongPress={() => actions.holdChat(meta)}

@@ -6,6 +6,7 @@ import {
   TextInput,
   type TextStyle,
   View,
+  type ViewStyle,
 } from "../../../foundation/trackedToolkit";
 import { KeepsFocus } from "../../../platform/keepsFocus";
 import { EDITOR_COLORS } from "../controls/editorColors";
@@ -15,6 +16,9 @@ import { TEXT_MAX_LENGTH } from "./textObjects";
 
 /** The field grows with its text. The toolkit's types do not know the property. */
 const GROWING = { fieldSizing: "content" } as TextStyle;
+
+/** The tint that a button takes under the mouse would colour the whole screen. */
+const NO_HOVER = { backgroundImage: "none" } as ViewStyle;
 
 /** One shadow is too faint to lift black letters off the dark veil. */
 const GLOW_RADII = [2, 2, 2, 2, 4, 4];
@@ -42,7 +46,7 @@ export function TextEditOverlay({ draft, top, bottom, onChange, onDone }: TextEd
           accessibilityRole="button"
           accessibilityLabel={t("photoEdit.done")}
           onPress={onDone}
-          style={styles.veil}
+          style={[styles.veil, NO_HOVER]}
         />
         <Pressable
           accessibilityRole="button"

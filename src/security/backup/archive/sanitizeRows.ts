@@ -13,7 +13,7 @@ const TIME_COLUMNS: Record<ArchiveTable, readonly string[]> = {
   reactions: ["reacted_at"],
 };
 
-/** These speak of files on the device that made the archive. */
+/** These columns describe files on the device that made the archive. */
 const LOCAL_MEDIA_COLUMNS = ["media_path", "media_thumb_path", "pending_media_kind", "media_state"];
 
 export function normalizeArchiveMs<Value>(value: Value): Value | number {

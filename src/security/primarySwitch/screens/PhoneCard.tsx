@@ -3,9 +3,10 @@ import { bestEffort } from "../../../foundation/async/bestEffort";
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../../foundation/theme";
-import { Linking, StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
 import { setRepeating } from "../../../platform/clock";
+import { dial } from "../../../profile/phone/dial";
 import { formatPhoneE164 } from "../../../profile/phone/formatPhone";
 import { knownMethods } from "../../../profile/phone/methods";
 import { Note } from "../../../uikit/forms/Note";
@@ -95,11 +96,10 @@ function AwaitedCall({ authHash, callPhone, onEnd }: AwaitedCallProps) {
     };
   }, [authHash, latest]);
 
-  const dial = () => bestEffort(Linking.openURL(`tel:+${callPhone.replace(/\D/g, "")}`));
   return (
     <>
       <ShownCode compact hint={t("profile.callToNumber")} code={formatPhoneE164(callPhone)} />
-      <PrimaryButton title={t("profile.callButton")} onPress={dial} />
+      <PrimaryButton title={t("profile.callButton")} onPress={() => dial(callPhone)} />
       <Note>{t("profile.callHint")}</Note>
     </>
   );

@@ -1,9 +1,9 @@
+import type { Stop } from "../../../foundation/async/bestEffort";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { emitPaymentSignal } from "../../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../../profile/payments/phonePaymentStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
-import type { Stop } from "../ports/defaults";
 
 const PAYMENT_RETURN_LINK = /^zuna:\/\/payment\/?(?:[?#].*)?$/;
 

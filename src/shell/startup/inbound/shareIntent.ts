@@ -1,3 +1,4 @@
+import type { Stop } from "../../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../../foundation/async/bestEffort";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { alertError } from "../../../foundation/errors/alertFailure";
@@ -9,7 +10,6 @@ import { ShareIntent } from "../../../platform/shareIntent";
 import { usePendingNavStore } from "../../../routes/pendingNavigation";
 import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
-import type { Stop } from "../ports/defaults";
 import { copySharedItem, type SharedItem } from "./sharedItems";
 
 const SHARE_LINK = "zuna://share";

@@ -10,6 +10,7 @@ import {
   subscribeRecordProgress,
   type VoiceRecording,
 } from "../../../media/voice/voiceRecorder";
+import { now } from "../../../platform/clock";
 import type { ChatInputPanelProps } from "../composerProps";
 
 export interface RecordingProgress {
@@ -26,6 +27,9 @@ interface Take {
   held?: Promise<VoiceRecording | null>;
 }
 
+/** The microphone takes the place of "send", so the second half of a double tap would start a recording. */
+const DOUBLE_TAP_MS = 500;
+
 async function stopRecorder(): Promise<VoiceRecording | null> {
   try {
     return await stopRecording();
@@ -39,9 +43,10 @@ async function stopRecorder(): Promise<VoiceRecording | null> {
 export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice" | "onRecordingChange">) {
   const [progress, setProgress] = useState<RecordingProgress>();
   const current = useRef<Take>(undefined);
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
 
   async function start(): Promise<void> {
-    if (current.current) return;
+    if (current.current || Math.abs(now() - sentAt.current) < DOUBLE_TAP_MS) return;
     const take: Take = {};
     current.current = take;
     try {
@@ -98,6 +103,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
   }
 
   async function send(): Promise<void> {
+    sentAt.current = now();
     const take = leave();
     const recording = take && (await (take.held ?? stopRecorder()));
     if (recording) await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
