@@ -96,6 +96,7 @@ describe("a linked tablet's history", () => {
       status: "linked",
       keysReady: false,
     });
+    expect(await alice.call("account.getAuthorizations")).toMatchObject([{}, { deviceName: "Slate" }]);
     await tablet.publishKeys();
     expect(await alice.call("account.getLinkState", { linkId })).toMatchObject({ keysReady: true });
 

@@ -2,6 +2,7 @@
 // tablet collects its session with a secret that only it knows.
 
 import { randomUUID } from "node:crypto";
+import type { DeviceRegistration } from "../../src/wire/account";
 import type { AnswerOf, InputOf } from "../../src/wire/api";
 import type {
   LinkApplication,
@@ -75,6 +76,12 @@ export function acceptLink(caller: Caller, linkId: string): void {
   link.expiresAt = backend.now() + TOKEN_LIFE_MS;
 }
 
+/** The list of devices shows this until the tablet has registered itself. */
+function registrationOf({ deviceId, deviceName, platform, appVersion }: Link): DeviceRegistration {
+  const noPushes = { push: null, voipPushToken: null, pushDiagnostics: null };
+  return { ...noPushes, deviceId, deviceName, appVersion, platform: platform === "ios" ? "Ios" : "Android" };
+}
+
 export function importLink(
   backend: Backend,
   { token, secret }: InputOf<"auth.importLinkToken">,
@@ -95,7 +102,11 @@ export function importLink(
   // The phone may have left the account since it accepted.
   const primary = primaryOf(account);
   if (!primary || primary.id === link.deviceId) return expired;
-  const authorization = startSession(backend, account, link.deviceId, { role: "linked", linkId: link.id });
+  const authorization = startSession(backend, account, link.deviceId, {
+    role: "linked",
+    linkId: link.id,
+    registration: registrationOf(link),
+  });
   link.linkedAt = backend.now();
   link.expiresAt = link.linkedAt + PARCEL_LIFE_MS;
   return authorization;

@@ -1,4 +1,4 @@
-import type { PrimarySwitch, SwitchDevice } from "../../src/wire/account";
+import type { PrimarySwitchState, SwitchDevice } from "../../src/wire/account";
 import type { PhoneMethod } from "../../src/wire/phoneCheck";
 import { currentPin } from "../accounts/pin";
 import type { Backend, Caller } from "../backend";
@@ -17,7 +17,7 @@ function describe(device: Device | undefined): SwitchDevice | null {
 }
 
 /** A waiting phone sees its own request, the primary one the oldest, and a linked device none. */
-export function switchSeenBy({ backend, account, device, session }: Caller): PrimarySwitch {
+export function switchSeenBy({ backend, account, device, session }: Caller): PrimarySwitchState {
   const all = waitingPhones(account);
   const waiting = session.role === "primary" ? all[0] : waitOf(account, device);
   if (!waiting) return { type: "primarySwitchNone" };

@@ -77,7 +77,7 @@ export function startSession(
   backend: Backend,
   account: Account,
   deviceId: string,
-  admission: Pick<Session, "role" | "entry" | "linkId">,
+  admission: Pick<Session, "role" | "entry" | "linkId" | "registration">,
 ): Authorization {
   requireNoBan(backend, account);
   const device = ensureDevice(account, deviceId);
@@ -86,7 +86,7 @@ export function startSession(
   if (admission.role === "primary") dethroneOthers(backend, device);
 
   const now = backend.now();
-  const registration = replaced?.registration;
+  const registration = replaced?.registration ?? admission.registration;
   const session: Session = { ...admission, id: randomUUID(), createdAt: now, lastSeenAt: now, registration };
   if (replaced) handOverGrants(backend, replaced, session);
   // A connection that lingers from an ended session has not been sent the queue.

@@ -76,7 +76,7 @@ export interface PrimarySwitchPending {
   pinAvailable: boolean;
 }
 
-export type PrimarySwitch = { type: "primarySwitchNone" } | PrimarySwitchPending;
+export type PrimarySwitchState = { type: "primarySwitchNone" } | PrimarySwitchPending;
 
 export interface AccountMethods {
   "account.checkUsername": Get<{ userName: string }, { available: boolean }>;

@@ -1,4 +1,4 @@
-import type { PrimarySwitch } from "./account";
+import type { PrimarySwitchState } from "./account";
 import type { CodeAnswer } from "./auth";
 import type { Empty, Get, Post } from "./method";
 import type { PhoneMethod, SentCode } from "./phoneCheck";
@@ -20,14 +20,14 @@ export interface SwitchConfirmation {
 }
 
 export interface PrimarySwitchMethods {
-  "account.getPrimarySwitch": Get<Empty, PrimarySwitch>;
+  "account.getPrimarySwitch": Get<Empty, PrimarySwitchState>;
   /** "primarySwitchNone" says that this phone needs no confirmation. */
-  "account.requestPrimarySwitch": Post<Empty, PrimarySwitch>;
-  "account.setPrimarySwitchKey": Post<{ switchId: string; publicKey: string }, PrimarySwitch>;
+  "account.requestPrimarySwitch": Post<Empty, PrimarySwitchState>;
+  "account.setPrimarySwitchKey": Post<{ switchId: string; publicKey: string }, PrimarySwitchState>;
   "account.getTransferUploadUrl": Post<{ switchId: string; size: number }, { uploadUrl: string }>;
   "account.approvePrimarySwitch": Post<{ switchId: string; transfer: TransferEnvelope | null }, Empty>;
   /** The new phone withdraws its request with it, and the old one denies it. */
-  "account.cancelPrimarySwitch": Post<{ switchId: string }, PrimarySwitch | PrimarySwitchDenial>;
+  "account.cancelPrimarySwitch": Post<{ switchId: string }, PrimarySwitchState | PrimarySwitchDenial>;
   /** Answers 404 when the switch brought no history. */
   "account.getTransferDownloadUrl": Get<{ switchId: string }, ReadyTransfer>;
   "account.sendPrimarySwitchCode": Post<{ codeType: PhoneMethod }, SentCode>;

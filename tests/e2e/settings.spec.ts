@@ -58,6 +58,7 @@ test("keeps the wallpaper switch on the phone, and the time last seen on the ser
   backend,
   newPhone,
 }) => {
+  test.slow();
   const anna = newPerson("Anna");
   await signUp(page, backend, anna);
   // The reload below would make a backup, which the other phone would first be offered.

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { testPlatform } from "../../platform/testing";
 import type { LiveStateShare } from "../../wire/location";
 import { acceptRequestedLiveKey, answerLiveKeyRequest, requestLiveKey } from "./keyExchange";
@@ -59,6 +59,13 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
+function fillDisk(): void {
+  const writing = vi.spyOn(disk, "set").mockImplementation(() => {
+    throw new Error("first");
+  });
+  onTestFinished(() => writing.mockRestore());
+}
+
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
 
 describe("the own share", () => {
@@ -73,6 +80,17 @@ describe("the own share", () => {
 
   it.each([
     ["its message", () => engine.sendLiveLocationStart.mockRejectedValue(new Error("first"))],
+    [
+      "the disk, for a share that joins,",
+      () => {
+        api.share.mockResolvedValue({
+          type: "liveLocation.sessionJoined",
+          sessionId: "s",
+          until: inMinutes(30),
+        });
+        fillDisk();
+      },
+    ],
     [
       "the service",
       () =>
@@ -93,6 +111,16 @@ describe("the own share", () => {
     await store().refresh("chat");
     await stopLiveLocation("chat");
     expect(api.stop).toHaveBeenCalledExactlyOnceWith("s");
+  });
+
+  it.each([
+    ["the bar", () => stopLiveLocation("chat")],
+    ["the notification", () => handleLiveEvent({ type: "stopAll" })],
+  ])("is stopped by %s even when the disk is full", async (_, stop) => {
+    await shareLiveLocation("chat", null, 30);
+    fillDisk();
+    await stop();
+    expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
   });
 
   it("ends with its own bubble only", async () => {

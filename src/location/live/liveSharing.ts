@@ -45,7 +45,9 @@ export async function shareLiveLocation(
     forgetLastFix();
     await syncNative(shares);
   }).catch(async (error) => {
-    await stopLiveLocation(conversationId).catch(() => stopOnServer(sessionId));
+    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId)));
+    await stopOnServer(sessionId);
+    void useLiveLocationStore.getState().refresh(conversationId);
     throw error;
   });
 
@@ -73,15 +75,25 @@ export async function stopLiveOnBubbleDeleted({
   if (senderId === myUserId()) await stopShare(conversationId, sessionId);
 }
 
+/**
+ * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
+ * refuses its next position.
+ */
+const saveOrWarn = (shares: OwnShares) =>
+  saveMine(shares).catch(warn("[live] свои трансляции не сохранены:"));
+
+async function keepOnly(shares: OwnShares): Promise<void> {
+  await saveOrWarn(shares);
+  await syncOrWarn(shares);
+}
+
 /** With a session id, only a share in that very session is stopped. */
 async function stopShare(conversationId: string, onlySessionId?: string): Promise<void> {
   const outcome = await withShares(async () => {
     const shares = await myLiveShares();
     const removed = shares[conversationId];
     if (onlySessionId !== undefined && onlySessionId !== removed?.sessionId) return undefined;
-    const rest = without(shares, conversationId);
-    await saveMine(rest);
-    await syncOrWarn(rest);
+    await keepOnly(without(shares, conversationId));
     return { removed };
   });
   if (!outcome) return;
@@ -102,7 +114,7 @@ export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise
   const taken = await withShares(async () => {
     await stopLiveSharingNative().catch(warn("[live] натив не остановился:"));
     const shares = await loadMine();
-    await saveMine({});
+    await saveOrWarn({});
     return Object.values(shares);
   });
   if (notifyServer) await Promise.all(taken.map(({ sessionId }) => stopOnServer(sessionId)));
@@ -115,8 +127,7 @@ function dropShares(conversationIds: readonly string[], refused: OwnShares): Pro
     const rest = conversationIds
       .filter((id) => shares[id]?.until === refused[id]?.until)
       .reduce(without, shares);
-    await saveMine(rest);
-    await syncOrWarn(rest);
+    await keepOnly(rest);
   });
 }
 

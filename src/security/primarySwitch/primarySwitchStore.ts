@@ -1,17 +1,17 @@
 import { create } from "../../platform/store";
-import type { PrimarySwitch } from "../../wire/account";
+import type { PrimarySwitchState } from "../../wire/account";
 import type { BackupProgress } from "../backup/progress";
 import { primarySwitchApi } from "./primarySwitchApi";
 
 interface PrimarySwitchStore {
   /** It is null until the first record of this sign-in has been read. */
-  state: PrimarySwitch | null;
+  state: PrimarySwitchState | null;
   loaded: boolean;
   progress: BackupProgress | null;
 
   /** Joins a read that is under way. Gives null when the read failed, and never rejects. */
-  refresh(): Promise<PrimarySwitch | null>;
-  setState(state: PrimarySwitch): void;
+  refresh(): Promise<PrimarySwitchState | null>;
+  setState(state: PrimarySwitchState): void;
   setProgress(progress: BackupProgress | null): void;
   clear(): void;
 }
@@ -19,14 +19,14 @@ interface PrimarySwitchStore {
 const EMPTY = { state: null, loaded: false, progress: null };
 
 /** `clear` lets go of it, so that its answer cannot show one account's switch to the next. */
-let reading: Promise<PrimarySwitch | null> | undefined;
+let reading: Promise<PrimarySwitchState | null> | undefined;
 
 export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => ({
   ...EMPTY,
 
   refresh() {
     if (reading) return reading;
-    const read: Promise<PrimarySwitch | null> = readSwitch().then((state) => {
+    const read: Promise<PrimarySwitchState | null> = readSwitch().then((state) => {
       if (reading !== read) return null;
       reading = undefined;
       if (state) get().setState(state);
@@ -45,7 +45,7 @@ export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => 
   },
 }));
 
-async function readSwitch(): Promise<PrimarySwitch | null> {
+async function readSwitch(): Promise<PrimarySwitchState | null> {
   try {
     return (await primarySwitchApi.get()).data;
   } catch (error) {

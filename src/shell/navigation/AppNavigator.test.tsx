@@ -31,7 +31,7 @@ import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
-import type { PrimarySwitch } from "../../wire/account";
+import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
@@ -278,7 +278,7 @@ it.each([
 
 it("shows a request to change the primary phone once, and again after it was gone", async () => {
   const learn = (state: object) =>
-    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitch }));
+    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitchState }));
   const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
   await start();
 
