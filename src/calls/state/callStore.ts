@@ -1,5 +1,5 @@
-// What rings and what runs on this device right now. The navigator opens the ringing screens from
-// this store and the app's root lays the running call over everything; nobody opens either directly.
+// This folder holds the state of calls. This store says what rings and what runs on this device right now: the
+// navigator opens the ringing screens from it, and the app's root lays the running call over everything.
 import { create } from "../../platform/store";
 import type { IncomingCallParams, IncomingGroupCallParams } from "../../routes/routes";
 import type { CallRoom, PhoneCallOf } from "../../wire/phone";
