@@ -47,5 +47,5 @@ scenes("stickers", async ({ page, signUp, bringOn, inEnglish, control, press, sh
   await control("tab", "chats.stickers.tab").click();
   for (const emoji of ["👋", "😍"])
     await page.getByTestId("sticker-list").getByRole("button", { name: emoji }).click();
-  await shoot("panel", page.getByTestId("sticker").nth(1).locator("svg"));
+  await shoot("panel", page.getByTestId("sticker-list").getByTestId("sticker-view").nth(23));
 });
