@@ -201,6 +201,11 @@ test("signing out keeps the chats, unless the data is to go too", async ({ page,
   await button(page, "Sign out").click();
   await page.getByText("Sign out and delete data").click();
   await answerAlert(page, "Delete");
+  // The second sign-in may have made an automatic backup, which the emptied phone is then offered.
+  await page.addLocatorHandler(page.getByText("Backup found"), async () => {
+    await button(page, "Start fresh").click();
+    await answerAlert(page, "Start fresh");
+  });
   await signIn(page, anna);
   await openChatWith(page, boris);
   await sendMessage(page, "Start again");

@@ -79,7 +79,8 @@ async function tabStops(page: Page): Promise<string[]> {
 
 test("the Tab key stays on a failed bootstrap's card", async ({ page, backend }) => {
   const { userName } = newPerson("Anna");
-  await signUpOnWire(backend, userName);
+  const { call } = await signUpOnWire(backend, userName);
+  await call("auth.logOut");
   await page.route("**/api/contacts.*", (route) => route.abort());
   await page.goto("/");
   await field(page, "Login").fill(userName);

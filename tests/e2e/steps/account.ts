@@ -121,7 +121,7 @@ export async function expectSignedIn(page: Page): Promise<void> {
 /** From anywhere on the main tabs. */
 export async function openProfile(page: Page): Promise<void> {
   await button(page, "Settings").click();
-  await button(page, "Edit profile").click();
+  await page.getByRole("button", { name: /^Edit profile/ }).click();
   await expect(button(page, "Photo")).toBeVisible();
 }
 

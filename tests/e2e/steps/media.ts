@@ -112,7 +112,7 @@ export async function readOnPhone(page: Page, path: string): Promise<Buffer> {
 export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const leftovers = async () =>
-      (await filesOnPhone(page, "Caches")).filter((path) => !path.includes("/picked/"));
+      (await filesOnPhone(page, "Caches")).filter((path) => !/\/(picked|avatars)\//.test(path));
     await expect.poll(leftovers).toEqual([]);
   }
 }
