@@ -225,6 +225,7 @@ test("a style from another server draws, and that server never sees the token", 
   });
   const backend = await startTestBackend({
     pages: ".build/tested",
+    buildValues: { PLATFORM_TEST: "1" },
     mapStyles: { light: `${outside}/style.json` },
   });
 
