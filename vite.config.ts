@@ -2,6 +2,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { emojiData } from "./tools/emojiData.ts";
+import { compressPages, preloadEntry } from "./tools/pageBuild.ts";
 
 /** Packages that run in the browser: bundled once, ahead, for the dev server and for tests. Keep in step with package.json. */
 export const packages = [
@@ -17,6 +18,7 @@ export const packages = [
   "@react-navigation/stack",
   "@react-navigation/bottom-tabs",
   "@legendapp/list/react-native",
+  "lottie-web/build/player/lottie_light",
   "zustand",
   "zustand/shallow",
   "qrcode-generator",
@@ -61,8 +63,11 @@ const olmWithoutNode = {
   load: { filter: { id: /^\0nothing$/ }, handler: () => "export {};" },
 };
 
+/** Compressing the pages takes its time, which is nothing to warn a newcomer of. */
+const checks = { bundlerTimings: false };
+
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), toolkit, olmWithoutNode, emojiData],
+  plugins: [react(), toolkit, olmWithoutNode, emojiData, preloadEntry, compressPages],
   define: { __DEV__: JSON.stringify(mode !== "production"), global: "globalThis" },
   resolve: {
     extensions,
@@ -71,7 +76,7 @@ export default defineConfig(({ mode }) => ({
       { find: "@react-native/assets-registry/registry", replacement: "react-native-web/asset-registry" },
     ],
   },
-  worker: { format: "es" as const },
+  worker: { format: "es" as const, rolldownOptions: { checks } },
   optimizeDeps: {
     // SQLite finds its WebAssembly beside its own file, so that file must stay where it is.
     exclude: ["@evolu/sqlite-wasm"],
@@ -81,8 +86,11 @@ export default defineConfig(({ mode }) => ({
   build: {
     target: "es2023",
     chunkSizeWarningLimit: 1600,
-    ...(process.env.WITH_HARNESS && {
-      rolldownOptions: { input: ["index.html", "tests/e2e/harness/index.html"] },
-    }),
+    rolldownOptions: {
+      checks,
+      // Nothing happens on import, so a part of the kit comes with the first screen that uses it, not with UiKit.ts.
+      treeshake: { moduleSideEffects: [{ test: /\/src\/uikit\/.*\.tsx?$/, sideEffects: false }] },
+      ...(process.env.WITH_HARNESS && { input: ["index.html", "tests/e2e/harness/index.html"] }),
+    },
   },
 }));

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -8,7 +8,6 @@ import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
 import { startBackend } from "./server";
-import { loadState } from "./state/stateFile";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
 const pages = join(folder, "dist");
@@ -17,7 +16,12 @@ for (const file of ["dist/index.html", "dist/assets/olm-1a2b.wasm", "dist-secret
   writeFileSync(join(folder, file), file);
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const backend = backendPerTest({ pages, buildValues: { TERMS_URL: "https://example.com/terms" } });
+const backend = backendPerTest({
+  pages,
+  allowedOrigins: ["https://friend.example"],
+  outsideAddresses: ["https://maps.example/style.json?key=1", "*"],
+  buildValues: { TERMS_URL: "https://example.com/terms" },
+});
 
 const get = (path: string, headers = {}) => fetch(backend.origin + path, { headers });
 const post = (path: string, body: string, headers = {}) =>
@@ -64,20 +68,40 @@ describe("the API", () => {
     expect((await post("/hub/app/negotiate", "", { "x-app-build": "9" })).status).toBe(426);
     expect((await get("/api/help.getConfig", { "x-app-build": "10" })).status).toBe(200);
   });
+});
 
-  it("is open to other origins, unlike the test endpoints", async () => {
-    const origin = "http://elsewhere.example";
-    const { headers } = await fetch(`${backend.origin}/hub/app/negotiate`, {
-      method: "OPTIONS",
-      headers: { origin },
-    });
-    expect(headers.get("access-control-allow-origin")).toBe(origin);
-    expect((await post("/test/reset", "", { origin })).status).toBe(404);
+describe("who may call", () => {
+  const FRIEND = "https://friend.example";
 
-    const underOtherName = request(`${backend.origin}/test/codes`, {
-      headers: { host: "elsewhere.example" },
-    });
-    expect(await once(underOtherName.end(), "response")).toMatchObject([{ statusCode: 404 }]);
+  async function answerTo(path: string, headers: Record<string, string>) {
+    const [response] = await once(request(backend.origin + path, { headers }).end(), "response");
+    return response.resume();
+  }
+
+  it.each([
+    ["another name of this machine", { host: "localhost:1", origin: "http://localhost:1" }, 200],
+    ["an origin that the settings name", { origin: FRIEND }, 200],
+    ["the host of such an origin", { host: "friend.example", origin: FRIEND }, 200],
+    ["a foreign origin", { origin: "http://elsewhere.example" }, 403],
+    ["another port of this machine", { origin: "http://127.0.0.1:1" }, 403],
+    ["a sandboxed page", { origin: "null" }, 403],
+    ["a foreign name that points here", { host: "elsewhere.example" }, 403],
+    ["a name that only begins like an address", { host: "127.0.0.1.example" }, 403],
+  ])("%s", async (_, headers: Record<string, string>, status) => {
+    const answer = await answerTo("/api/health", headers);
+    expect(answer.statusCode).toBe(status);
+    expect(answer.headers["access-control-allow-origin"]).toBe(
+      headers.origin === FRIEND ? FRIEND : undefined,
+    );
+
+    const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=t`, { headers });
+    const outcome = await once(socket, "open").then(() => 200, String);
+    expect(String(outcome)).toContain(status);
+  });
+
+  it("leaves the test endpoints to the server's own origin", async () => {
+    expect((await answerTo("/test/codes", { origin: FRIEND })).statusCode).toBe(404);
+    expect((await answerTo("/test/codes", { host: "friend.example" })).statusCode).toBe(404);
   });
 });
 
@@ -155,6 +179,12 @@ describe("the pages", () => {
     "/gone.js",
   ])("have nothing at %s", async (path) => expect((await get(path)).status).toBe(404));
 
+  it("may reach the outside addresses of the settings, but take no scripts from there", async () => {
+    const policy = (await get("/")).headers.get("content-security-policy")?.split("; ");
+    expect(policy).toContain("connect-src 'self' blob: data: https://maps.example wss://maps.example");
+    expect(policy).toContain("script-src 'self' 'wasm-unsafe-eval'");
+  });
+
   it("get the build values, with the public key of the notices", async () => {
     const page = {};
     new Function("globalThis", await (await get("/build-values.js")).text())(page);
@@ -179,18 +209,17 @@ describe("the process", () => {
     expect((await fetch(`${plain.origin}/test/codes`)).status).toBe(404);
   });
 
-  it("saves a change by itself, without waiting to be stopped", async () => {
+  it("has on disk what it has answered, without waiting to be stopped", async () => {
     const dataDir = mkdtempSync(join(folder, "data-"));
     const saving = await startTestBackend({ dataDir });
     onTestFinished(saving.stop);
     await signUp(saving, "alice");
-    await expect.poll(() => loadState(join(dataDir, "state.bin")).accounts.size, { timeout: 4000 }).toBe(1);
-  });
 
-  it("does not start over on a state that it cannot read", async () => {
-    const dataDir = mkdtempSync(join(folder, "data-"));
-    writeFileSync(join(dataDir, "state.bin"), "damaged");
-    await expect(startBackend({ port: 0, dataDir })).rejects.toThrow("cannot be read");
+    // The copy is what a kill at this moment would leave.
+    cpSync(dataDir, `${dataDir}-copy`, { recursive: true });
+    const revived = await startTestBackend({ dataDir: `${dataDir}-copy` });
+    onTestFinished(revived.stop);
+    await signIn(revived, "alice", "another-phone");
   });
 
   it("outlives a request that crashes, and keeps secrets out of its log and its file", async () => {
@@ -198,7 +227,7 @@ describe("the process", () => {
     const dataDir = mkdtempSync(join(folder, "data-"));
     // Where the pictures' folder should be stands a file.
     writeFileSync(join(dataDir, "blobs"), "");
-    const logged = await startTestBackend({ dataDir, log: (line) => lines.push(line) });
+    const logged = await startTestBackend({ dataDir, logRequests: true, log: (line) => lines.push(line) });
     onTestFinished(logged.stop);
 
     const alice = await signUp(logged, "alice");
@@ -208,7 +237,7 @@ describe("the process", () => {
     await alice.connect();
     await logged.stop();
 
-    const written = lines.join("\n") + readFileSync(join(dataDir, "state.bin"), "latin1");
+    const written = lines.join("\n") + readFileSync(join(dataDir, "state.db"), "latin1");
     expect(written).toContain("POST /api/auth.signUp 200");
     for (const secret of [PASSWORD, ...Object.values(alice.tokens), uploadUrl.split("/").at(-1)!]) {
       expect(written).not.toContain(secret);

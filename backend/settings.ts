@@ -1,3 +1,4 @@
+import type { IceServer } from "../src/wire/rooms";
 import { MINUTE_MS, SECOND_MS } from "./core/time";
 
 /** What slows an attacker down, and would slow tests down too. A limit or a wait of 0 is switched off. */
@@ -10,6 +11,11 @@ export interface Guards {
   /** For one address. */
   codesPerDay: number;
   recoveriesPerDay: number;
+  /** Sign-ins to one account that make a new phone wait. */
+  switchesPerDay: number;
+  moodChangesPerMinute: number;
+  /** From one account. */
+  reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -20,6 +26,9 @@ export const DEFAULT_GUARDS: Guards = {
   passwordTries: 10,
   codesPerDay: 20,
   recoveriesPerDay: 5,
+  switchesPerDay: 10,
+  moodChangesPerMinute: 10,
+  reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
 
@@ -29,14 +38,31 @@ export const NO_GUARDS: Guards = {
   passwordTries: 0,
   codesPerDay: 0,
   recoveriesPerDay: 0,
+  switchesPerDay: 0,
+  moodChangesPerMinute: 0,
+  reportsPerDay: 0,
   hashCost: 2,
 };
+
+/** The addresses of map styles that take the place of the built-in ones. */
+export interface MapStyles {
+  light?: string;
+  dark?: string;
+}
 
 export interface BackendOptions {
   /** 0: any free one. */
   port: number;
   /** The loopback address unless given. */
   host?: string;
+  /** Origins beside its own whose pages may call the server, and under whose hosts it answers. */
+  allowedOrigins?: string[];
+  /** Pages may load from the origins of these, beside their own and the servers that `buildValues` names. */
+  outsideAddresses?: string[];
+  /** The STUN and TURN servers that the members of a call are told of. */
+  iceServers?: IceServer[];
+  /** Pages may load from their origins too. */
+  mapStyles?: MapStyles;
   /** The folder of the built app. */
   pages?: string;
   /** Without it everything is kept in memory only. */
@@ -44,6 +70,8 @@ export interface BackendOptions {
   /** Opens `/test/…` to callers on this machine. */
   testEndpoints?: boolean;
   log?: (line: string) => void;
+  /** Adds a line to the log for every request. */
+  logRequests?: boolean;
   /** What the page reads from `/build-values.js`. */
   buildValues?: Record<string, string | undefined>;
   guards?: Partial<Guards>;

@@ -1,6 +1,6 @@
 // The app as it is shipped, on a phone with a thousand conversations and a very long one among them.
 import { loadavg } from "node:os";
-import { openHarness, test } from "../tests/e2e/fixture";
+import { openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { newPerson, signUp } from "../tests/e2e/steps/account";
 import {
@@ -17,6 +17,7 @@ import { report } from "./report";
 test("the whole app", async ({ playwright, launchOptions, backend }) => {
   // With a profile on disk, as a user has: the database of a private window is many times slower.
   const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
   try {
     const page = await context.newPage();
     await page.goto("/");

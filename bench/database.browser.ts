@@ -20,7 +20,7 @@ test("the encrypted database, through its worker", async ({ playwright, launchOp
     await measure("starting the worker and making a file", 1, async () => (await open()).close());
     const db = await open();
     await db.execute("PRAGMA journal_mode = WAL");
-    await db.execute("PRAGMA synchronous = NORMAL");
+    await db.execute("PRAGMA synchronous = FULL");
     await db.execute("CREATE TABLE messages (id INTEGER PRIMARY KEY, sent_at INTEGER, body TEXT)");
     const insert = "INSERT INTO messages (sent_at, body) VALUES (?, ?)";
     const message = [1_798_282_288_000, "Встречаемся в полдень у главного входа"];

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { TransportEnvelope } from "../src/wire/hub";
 import { startPhone, stopPhones } from "./support/phone";
 import { signUp } from "./support/signIn";
-import { backendPerTest, signUp as signUpOnTheWire } from "./support/wireClient";
+import { backendPerTest, keyNamed, signedKeys, signUp as signUpOnTheWire } from "./support/wireClient";
 
 const PRIMARY = "https://api.zuna.test";
 const FALLBACK = "https://spare.zuna.test";
@@ -52,11 +52,14 @@ it("carries envelopes and signals, and after a cut brings again what was not ack
   const asInput = { type: "inputUser", userId: anna.userId } as const;
   await boris.call("contacts.addContact", { id: asInput });
   await anna.apiTransport.post("/api/contacts.acceptContact", { id: boris.asInput });
-  const keys = { identityKey: "k", signingKey: "s", signedPrekey: "p", signedPrekeySignature: "ps" };
-  await anna.apiTransport.post("/api/e2ee.publishKeys", { ...keys, oneTimeKeys: [] });
+  await anna.apiTransport.post("/api/e2ee.publishKeys", signedKeys("anna"));
   await boris.publishKeys();
   const { conversationId } = (await anna.chatApi.resolveDirect(boris.userId)).data;
-  const toAnna = { userId: anna.userId, deviceId: await anna.getOrCreateDeviceId(), identityKey: "k" };
+  const toAnna = {
+    userId: anna.userId,
+    deviceId: await anna.getOrCreateDeviceId(),
+    identityKey: keyNamed("anna"),
+  };
   const hisHub = await boris.connect();
 
   await anna.channel.start();

@@ -106,12 +106,19 @@ it("a phone that loses the network stays signed in, comes back on another origin
 
 it("a phone replaced by another is told why, and keeps its history for the next sign-in", async () => {
   const phone = await startSignedUp("old");
-  await signIn(await start("new"), "annushka");
+  const next = await start("new");
+  await signIn(next, "annushka");
+  await backend.control("session", {
+    userId: phone.userId,
+    deviceId: await next.getOrCreateDeviceId(),
+    role: "primary",
+  });
 
   await expect(phone.devicesApi.list()).rejects.toThrow("403");
   await phone.whenSignedOut();
   expect(phone.auth()).toMatchObject({ user: null, sessionEndReason: "replaced" });
 
+  await next.auth().clearAuth();
   await signIn(phone, "annushka");
   expect(await phone.chatDb.getKv("draft")).toBe("see you");
 });

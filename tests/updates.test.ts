@@ -94,6 +94,23 @@ it("hears of updates on a connection that was up before it started", async () =>
   expect(title()).toBe("News");
 });
 
+it("hears of updates on a connection that came up while its cursor could not be read", async () => {
+  const { hub, testPlatform, startUpdates, userId, borisRenames, caughtUp, catchUp, title } =
+    await startAnna();
+  await hub.attach("chat", { events: {} });
+  testPlatform.kv.fail(new DOMException("no room", "QuotaExceededError"));
+  startUpdates(userId);
+  await eventually(() =>
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining("Subscribe"), expect.anything()),
+  );
+  testPlatform.kv.fail(null);
+  // No pass may be left running or waiting, since it would find the news without an announcement.
+  await catchUp("manual");
+  await borisRenames("News");
+  await caughtUp();
+  expect(title()).toBe("News");
+});
+
 it("follows a push and an own change over HTTP in the background, and connects in the foreground", async () => {
   const anna = await startAnna();
   anna.testPlatform.appState.set("background");

@@ -10,6 +10,7 @@ const KINDS = {
   "cut text": "Cut texts",
   "small target": "Touch targets under 44 points",
   "no name": "Controls without a name",
+  "screen reader": "Faults for screen readers (axe-core)",
   "weak contrast": "Weak contrast (under 4.5:1; large type under 3:1)",
 };
 const SCENES_NAMED = 3;

@@ -1,7 +1,8 @@
 import { join } from "node:path";
-import { announce, appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
+import { appPort, launchBackend, requireFreePort, stopOnSignal } from "./lib/backend.mjs";
 import { must, root, run } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
+import { addressAt, announce } from "./lib/terminal.mjs";
 
 const pages = join(root, ".build/app");
 
@@ -10,4 +11,4 @@ await requireFreePort();
 await must(run("vite", ["build", "--outDir", pages, "--logLevel", "warn"]));
 const backend = await launchBackend({ port: appPort, pages });
 stopOnSignal(() => backend.stop());
-announce(backend.origin);
+announce(appPort, { Operator: addressAt(appPort) + backend.operatorPath });

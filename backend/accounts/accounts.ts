@@ -21,6 +21,10 @@ export const findByUserName = (backend: Backend, userName: string) =>
 export const findByEmail = (backend: Backend, email: string) =>
   lookUp(backend, backend.state.emails.get(email.toLowerCase()));
 
+/** The number may be written with blanks, brackets and hyphens, and without its plus. */
+export const findByPhoneNumber = (backend: Backend, typed: string) =>
+  lookUp(backend, backend.state.phoneNumbers.get(`+${typed.replace(/[\s()+-]/g, "")}`));
+
 export const findByIdentity = (backend: Backend, identityKey: string) =>
   lookUp(backend, backend.state.identities.get(identityKey));
 
@@ -30,7 +34,7 @@ export const accountOf = (backend: Backend, userId: string): Account =>
 export const resolveUser = ({ backend, account }: Caller, user: InputUser): Account =>
   user.type === "inputUserSelf" ? account : accountOf(backend, user.userId);
 
-/** The address in the form in which it is stored, or nothing when `typed` is none. */
+/** Returns the address in the form in which it is stored, or nothing when `typed` is not an e-mail address. */
 export function parseEmail(typed: string): string | undefined {
   const email = typed.trim().toLowerCase();
   return EMAIL_PATTERN.test(email) ? email : undefined;

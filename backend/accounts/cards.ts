@@ -4,9 +4,9 @@ import type { Account } from "../state/account";
 import { activeCalmDowns } from "./accounts";
 
 export function cardOf(account: Account, viewer: Account): UserCard {
-  const { id, displayName, userName, avatarId } = account;
+  const { id, displayName, userName, avatarId, about, mood = null, isDeleted = false } = account;
   const isContact = viewer.contacts.has(id);
-  return { type: "user", id, displayName, userName, avatarId, isContact, isDeleted: false, mood: null };
+  return { type: "user", id, displayName, userName, avatarId, about, isContact, isDeleted, mood };
 }
 
 /** One card for each of the users who exist. */
@@ -21,8 +21,9 @@ export function ownFullUser(backend: Backend, account: Account): FullUser {
   const calmDowns = activeCalmDowns(backend, account);
   return {
     user: cardOf(account, account),
+    about: account.about,
     email: account.email,
-    phoneNumber: null,
+    phoneNumber: account.phoneNumber ?? null,
     isEmailVerified: account.email !== null,
     role: account.role,
     calmDowns: calmDowns.length > 0 ? calmDowns : null,
@@ -33,6 +34,7 @@ export function ownFullUser(backend: Backend, account: Account): FullUser {
 export function foreignFullUser(account: Account, viewer: Account): FullUser {
   return {
     user: cardOf(account, viewer),
+    about: account.about,
     email: null,
     phoneNumber: null,
     isEmailVerified: false,

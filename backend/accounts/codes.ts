@@ -1,7 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { CodeAnswer, EmailCodeSent } from "../../src/wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../src/wire/constants";
-import type { Backend } from "../backend";
+import type { Backend, MailedCode } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { digest, randomToken, sameSecret } from "../core/secrets";
@@ -10,6 +10,7 @@ import type { Challenge, CodePurpose, CodeSubject } from "../state/state";
 import { CODE_LIFE_MS } from "./configuration";
 
 const CODE_ATTEMPTS = 5;
+const RECENT_CODES = 20;
 const CHALLENGE_LIFE_MS = DAY_MS;
 
 export function maskEmail(email: string): string {
@@ -40,14 +41,19 @@ export function sendCode(
     attemptsLeft: CODE_ATTEMPTS,
     expiresAt: now + CHALLENGE_LIFE_MS,
   });
-  backend.log(`code ${code} for ${email}, purpose ${purpose}`);
-  backend.sent?.codes.push({ to: email, purpose, code, authHash, at: iso(now) });
+  deliverCode(backend, { to: email, purpose, code, authHash, at: iso(now) });
   return {
     authHash,
     length: EMAIL_CODE_LENGTH,
     timeout: secondsUntil(now + codeResendWaitMs, now),
     delivered: true,
   };
+}
+
+export function deliverCode({ log, sent, recentCodes }: Backend, mail: MailedCode): void {
+  log(`code ${mail.code} for ${mail.to}, purpose ${mail.purpose}`);
+  sent?.codes.push(mail);
+  if (recentCodes.push(mail) > RECENT_CODES) recentCodes.shift();
 }
 
 function challengeOf({ state, now }: Backend, authHash: string, purposes: CodePurpose[]): Challenge {

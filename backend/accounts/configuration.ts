@@ -36,7 +36,12 @@ export function appConfig({ state, guards }: Backend): Config {
     otpTtlSec: CODE_LIFE_MS / SECOND_MS,
     otpResendCooldownSec: guards.codeResendWaitMs / SECOND_MS,
     avatarMaxBytes: AVATAR_MAX_BYTES,
-    features: { signUp: true, moodPhotos: true, phoneVerificationMethods: ["incomingCall", "sms"] },
+    features: {
+      signUp: true,
+      location: true,
+      moodPhotos: true,
+      phoneVerificationMethods: ["incomingCall", "sms"],
+    },
     streaks: { enabled: true, visibleFrom: 3, restoreWindowHours: 48, pauses: [] },
     update: null,
   };
@@ -45,7 +50,10 @@ export function appConfig({ state, guards }: Backend): Config {
 
 export const limitsOf = (account: Account): AccountLimits => ({ ...DEFAULT_LIMITS, ...account.limits });
 
-/** Clients ignore a version lower than one they have seen; following the real clock, it survives a restart. */
+/**
+ * Clients ignore a version lower than one they have seen. The version follows the real clock, so a restart
+ * never lowers it.
+ */
 export function raiseConfigVersion(backend: Backend): void {
   backend.configVersion = Math.max(backend.configVersion + 1, Date.now());
 }
@@ -53,4 +61,12 @@ export function raiseConfigVersion(backend: Backend): void {
 export function patchAppConfig(backend: Backend, patch: Config): void {
   backend.state.appConfig = merge(backend.state.appConfig, patch);
   raiseConfigVersion(backend);
+}
+
+const DEFAULT_RING_TIMEOUT_S = 60;
+
+/** How long a call rings. The client reads the same setting, and has the same default. */
+export function ringTimeoutMs({ state }: Backend): number {
+  const seconds = state.appConfig.callRingTimeoutSec;
+  return (typeof seconds === "number" && seconds > 0 ? seconds : DEFAULT_RING_TIMEOUT_S) * SECOND_MS;
 }

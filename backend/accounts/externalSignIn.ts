@@ -22,13 +22,19 @@ const SIGN_UP_LIFE_MS = HOUR_MS;
 /** Leaves room in a user name for the digits that make it unique. */
 const SUGGESTION_STEM_LENGTH = 24;
 
-/** No provider is asked: the credential is the name there, and its e-mail address too when it looks like one. */
+/**
+ * No real provider is asked: the credential is taken as the user's name there, and as their e-mail address
+ * too when it looks like one.
+ */
 export function identify(provider: string, credential: string, displayName?: string): ExternalIdentity {
   const login = credential.trim() || refuse("EXTERNAL_TOKEN_INVALID");
   const email = parseEmail(login) ?? null;
   const name = displayName?.trim() || (email ? login.slice(0, login.indexOf("@")) : login);
   return { key: `${provider}:${email ?? login}`, name: name.slice(0, DISPLAY_NAME_MAX_LENGTH), email };
 }
+
+const entryBy = (identityKey: string) =>
+  ({ type: "entryExternal", provider: identityKey.slice(0, identityKey.indexOf(":")) }) as const;
 
 function suggestUserName(backend: Backend, name: string): string {
   const stem = name.replace(/\W/g, "").slice(0, SUGGESTION_STEM_LENGTH).toLowerCase() || "user";
@@ -39,7 +45,7 @@ function suggestUserName(backend: Backend, name: string): string {
 
 export function signInExternally(backend: Backend, identity: ExternalIdentity, deviceId: string): AuthResult {
   const known = findByIdentity(backend, identity.key);
-  if (known) return signIn(backend, known, deviceId);
+  if (known) return signIn(backend, known, deviceId, entryBy(identity.key));
 
   const { email } = identity;
   const owner = email && findByEmail(backend, email);
@@ -70,7 +76,7 @@ export function signUpExternally(backend: Backend, input: InputOf<"auth.signUpEx
   const account = createAccount(backend, profile, input);
   externalSignUps.delete(input.authHash);
   identities.set(identity.key, account.id);
-  return signIn(backend, account, input.deviceId);
+  return signIn(backend, account, input.deviceId, entryBy(identity.key));
 }
 
 export function linkIdentity(backend: Backend, input: InputOf<"auth.confirmExternalEmail">): Authorization {
@@ -78,7 +84,7 @@ export function linkIdentity(backend: Backend, input: InputOf<"auth.confirmExter
   const account = findByEmail(backend, email);
   if (!account || !identityKey) refuse("AUTH_HASH_INVALID");
 
-  const authorization = signIn(backend, account, input.deviceId);
+  const authorization = signIn(backend, account, input.deviceId, entryBy(identityKey));
   closeChallenge(backend, input.authHash);
   backend.state.identities.set(identityKey, account.id);
   return authorization;

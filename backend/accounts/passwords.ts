@@ -18,6 +18,7 @@ export function hashNewPassword({ guards }: Backend, password: string): Promise<
 
 export function replacePassword(backend: Backend, account: Account, password: SlowHash): void {
   account.password = password;
+  account.isPasswordRevoked = undefined;
   forgetTries(backend, floodKey(account));
 }
 
@@ -26,5 +27,6 @@ export async function verifyPassword(backend: Backend, account: Account, passwor
   countTry(backend, floodKey(account), { limit, windowMs: PASSWORD_TRIES_WINDOW_MS, code: "FLOOD_WAIT" });
   if (!account.password || !(await matchesHash(password, account.password)))
     refuse("AUTH_CREDENTIALS_INVALID");
+  if (account.isPasswordRevoked) refuse("PASSWORD_REVOKED");
   forgetTries(backend, floodKey(account));
 }

@@ -1,5 +1,7 @@
+import type { BackupRewrap } from "../../src/wire/account";
 import type { AccountPinState } from "../../src/wire/records";
 import type { Backend } from "../backend";
+import { type BackupProtection, forgetPinSecret, rewrapBackups } from "../backups/pinSecret";
 import { refuse } from "../core/refusal";
 import { matchesHash, slowHash } from "../core/secrets";
 import { DAY_MS, iso, secondsUntil } from "../core/time";
@@ -9,10 +11,10 @@ const TRIES_PER_PAUSE = 3;
 /** Time for the owner to notice a reset that somebody else asked for. */
 const RESET_DELAY_MS = 7 * DAY_MS;
 
-/** Erases a PIN whose reset has come due. Every reader passes here, so that needs no timer. */
+/** Erases a PIN whose reset has come due. The sweep calls this, and so does every reader between two sweeps. */
 export function currentPin({ now }: Backend, account: Account): Pin | undefined {
   const resetAt = account.pin?.resetAt;
-  if (resetAt !== undefined && resetAt <= now()) account.pin = undefined;
+  if (resetAt !== undefined && resetAt <= now()) erasePin(account);
   return account.pin;
 }
 
@@ -58,11 +60,26 @@ export async function setPin(
   account: Account,
   pin: string,
   oldPin?: string,
+  backup?: BackupProtection,
 ): Promise<void> {
   const hash = await slowHash(pin, backend.guards.hashCost);
   if (currentPin(backend, account)) await verifyPin(backend, account, oldPin);
+  // Nothing is awaited from here on, so the PIN and the wraps reach the disk together.
+  if (backup) rewrapBackups(account, backup);
+  else forgetPinSecret(account);
   account.pin = { hash, wrongTries: 0 };
   account.pinRequired = false;
+}
+
+/** Backups that are not wrapped anew in the same step are left to the recovery key. */
+export function erasePin(account: Account, backup?: BackupRewrap): void {
+  if (backup) rewrapBackups(account, backup);
+  else forgetPinSecret(account);
+  account.pin = undefined;
+}
+
+export function endPinResetWait(backend: Backend, account: Account): void {
+  if (currentPin(backend, account)?.resetAt !== undefined) erasePin(account);
 }
 
 /** Asking again does not move a reset that is under way. */

@@ -44,5 +44,5 @@ export async function recoverPassword(
   checkCode(backend, input, "recovery");
   closeChallenge(backend, input.authHash);
   replacePassword(backend, account, password);
-  return signIn(backend, account, input.deviceId);
+  return signIn(backend, account, input.deviceId, { type: "entryRecovery" });
 }

@@ -15,7 +15,10 @@ export interface Membership {
   member: Member;
 }
 
-/** Either refusal makes the device delete the chat, so they are only ever about the caller. */
+/**
+ * Either refusal makes the device delete the chat, so both are only ever given about the caller's own
+ * membership.
+ */
 export function membershipOf({ backend, account }: Caller, conversationId: string): Membership {
   const conversation = backend.state.conversations.get(conversationId) ?? refuse("CHAT_NOT_FOUND");
   const member = conversation.members.get(account.id) ?? refuse("CHAT_NOT_PARTICIPANT");
@@ -38,13 +41,16 @@ export function isReadOnly(conversation: Conversation, account: Account): boolea
   return peerId !== undefined && !account.contacts.has(peerId);
 }
 
-/** Strictly rising within a conversation: marks and re-sent messages go by these times. */
+/** Stamps rise strictly within a conversation, because read marks and re-sent messages are matched by them. */
 export function nextStamp({ now }: Backend, conversation: Conversation): IsoTime {
   conversation.lastStamp = Math.max(now(), conversation.lastStamp + 1);
   return iso(conversation.lastStamp);
 }
 
-/** No earlier than anything in the conversation; after a burst that is ahead of the clock. */
+/**
+ * Returns the present time, or the conversation's last stamp when a burst of messages has pushed that ahead
+ * of the clock.
+ */
 export const presentStamp = ({ now }: Backend, { lastStamp }: Conversation) =>
   iso(Math.max(now(), lastStamp));
 
@@ -82,16 +88,9 @@ export function addMember(
   return member;
 }
 
-/** With `author`, the device that has already written its own line about the change is left out. */
-export function tellMembers(
-  backend: Backend,
-  conversation: Conversation,
-  update: ConversationUpdate,
-  author?: Caller,
-): void {
-  for (const account of memberAccounts(backend, conversation)) {
-    appendUpdate(backend, account, update, account === author?.account ? author.device.id : undefined);
-  }
+/** The device that caused the change is told too: the answer to its call may have been lost. */
+export function tellMembers(backend: Backend, conversation: Conversation, update: ConversationUpdate): void {
+  for (const account of memberAccounts(backend, conversation)) appendUpdate(backend, account, update);
 }
 
 /** Puts the chat into a member's list, unless it is there. */
@@ -115,11 +114,12 @@ export function dropOwnPins(conversation: Conversation, userId: string): void {
   conversation.pins = conversation.pins.filter((pin) => pin.scope === "all" || pin.pinnedById !== userId);
 }
 
-/** Takes the chat off all devices of a member, who stays one. */
+/** Removes the chat from the list on all of a member's devices, without ending the membership. */
 export function conceal(backend: Backend, conversation: Conversation, member: Member): void {
   member.visible = false;
   member.pinnedAt = null;
   dropOwnPins(conversation, member.userId);
   const account = accountOf(backend, member.userId);
-  appendUpdate(backend, account, { type: "updateChatDeleted", conversationId: conversation.id });
+  const date = nextStamp(backend, conversation);
+  appendUpdate(backend, account, { type: "updateChatDeleted", conversationId: conversation.id, date });
 }

@@ -27,7 +27,7 @@ function createDirect(backend: Backend, a: Account, b: Account): Conversation {
   return conversation;
 }
 
-/** Two people have one chat for good. The peer sees it with the first message. */
+/** Two people always have the same direct chat. It appears in the peer's list with the first message. */
 export function resolveDirect(caller: Caller, peer: Account): Conversation {
   const { backend, account } = caller;
   if (peer === account) refuse("USER_ID_INVALID");

@@ -72,7 +72,7 @@ describe("managing a group", () => {
     expect(await boris.news()).toEqual([]);
   });
 
-  it("tells every device of a change but the one that made it", async () => {
+  it("tells every device of a change, the one that made it too", async () => {
     const tablet = await addTablet(backend, alice);
     await Promise.all([alice.news(), tablet.news()]);
     await alice.call("chat.updateTitle", { ...group, title: "Runs" });
@@ -88,7 +88,7 @@ describe("managing a group", () => {
       },
     ];
     const news = await Promise.all([alice, tablet, boris, carol].map((person) => person.news()));
-    expect(news).toMatchObject([[], changes, changes, changes]);
+    expect(news).toMatchObject([changes, changes, changes, changes]);
     await expect(carol.call("chat.getConversation", { id: group.conversationId })).rejects.toMatchObject({
       error: "CHAT_NOT_PARTICIPANT",
     });
@@ -182,6 +182,7 @@ describe("a group message", () => {
   });
 
   it("counts as read with the first reader, and only its author is told", async () => {
+    await backend.control("config", { streaks: { enabled: false } });
     await share(boris, carol);
     const { createdAt } = await send();
     for (const reader of [boris, carol])

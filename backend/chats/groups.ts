@@ -5,8 +5,12 @@ import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
+import { setAvatar } from "../files/avatars";
+import { settleGroupCall } from "../groupCalls/lifecycle";
+import { settleLiveSession, tellOfLiveSession } from "../location/sessions";
 import type { Account } from "../state/account";
 import type { Conversation, Member } from "../state/conversation";
+import { groupsOf } from "./audience";
 import {
   addMember,
   createConversation,
@@ -23,7 +27,7 @@ import {
 const MAX_MEMBERS = 200;
 const RANDOM_ID_LIFE_MS = DAY_MS;
 
-function groupMembership(caller: Caller, conversationId: string): Membership {
+export function groupMembership(caller: Caller, conversationId: string): Membership {
   const membership = membershipOf(caller, conversationId);
   return membership.conversation.type === "group" ? membership : refuse("CHAT_NOT_GROUP");
 }
@@ -48,7 +52,7 @@ function requireRoom(memberCount: number): void {
   if (memberCount > MAX_MEMBERS) refuse("CHAT_PARTICIPANT_LIMIT", { limit: MAX_MEMBERS });
 }
 
-/** Otherwise a group would be a way to write to somebody who has not agreed to it. */
+/** Only contacts can be added, or a group would be a way to write to somebody who has not agreed to it. */
 function requireContacts(account: Account, others: Account[]): void {
   if (!others.every(({ id }) => account.contacts.has(id))) refuse("CONTACT_NOT_FOUND");
 }
@@ -60,13 +64,7 @@ function requireAnAdmin(remaining: Member[]): void {
 function announce(caller: Caller, group: Conversation, userId: string, type: ParticipantAction): void {
   const { backend, account } = caller;
   const change = { userId, byUserId: account.id, action: { type }, date: presentStamp(backend, group) };
-  const author = userId === account.id ? undefined : caller;
-  tellMembers(
-    backend,
-    group,
-    { type: "updateChatParticipants", conversationId: group.id, ...change },
-    author,
-  );
+  tellMembers(backend, group, { type: "updateChatParticipants", conversationId: group.id, ...change });
 }
 
 /** Gives the id of the group. */
@@ -97,6 +95,7 @@ function admit(caller: Caller, group: Conversation, newcomers: Account[]): void 
   for (const newcomer of newcomers) {
     addMember(group, newcomer, "member", joinedAt).visible = true;
     announce(caller, group, newcomer.id, "added");
+    tellOfLiveSession(caller.backend, newcomer, group.id);
   }
 }
 
@@ -118,11 +117,33 @@ export function removeParticipants(caller: Caller, conversationId: string, accou
   for (const account of accounts) {
     if (!group.members.has(account.id)) continue;
     announce(caller, group, account.id, "deleted");
-    group.members.delete(account.id);
-    account.conversationIds.delete(group.id);
-    dropOwnPins(group, account.id);
+    dropMember(group, account);
   }
+  settleGroupCall(caller.backend, group.id);
+  settleLiveSession(caller.backend, group.id);
   if (group.members.size === 0) deleteGroup(caller.backend, group);
+}
+
+/** A deleted account cannot name a successor, so the member who has been there longest takes over. */
+export function leaveAllGroups(caller: Caller): void {
+  const { backend, account } = caller;
+  for (const group of groupsOf(backend, account)) {
+    const remaining = [...group.members.values()].filter(({ userId }) => userId !== account.id);
+    const [eldest] = remaining;
+    if (eldest && !remaining.some(({ role }) => role === "admin"))
+      setRole(caller, group, eldest.userId, "admin");
+    announce(caller, group, account.id, "accountDeleted");
+    dropMember(group, account);
+    if (!eldest) deleteGroup(backend, group);
+  }
+}
+
+function dropMember(group: Conversation, account: Account): void {
+  group.members.delete(account.id);
+  group.formerMemberIds ??= new Set();
+  group.formerMemberIds.add(account.id);
+  account.conversationIds.delete(group.id);
+  dropOwnPins(group, account.id);
 }
 
 export function setRole(caller: Caller, group: Conversation, userId: string, role: ParticipantRole): void {
@@ -137,19 +158,22 @@ export function setTitle(caller: Caller, group: Conversation, title: string): vo
   if (group.title === title) return;
   group.title = title;
   const date = presentStamp(caller.backend, group);
-  tellMembers(
-    caller.backend,
-    group,
-    { type: "updateChatTitle", conversationId: group.id, title, date },
-    caller,
-  );
+  tellMembers(caller.backend, group, { type: "updateChatTitle", conversationId: group.id, title, date });
+}
+
+export function setGroupAvatar(backend: Backend, group: Conversation, avatarId: string): void {
+  if (group.avatarId === avatarId) return;
+  setAvatar(backend, group, avatarId);
+  tellMembers(backend, group, { type: "updateChatAvatar", conversationId: group.id, avatarId });
 }
 
 export function deleteGroup(backend: Backend, group: Conversation): void {
+  setAvatar(backend, group, null);
   tellMembers(backend, group, { type: "updateChatDeleted", conversationId: group.id });
   for (const account of memberAccounts(backend, group)) account.conversationIds.delete(group.id);
   if (group.inviteToken) backend.state.invites.delete(group.inviteToken);
   backend.state.conversations.delete(group.id);
+  settleGroupCall(backend, group.id);
 }
 
 export function resetInvite({ state }: Backend, group: Conversation): string {

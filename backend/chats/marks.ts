@@ -30,7 +30,8 @@ export function markDelivered({ backend, account }: Caller, acknowledged: Transp
     ({ senderId, service, envelopeKind }) =>
       senderId !== account.id && !service && envelopeKind !== "olm_room_key",
   );
-  // Newest first: the older ones then move no mark, and an author gets one update for the whole batch.
+  // The newest message goes first, so the older ones move no mark and an author gets one update for the whole
+  // batch.
   messages.sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1));
   for (const { conversationId, senderId, createdAt } of messages) {
     const conversation = backend.state.conversations.get(conversationId);

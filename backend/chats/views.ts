@@ -4,12 +4,13 @@ import { cardsOf } from "../accounts/cards";
 import type { Caller } from "../backend";
 import type { Account } from "../state/account";
 import type { Conversation } from "../state/conversation";
+import { listedStreak } from "../streaks/counting";
 import { conversationsOf, isReadOnly, peerIdOf } from "./conversations";
 
 function headOf(conversation: Conversation, viewer: Account) {
-  const { id, type, title, closed } = conversation;
+  const { id, type, title, avatarId = null, closed } = conversation;
   const peerUserId = peerIdOf(conversation, viewer.id) ?? null;
-  return { id, conversationType: type, peerUserId, title, avatarId: null, closed };
+  return { id, conversationType: type, peerUserId, title, avatarId, closed };
 }
 
 export function listConversations({ backend, account }: Caller): AnswerOf<"chat.getConversations"> {
@@ -25,7 +26,7 @@ export function listConversations({ backend, account }: Caller): AnswerOf<"chat.
         outboxReadUpTo: member.outbox.readUpTo ?? null,
         muteUntil: member.muteUntil,
         pinnedAt: member.pinnedAt,
-        streak: null,
+        streak: listedStreak(conversation, member),
         readOnly: isReadOnly(conversation, account),
       },
     ];

@@ -1,15 +1,25 @@
 import type { InputOf } from "../../src/wire/api";
 import type { BlockedPage, ContactEntry } from "../../src/wire/contacts";
 import type { UserCard } from "../../src/wire/records";
+import { accountOf } from "../accounts/accounts";
 import { cardOf, cardsOf } from "../accounts/cards";
 import type { Caller } from "../backend";
 import { iso } from "../core/time";
 import type { People } from "../state/account";
+import { savedEachOther } from "./phoneBook";
 
 const MIN_QUERY_LENGTH = 3;
 
 export const entriesOf = (people: People): ContactEntry[] =>
   [...people].map(([userId, since]) => ({ userId, date: iso(since) }));
+
+/** A number is shown only between two who have each other in their phone books. */
+export function contactEntries({ backend, account }: Caller): ContactEntry[] {
+  return entriesOf(account.contacts).map((entry) => {
+    const other = accountOf(backend, entry.userId);
+    return savedEachOther(account, other) ? { ...entry, phoneNumber: other.phoneNumber } : entry;
+  });
+}
 
 /** The latest first. The offset is a place in that order, so unblocking between two pages skips nobody. */
 export function blockedPage(

@@ -10,7 +10,7 @@ export const connectionsOf = ({ connections }: Backend, account: Account): HubCo
 
 const sharesPresence = (account: Account) => account.privacy.lastSeen === "contacts";
 
-/** Who hides their own presence sees nobody else's. */
+/** A user who hides their own presence sees nobody else's. */
 export function statusOf(backend: Backend, userId: string, viewer: Account): UserStatus {
   const account = backend.state.accounts.get(userId);
   if (!account) return { type: "userStatusEmpty" };
@@ -35,7 +35,7 @@ function tellWatchers(backend: Backend, account: Account): void {
 /** The account's first connection has opened, or its last one has closed. */
 export function notePresenceChange(backend: Backend, account: Account): void {
   account.lastOnlineAt = backend.now();
-  // The bare event would give the moment away.
+  // Even an event without content would reveal when a hidden user came or went.
   if (sharesPresence(account)) tellWatchers(backend, account);
 }
 

@@ -1,5 +1,6 @@
 import type { RelationType } from "../../src/wire/contacts";
 import type { ContactAction } from "../../src/wire/updates";
+import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
 import { announceReadOnly } from "../chats/direct";
 import { refuse } from "../core/refusal";
@@ -38,6 +39,15 @@ function dropRequests(a: Account, b: Account): void {
   }
 }
 
+function beginContact(backend: Backend, a: Account, b: Account): void {
+  dropRequests(a, b);
+  for (const [self, other] of bothWays(a, b)) {
+    self.contacts.set(other.id, backend.now());
+    self.removed.delete(other.id);
+  }
+  announceReadOnly(backend, a, b);
+}
+
 function endContact(backend: Backend, a: Account, b: Account): void {
   if (!a.contacts.has(b.id)) return;
   for (const [self, other] of bothWays(a, b)) self.contacts.delete(other.id);
@@ -50,6 +60,7 @@ function requireRoom(account: Account): void {
 
 export function requestContact(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
+  if (other.isDeleted) refuse("USER_NOT_FOUND");
   if (self.contacts.has(other.id)) refuse("CONTACT_ALREADY_EXISTS");
   if (self.outgoingRequests.has(other.id)) refuse("CONTACT_REQUEST_PENDING");
   if (self.incomingRequests.has(other.id)) {
@@ -78,13 +89,8 @@ export function acceptContact(backend: Backend, self: Account, asker: Account): 
   requireRoom(self);
   requireRoom(asker);
 
-  dropRequests(self, asker);
-  for (const [one, other] of bothWays(self, asker)) {
-    one.contacts.set(other.id, backend.now());
-    one.removed.delete(other.id);
-  }
   tellBoth(backend, self, asker, "accepted");
-  announceReadOnly(backend, self, asker);
+  beginContact(backend, self, asker);
   pushToAccount(backend, asker, {
     type: "contact_accepted",
     contactId: self.id,
@@ -92,6 +98,20 @@ export function acceptContact(backend: Backend, self: Account, asker: Account): 
     accepterName: self.displayName,
     accepterAvatarId: self.avatarId ?? "",
   });
+}
+
+/** Makes contacts of two who saved each other's numbers, unless one of them has decided against the other. */
+export function introduce(backend: Backend, a: Account, b: Account): boolean {
+  const isWilling = ([self, { id }]: readonly [Account, Account]) =>
+    !self.blocked.has(id) && !self.removed.has(id) && self.contacts.size < MAX_CONTACTS;
+  if (a.contacts.has(b.id) || !bothWays(a, b).every(isWilling)) return false;
+  beginContact(backend, a, b);
+  return true;
+}
+
+/** Two contacts have begun or ceased to see each other's numbers. */
+export function tellOfNumbers(backend: Backend, a: Account, b: Account): void {
+  if (a.contacts.has(b.id)) tellBoth(backend, a, b, "imported");
 }
 
 /** Declines the other's request, or withdraws one's own. */
@@ -107,6 +127,14 @@ export function removeContact(backend: Backend, self: Account, other: Account): 
   self.removed.add(other.id);
   tellBoth(backend, self, other, "deleted");
   endContact(backend, self, other);
+}
+
+export function endAllRelations(backend: Backend, self: Account): void {
+  const asking = [...self.incomingRequests.keys(), ...self.outgoingRequests.keys()];
+  for (const userId of asking) rejectContact(backend, self, accountOf(backend, userId));
+  for (const userId of [...self.contacts.keys()]) removeContact(backend, self, accountOf(backend, userId));
+  self.blocked.clear();
+  self.removed.clear();
 }
 
 export function block(backend: Backend, self: Account, other: Account): void {

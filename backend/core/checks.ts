@@ -3,10 +3,10 @@ import type { InputUser, IsoTime } from "../../src/wire/records";
 import { refuse } from "./refusal";
 import { iso } from "./time";
 
-/** Gives a value from outside its type, or refuses it with INPUT_INVALID. */
+/** A check returns a value from outside with its type, or refuses it with INPUT_INVALID. */
 export type Check<T> = (value: unknown) => T;
 
-/** Room for any id, key, token or name, and too little to fill the store with. */
+/** This is long enough for any id, key, token or name, and too short to fill the store with. */
 const SHORT_TEXT_LENGTH = 1024;
 
 const invalid = () => refuse("INPUT_INVALID");
@@ -40,7 +40,7 @@ export const integer: Check<number> = (value) =>
   typeof value === "number" && Number.isSafeInteger(value) ? value : invalid();
 export const positive = where(integer, (value) => value > 0);
 
-/** A name without the spaces around it, of which something must remain. */
+/** Trims a name, and refuses one that is empty afterwards. */
 export const name = (maxLength: number): Check<string> =>
   where(
     (value) => text(value).trim(),
@@ -72,7 +72,7 @@ export const list =
   (value) =>
     Array.isArray(value) && value.length <= maxLength ? value.map((item) => check(item)) : invalid();
 
-/** Members that `shape` does not name are left behind. */
+/** Members that `shape` does not name are dropped. */
 export function object<T>(shape: { [Key in keyof T]: Check<T[Key]> }): Check<T> {
   const members = Object.entries<Check<unknown>>(shape);
   return (value) => {
@@ -85,7 +85,10 @@ export function object<T>(shape: { [Key in keyof T]: Check<T[Key]> }): Check<T> 
 export const queryInteger: Check<number> = (value) =>
   /^\d+$/.test(text(value)) ? integer(Number(value)) : invalid();
 
-/** In a query a list is its name repeated, so one item looks like no list and none like no member. */
+/**
+ * A query sends a list by repeating its name, so one item arrives as a plain value and an empty list not at
+ * all.
+ */
 export const queryList =
   <T>(check: Check<T>, maxLength: number): Check<T[]> =>
   (value) =>

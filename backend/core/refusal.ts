@@ -3,13 +3,22 @@ import type { ApiErrorBody, ApiErrorCode, ApiErrorParams } from "../../src/wire/
 /** Beside the codes that the client knows by name, those that it only shows by their text. */
 export type RefusalCode =
   | ApiErrorCode
+  | "ADMIN_LOGIN_INVALID"
+  | "ADMIN_ROLE_REQUIRED"
   | "AVATAR_TOO_LARGE"
+  | "CALL_NOT_ALLOWED"
+  | "CALL_NOT_FOUND"
+  | "CALL_PEER_INVALID"
   | "CONTACT_SELF_FORBIDDEN"
   | "CONTACTS_BLOCKED"
   | "EMAIL_INVALID"
   | "EXTERNAL_TOKEN_INVALID"
   | "FORBIDDEN"
+  | "IMPORT_HASH_INVALID"
   | "INTERNAL"
+  | "MOOD_PHOTO_NOT_FOUND"
+  | "MOOD_PHOTOS_DISABLED"
+  | "MOOD_SLOTS_FULL"
   | "NOT_FOUND"
   | "USER_ID_INVALID"
   | "USERNAME_INVALID";
@@ -23,6 +32,8 @@ const STATUS_BY_CODE: Partial<Record<RefusalCode, number>> = {
   DEVICE_PENDING: 403,
   USER_BLOCKED: 403,
   REGISTRATION_CLOSED: 403,
+  PASSWORD_REVOKED: 403,
+  EXTERNAL_LOGIN_DISABLED: 403,
   E2EE_DEVICE_MISMATCH: 403,
   FORBIDDEN: 403,
   NOT_FOUND: 404,
@@ -30,12 +41,17 @@ const STATUS_BY_CODE: Partial<Record<RefusalCode, number>> = {
   E2EE_PEER_NOT_ENABLED: 409,
   UPGRADE_REQUIRED: 426,
   FLOOD_WAIT: 429,
+  PRIMARY_SWITCH_LIMIT_EXCEEDED: 429,
   EMAIL_CODE_LIMIT_EXCEEDED: 429,
   PASSWORD_RECOVERY_LIMIT_EXCEEDED: 429,
+  REPORT_LIMIT_EXCEEDED: 429,
   INTERNAL: 500,
 };
 
-/** A "no" that is meant for the client. Anything else that is thrown is a crash, of which it learns nothing. */
+/**
+ * A refusal is an error that is meant for the client. Anything else that is thrown is a crash, whose details
+ * the client never sees.
+ */
 export class Refusal extends Error {
   readonly body: ApiErrorBody;
   readonly status: number;

@@ -1,6 +1,9 @@
 import { createHash, createHmac, randomBytes, scrypt, timingSafeEqual } from "node:crypto";
 
-/** Of a password or a PIN. It keeps its cost, so that it outlives a change of that setting. */
+/**
+ * This is the hash of a password or a PIN. It records its own cost, so that it can still be checked after
+ * that setting changes.
+ */
 export interface SlowHash {
   salt: string;
   cost: number;

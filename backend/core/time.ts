@@ -11,7 +11,7 @@ export interface Expiring {
 
 export const iso = (time: number): IsoTime => new Date(time).toISOString();
 
-/** Rounded up: who waits this long is not refused again. */
+/** The seconds are rounded up, so a client that waits this long is not refused again. */
 export const secondsUntil = (time: number, now: number) => Math.max(0, Math.ceil((time - now) / SECOND_MS));
 
 /** Sweeps are rare, so a table may still hold what has run out. */

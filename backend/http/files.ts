@@ -1,30 +1,80 @@
+import { once } from "node:events";
+import type { OutgoingHttpHeaders, ServerResponse } from "node:http";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
+import { digest } from "../core/secrets";
 import { findUnexpired } from "../core/time";
-import { CACHE_FOR_GOOD, type Exchange, readBody, send, sendJson } from "./exchange";
+import { uploadedSize } from "../files/blobs";
+import { CACHE_FOR_GOOD, type Exchange, sendJson } from "./exchange";
 
-/** PUT /blob/<ticket> */
-export async function receiveUpload(backend: Backend, { request, response, url }: Exchange): Promise<void> {
-  const { uploadTickets, pictures } = backend.state;
-  const [, , token = ""] = url.pathname.split("/");
-  const ticket = findUnexpired(uploadTickets, token, backend.now());
-  if (request.method !== "PUT" || !ticket) refuse("FORBIDDEN");
-
-  const bytes = await readBody(request, ticket.size);
-  // Spent only now, so that an upload which broke off can be tried again; of two at once, one wins.
-  if (!uploadTickets.delete(token)) refuse("FORBIDDEN");
-  await backend.blobs.write(ticket.fileName, bytes);
-  const picture = pictures.get(ticket.fileName);
-  if (picture) picture.uploaded = true;
-  sendJson(response, 200, {});
+/** PUT and GET /blob/<ticket> */
+export function serveBlob(backend: Backend, exchange: Exchange): Promise<void> {
+  const token = digest(exchange.url.pathname.split("/")[2] ?? "");
+  if (exchange.request.method === "PUT") return receiveUpload(backend, exchange, token);
+  return exchange.request.method === "GET" ? serveDownload(backend, exchange, token) : refuse("FORBIDDEN");
 }
 
 /** GET /avatars/<owner id>/<file name>, open to all. */
-export async function serveAvatar({ state, blobs }: Backend, { response, url }: Exchange): Promise<void> {
-  const [, , ownerId, fileName = ""] = url.pathname.split("/");
+export async function serveAvatar(backend: Backend, { response, url }: Exchange): Promise<void> {
+  const [, , ownerId = "", fileName = ""] = url.pathname.split("/");
   // Only a name that the server has made is in the table, so only such a name reaches the store.
-  const picture = state.pictures.get(fileName);
-  if (!picture?.uploaded || picture.ownerId !== ownerId) refuse("NOT_FOUND");
-  const bytes = (await blobs.read(fileName)) ?? refuse("NOT_FOUND");
-  send(response, 200, bytes, { "content-type": "image/jpeg", "cache-control": CACHE_FOR_GOOD });
+  if (backend.state.blobs.get(fileName)?.pictureOf !== ownerId) refuse("NOT_FOUND");
+  await stream(backend, response, fileName, {
+    "content-type": fileName.endsWith(".mp4") ? "video/mp4" : "image/jpeg",
+    "cache-control": CACHE_FOR_GOOD,
+  });
+}
+
+async function receiveUpload({ state, blobs, now }: Backend, { request, response }: Exchange, token: string) {
+  const { name, size } = findUnexpired(state.uploadTickets, token, now()) ?? refuse("FORBIDDEN");
+
+  async function* announcedBytes() {
+    let received = 0;
+    // Too much is read to its end as well: a client that is cut off while sending never sees the refusal.
+    for await (const piece of request) {
+      received += piece.length;
+      if (received <= size) yield piece;
+    }
+    if (received !== size) refuse("INPUT_INVALID", { limit: size }, received > size ? 413 : 400);
+    // The ticket is spent only now, so that an upload which broke off can be tried again. Of two at once, one wins.
+    if (!state.uploadTickets.delete(token)) refuse("FORBIDDEN");
+  }
+
+  await blobs.write(name, announcedBytes());
+  const blob = state.blobs.get(name);
+  if (!blob) {
+    await blobs.remove(name);
+    refuse("FORBIDDEN");
+  }
+  blob.size = size;
+  sendJson(response, 200, {});
+}
+
+function serveDownload(backend: Backend, { response }: Exchange, token: string): Promise<void> {
+  const { downloadTickets } = backend.state;
+  const { name } = findUnexpired(downloadTickets, token, backend.now()) ?? refuse("FORBIDDEN");
+  downloadTickets.delete(token);
+  return stream(backend, response, name, {
+    "content-type": "application/octet-stream",
+    "cache-control": "no-store",
+  });
+}
+
+async function stream(
+  backend: Backend,
+  response: ServerResponse,
+  name: string,
+  headers: OutgoingHttpHeaders,
+) {
+  const size = uploadedSize(backend, name) ?? refuse("NOT_FOUND");
+  const content = backend.blobs.read(name);
+  try {
+    // A file that cannot be read fails here, while the answer can still say so.
+    await once(content, "readable");
+    response.writeHead(200, { ...headers, "content-length": size, "x-content-type-options": "nosniff" });
+    content.on("error", () => response.destroy()).pipe(response);
+    if (!response.closed) await once(response, "close");
+  } finally {
+    content.destroy();
+  }
 }

@@ -1,8 +1,8 @@
-import { createPublicKey } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
+import { noticePublicKey } from "../notices/notices";
 import type { BackendOptions } from "../settings";
 import { CACHE_FOR_GOOD, type Exchange, HTML_TYPE, JSON_TYPE, SCRIPT_TYPE, send } from "./exchange";
 
@@ -45,21 +45,30 @@ const isFile = (path: string) =>
     () => false,
   );
 
-export async function servePage(folder: string, { response, url }: Exchange): Promise<void> {
+/** The build puts these beside a file that is worth compressing. The smaller comes first. */
+const ENDING_BY_ENCODING = { br: ".br", gzip: ".gz" };
+
+async function compressedCopy(path: string, acceptEncoding = "") {
+  const accepted = acceptEncoding.replaceAll(" ", "").split(",");
+  for (const [encoding, ending] of Object.entries(ENDING_BY_ENCODING)) {
+    const isAccepted = accepted.some((one) => one.split(";")[0] === encoding && !/;q=0(\.0*)?$/.test(one));
+    if (isAccepted && (await isFile(path + ending))) return { path: path + ending, encoding };
+  }
+  return undefined;
+}
+
+export async function servePage(folder: string, { request, response, url }: Exchange): Promise<void> {
   const root = resolve(folder);
   const path = join(root, url.pathname === "/" ? "index.html" : decodePath(url.pathname));
   if (!path.startsWith(root + sep) || !(await isFile(path))) refuse("NOT_FOUND");
 
-  send(response, 200, await readFile(path), {
+  const copy = await compressedCopy(path, request.headers["accept-encoding"]);
+  send(response, 200, await readFile(copy?.path ?? path), {
+    ...(copy && { "content-encoding": copy.encoding }),
+    vary: "Accept-Encoding",
     "content-type": TYPE_BY_EXTENSION.get(extname(path)) ?? "application/octet-stream",
     "cache-control": path.startsWith(join(root, HASHED_FOLDER) + sep) ? CACHE_FOR_GOOD : "no-cache",
   });
-}
-
-/** In unpadded Base64. */
-function noticePublicKey({ state }: Backend): string {
-  const { x = "" } = createPublicKey(state.secrets.noticeKey).export({ format: "jwk" });
-  return x.replaceAll("-", "+").replaceAll("_", "/");
 }
 
 export function serveBuildValues(

@@ -1,56 +1,55 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
 import type { Backend } from "../backend";
+import { CONSOLE_PATH, serveConsole } from "../console/page";
 import { asRefusal, refuse } from "../core/refusal";
+import { FONTS_PATH, serveFont } from "../fonts/fonts";
 import { negotiate } from "../hub/negotiate";
+import { MAPS_PATH, serveMap } from "../maps/maps";
+import { OPERATOR_PATH, serveOperator } from "../operator/operator";
+import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
+import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
 import { type Exchange, sendJson, urlOf } from "./exchange";
-import { receiveUpload, serveAvatar } from "./files";
+import { serveAvatar, serveBlob } from "./files";
+import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
+import { serveProfileLink } from "./profileLink";
 import { serveTestEndpoint } from "./testEndpoints";
 import { serveWebAuth } from "./webAuth";
-
-const CROSS_ORIGIN_PATHS = /^\/(api|hub|blob|avatars|static)\//;
-
-const CROSS_ORIGIN_HEADERS = {
-  // The hub's client negotiates with credentials. No cookie is ever read, so other sites gain nothing by it.
-  "access-control-allow-credentials": "true",
-  "access-control-allow-methods": "GET, POST, PUT, OPTIONS",
-  "access-control-allow-headers": [
-    "Authorization, Content-Type, If-None-Match, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
-    "X-App-Lang, X-App-Country, X-App-Store, X-App-Version, X-App-Build, X-App-Hardware",
-  ].join(", "),
-  "access-control-expose-headers": "etag, x-config-version, content-length",
-};
-
-function allowOtherOrigins({ request, response }: Exchange): void {
-  response.setHeader("vary", "Origin");
-  if (!request.headers.origin) return;
-  response.setHeader("access-control-allow-origin", request.headers.origin);
-  for (const [name, value] of Object.entries(CROSS_ORIGIN_HEADERS)) response.setHeader(name, value);
-}
 
 async function route(backend: Backend, options: BackendOptions, exchange: Exchange): Promise<unknown> {
   const { method } = exchange.request;
   const path = exchange.url.pathname;
-  if (CROSS_ORIGIN_PATHS.test(path)) allowOtherOrigins(exchange);
+  if (!isWelcome(options, exchange.url, exchange.request.headers.origin)) refuse("FORBIDDEN");
+  shareWithOrigin(exchange);
+  if (!path.startsWith(API_PREFIX))
+    exchange.response.setHeader("content-security-policy", contentSecurityPolicy(options));
 
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
-  if (path.startsWith("/blob/")) return receiveUpload(backend, exchange);
+  if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
+  if (path === OPERATOR_PATH) return serveOperator(backend, exchange);
+  if (path === CABINET_PATH) return serveCabinet(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);
   if (path.startsWith("/test/") && options.testEndpoints) return serveTestEndpoint(backend, exchange);
 
   if (method !== "GET" && method !== "HEAD") refuse("NOT_FOUND");
   if (path.startsWith("/avatars/")) return serveAvatar(backend, exchange);
+  if (path.startsWith(MAPS_PATH)) return serveMap(backend, exchange);
+  if (path.startsWith("/u/")) return serveProfileLink(exchange);
+  if (path.startsWith(STICKERS_PATH)) return serveSticker(exchange);
+  if (path.startsWith(FONTS_PATH)) return serveFont(exchange);
+  if (path === CONSOLE_PATH) return serveConsole(backend, exchange);
   if (path === "/build-values.js") return serveBuildValues(backend, exchange, options.buildValues);
   return servePage(options.pages ?? refuse("NOT_FOUND"), exchange);
 }
 
-/** Never the query, which may hold a token, nor the ticket that is an upload's whole right. */
-const pathForLog = (url: URL | undefined) => url?.pathname.replace(/^\/blob\/.*/, "/blob/…") ?? "?";
+/** Never the query, which may hold a token, nor the ticket that is an upload's whole right, nor a tile's place. */
+const pathForLog = (url: URL | undefined) =>
+  url?.pathname.replace(/^\/(blob|maps\/tiles)\/.*/, "/$1/…") ?? "?";
 
 /** Never rejects. */
 export async function handleRequest(
@@ -70,7 +69,7 @@ export async function handleRequest(
     if (response.headersSent) response.destroy();
     else sendJson(response, status, body);
   }
-  if (request.method !== "GET") backend.changed();
+  if (!options.logRequests) return;
   const duration = Math.round(performance.now() - startedAt);
   backend.log(`${request.method} ${pathForLog(url)} ${response.statusCode} ${duration} ms`);
 }

@@ -1,14 +1,16 @@
 import type { AccountLimits } from "../../src/wire/account";
 import { accountOf } from "../accounts/accounts";
 import { patchAppConfig, raiseConfigVersion } from "../accounts/configuration";
+import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend } from "../backend";
-import { tellMembers } from "../chats/conversations";
+import { startConsoleLogin } from "../console/logins";
 import {
   type Check,
   flag,
   id,
   integer,
   list,
+  longText,
   nothing,
   object,
   oneOf,
@@ -20,15 +22,17 @@ import {
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { sweep } from "../housekeeping";
+import { moderate } from "../moderation/measures";
+import { postNotice } from "../notices/notices";
+import { placeCall } from "../phoneChecks/challenge";
+import { e164, linkPhoneNumber } from "../phoneChecks/numbers";
 import { ensureDevice, signedInDevices } from "../sessions/devices";
 import { changeRole, revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
 import { emptyState } from "../state/state";
 import { appendUpdate } from "../updates/log";
 import { type Exchange, readInput, sendJson } from "./exchange";
-
-const LOOPBACK = /^(::1|(::ffff:)?127\.[\d.]+)$/;
-const LOCAL_HOST = /^(localhost|\[::1\]|127\.[\d.]+)$/;
+import { isFromThisMachine } from "./origins";
 
 type Endpoint = (backend: Backend, input: unknown) => unknown;
 
@@ -50,6 +54,7 @@ const accountPatch = object({
   // Unchecked on purpose: a test may want to see what the client makes of nonsense.
   limits: optional<Partial<AccountLimits>>(record),
   premium: optional(flag),
+  phoneNumber: optional(e164),
   pinRequired: optional(flag),
   blocked: optional(ban),
 });
@@ -60,6 +65,7 @@ function patchAccount(backend: Backend, patch: ReturnType<typeof accountPatch>):
   account.calmDowns = patch.calmDowns ?? account.calmDowns;
   account.pinRequired = patch.pinRequired ?? account.pinRequired;
   account.limits = { ...account.limits, ...patch.limits };
+  if (patch.phoneNumber) linkPhoneNumber(backend, account, patch.phoneNumber);
   if (patch.premium !== undefined) {
     account.limits.premium = patch.premium
       ? { type: "premiumActive", source: "admin" }
@@ -92,15 +98,42 @@ function patchSession(
   if (end !== undefined) revokeSession(backend, device, end || undefined);
 }
 
+const peerRisk = object({
+  userId: id,
+  event: oneOf("phoneChanged", "accountCompromised"),
+  level: oneOf("unconfirmed", "confirmed", "compromised"),
+  from: optional(time),
+  to: optional(time),
+});
+
+const measures = object({
+  conversationId: id,
+  closed: optional(flag),
+  messages: optional(list(object({ senderId: id, msgId: id }))),
+  notice: optional(oneOf("law", "copyright", "rules", "")),
+  blobIds: optional(list(id)),
+});
+
+const notice = object({
+  userId: id,
+  kind: optional(id),
+  eventKey: optional(text),
+  eventArgs: optional(text),
+  body: optional(longText),
+  summary: optional(text),
+  expiresAt: optional(time),
+});
+
 async function reset(backend: Backend): Promise<void> {
   const { state, sent, connections, blobs } = backend;
-  backend.state = emptyState(state.secrets);
+  const fileNames = [...state.blobs.keys()];
+  Object.assign(state, emptyState(state.secrets));
   for (const connection of connections.values()) connection.cut();
   connections.clear();
   sent?.codes.splice(0);
   sent?.pushes.splice(0);
   raiseConfigVersion(backend);
-  await Promise.all([...state.pictures.keys()].map((fileName) => blobs.remove(fileName)));
+  await Promise.all(fileNames.map((fileName) => blobs.remove(fileName)));
 }
 
 const endpoints = new Map<string, Endpoint>(
@@ -114,6 +147,9 @@ const endpoints = new Map<string, Endpoint>(
         .map((push) => ({ id: push.id, at: iso(push.at), data: push.data }))
         .reverse(),
     ),
+    "POST /test/phoneCall": endpoint(object({ authHash: id }), (backend, { authHash }) =>
+      placeCall(backend, backend.state.phoneChallenges.get(authHash)),
+    ),
     // The offset is from the real clock, not from the last offset.
     "POST /test/time": endpoint(object({ offsetMs: integer }), (backend, { offsetMs }) => {
       backend.state.clockOffsetMs = offsetMs;
@@ -125,11 +161,21 @@ const endpoints = new Map<string, Endpoint>(
     }),
     "POST /test/user": endpoint(accountPatch, patchAccount),
     "POST /test/session": endpoint(sessionPatch, patchSession),
-    "POST /test/moderate": endpoint(object({ conversationId: id, closed: flag }), (backend, change) => {
-      const conversation = backend.state.conversations.get(change.conversationId) ?? refuse("CHAT_NOT_FOUND");
-      conversation.closed = change.closed;
-      tellMembers(backend, conversation, { type: "updateChatClosed", ...change });
-    }),
+    "POST /test/peerSecurity": endpoint(peerRisk, (backend, { userId, ...risk }) =>
+      announcePeerSecurity(backend, accountOf(backend, userId), risk),
+    ),
+    "POST /test/adminLogin": endpoint(
+      object({ userAgent: optional(text), ip: optional(text) }),
+      (backend, browser) => {
+        const { token, code } = startConsoleLogin(backend, browser);
+        return { token, code };
+      },
+    ),
+    "POST /test/moderate": endpoint(measures, moderate),
+    "GET /test/reports": endpoint(nothing, ({ state }) => ({ reports: [...state.reports.values()] })),
+    "POST /test/service": endpoint(notice, (backend, { userId, kind = "markdown", ...draft }) =>
+      postNotice(backend, accountOf(backend, userId), { kind, ...draft }),
+    ),
     // Drops hub connections as a bad network would: all, a user's, or one device's.
     "POST /test/cut": endpoint(
       object({ userId: optional(id), deviceId: optional(id) }),
@@ -144,19 +190,9 @@ const endpoints = new Map<string, Endpoint>(
   }),
 );
 
-/**
- * A page of another site, open in a browser on this machine, calls from the loopback address too,
- * and even as the same origin once the site has pointed its own name at that address.
- */
-function isLocal({ request, url }: Exchange): boolean {
-  const { origin = url.origin } = request.headers;
-  const isOwnPage = origin === url.origin && LOCAL_HOST.test(url.hostname);
-  return isOwnPage && LOOPBACK.test(request.socket.remoteAddress ?? "");
-}
-
 export async function serveTestEndpoint(backend: Backend, exchange: Exchange): Promise<void> {
   const { request, response, url } = exchange;
   const run = endpoints.get(`${request.method} ${url.pathname}`);
-  if (!run || !isLocal(exchange)) refuse("NOT_FOUND");
+  if (!run || !isFromThisMachine(exchange)) refuse("NOT_FOUND");
   sendJson(response, 200, (await run(backend, await readInput(exchange))) ?? {});
 }

@@ -12,6 +12,7 @@ export class HubConnection {
   subscribed = false;
   watchedConversationId?: string;
   watchedUserId?: string;
+  watchedCallId?: string;
   private unsent = "";
 
   constructor(private readonly socket: WebSocket) {}
@@ -27,22 +28,26 @@ export class HubConnection {
     this.write(eventRecord(event, ...args));
   }
 
-  /** Says goodbye: the client does not come straight back. */
+  /** Closes the socket in good order, after which the client does not reconnect at once. */
   close(): void {
     this.write(CLOSE_RECORD);
     this.flush();
     this.socket.close();
   }
 
-  /** Like a network failure: the client reconnects at once. */
+  /** Drops the socket like a network failure, after which the client reconnects at once. */
   cut(): void {
     this.socket.terminate();
   }
 
-  /** Sends the device to its log, where it is told why its session has ended. A bare close would tell it nothing. */
+  /**
+   * Makes the device read its update log, where it learns why its session has ended. Merely closing would not
+   * tell it.
+   */
   dismiss(): void {
     this.watchedConversationId = undefined;
     this.watchedUserId = undefined;
+    this.watchedCallId = undefined;
     // A subscriber has just been told, by the entry about its end.
     if (!this.subscribed) this.emit("updatesAvailable");
     setTimeout(() => this.close(), DISMISS_DELAY_MS).unref();

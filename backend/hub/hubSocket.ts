@@ -24,7 +24,10 @@ import {
 const KEEP_ALIVE_MS = 15 * SECOND_MS;
 /** Clients ping too, but a browser lets the timers of a hidden tab fire only once a minute. */
 const SILENCE_LIMIT_MS = 150 * SECOND_MS;
-/** Beyond its backlog. A client that asks and asks without reading would fill the server's memory. */
+/**
+ * This limit applies on top of the backlog. A client that keeps asking without reading would otherwise fill
+ * the server's memory.
+ */
 const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
@@ -75,7 +78,8 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
 
   function greet(message: unknown) {
     handshake(message);
-    // Until now the end of its session could not close this socket, which must not live on into the next one.
+    // The session may have ended before the handshake, when that could not close this socket yet; so it is
+    // checked again here.
     const caller = liveCaller(opener, opener.session.id);
     // In a frame of its own: the client reads what shares the handshake's frame before it counts as connected.
     socket.send(HANDSHAKE_ANSWER);
@@ -104,12 +108,10 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();
     }
-    backend.changed();
   });
   socket.on("close", () => {
     clearTimeout(silence);
     clearInterval(keepAlive);
     detach(opener, connection);
-    backend.changed();
   });
 }

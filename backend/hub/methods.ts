@@ -1,6 +1,9 @@
 import { MAX_ENCRYPTED_PAYLOAD_LENGTH, MAX_IDS_PER_ACK } from "../../src/wire/constants";
 import type { HubMethods, SendMessageRequest } from "../../src/wire/hub";
+import { CALL_REACTIONS, SERIES_COUNT, SINGLE_COUNT } from "../../src/wire/phone";
 import type { Caller } from "../backend";
+import { ownCall } from "../calls/directCalls";
+import { sendCallReaction } from "../calls/reactions";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
 import { connectionsOf } from "../contacts/presence";
 import {
@@ -16,6 +19,7 @@ import {
   positive,
   record,
   text,
+  where,
 } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { acknowledge } from "../messaging/queue";
@@ -28,8 +32,7 @@ export interface HubCaller extends Caller {
   connection: HubConnection;
 }
 
-/** This server places no calls. */
-type Name = Exclude<keyof HubMethods, "WatchCall" | "UnwatchCall" | "SendCallReaction">;
+type Name = keyof HubMethods;
 type Arguments = { [N in Name]: Parameters<HubMethods[N]> };
 
 interface HubMethod<N extends Name> {
@@ -79,6 +82,8 @@ const typingAction = oneOf(
   "cancel",
 );
 
+const reactionCount = where(positive, (count) => count === SINGLE_COUNT || count === SERIES_COUNT);
+
 const hubMethods: { [N in Name]: HubMethod<N> } = {
   SendMessage: { input: one(message), run: sendMessage },
   SendRoomKeys: {
@@ -126,6 +131,22 @@ const hubMethods: { [N in Name]: HubMethod<N> } = {
     run({ connection }) {
       connection.watchedUserId = undefined;
     },
+  },
+  WatchCall: {
+    input: one(id),
+    run(caller, callId) {
+      caller.connection.watchedCallId = ownCall(caller, callId).id;
+    },
+  },
+  UnwatchCall: {
+    input: none,
+    run({ connection }) {
+      connection.watchedCallId = undefined;
+    },
+  },
+  SendCallReaction: {
+    input: one(object({ callId: id, emoji: oneOf(...CALL_REACTIONS), count: reactionCount })),
+    run: sendCallReaction,
   },
 
   Subscribe: {

@@ -6,7 +6,9 @@ import {
   backendPerTest,
   befriend,
   type Hub,
+  keyNamed,
   type Person,
+  signedKeys,
   signIn,
   signUp,
 } from "../../tests/support/wireClient";
@@ -19,6 +21,8 @@ let hub: Hub;
 let conversationId: string;
 
 beforeEach(async () => {
+  // Streaks write updates of their own, and are tested by themselves.
+  await backend.control("config", { streaks: { enabled: false } });
   [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
   await Promise.all([befriend(alice, boris), alice.publishKeys(), boris.publishKeys()]);
   ({ conversationId } = await alice.call("chat.resolveDirect", { userId: boris.asInput }));
@@ -182,18 +186,32 @@ describe("keys", () => {
       error: "CONTACT_NOT_FOUND",
     });
 
-    expect((await claim(alice)).bundles[0]).toMatchObject({ ...boris.address, oneTimeKey: { key: "once" } });
+    expect((await claim(alice)).bundles[0]).toMatchObject({
+      ...boris.address,
+      oneTimeKey: { key: keyNamed("once") },
+    });
     expect((await claim(alice)).bundles[0]).not.toHaveProperty("oneTimeKey");
+  });
+
+  it.each([
+    ["signed by another key", { signingKey: signedKeys("other").signingKey }],
+    ["whose signature is of another prekey", { signedPrekey: keyNamed("other") }],
+    ["with an identity key that is none", { identityKey: "short" }],
+    ["with a one-time key that is none", { oneTimeKeys: [{ keyId: "1", key: "short" }] }],
+  ])("refuses a bundle %s, and keeps the one before", async (_, fault) => {
+    const published = boris.call("e2ee.publishKeys", { ...signedKeys("new"), ...fault });
+    await expect(published).rejects.toMatchObject({ error: "INPUT_INVALID" });
+    expect(await boris.call("e2ee.getStatus")).toMatchObject({ identityKey: keyNamed(boris.deviceId) });
   });
 
   it("keeps only the newest of a flood of one-time keys", async () => {
     const oneTimeKeys = Array.from({ length: 2000 }, (_, index) => ({
       keyId: `${index}`,
-      key: `key ${index}`,
+      key: keyNamed(`${index}`),
     }));
     await boris.call("e2ee.uploadOneTimeKeys", { oneTimeKeys });
     const { bundles } = await alice.call("e2ee.claimKeys", { devices: [boris.address] });
-    expect(bundles[0]?.oneTimeKey).toEqual({ key: "key 1999" });
+    expect(bundles[0]?.oneTimeKey).toEqual({ key: keyNamed("1999") });
     expect(await boris.call("e2ee.getStatus")).toMatchObject({ oneTimeKeysLeft: 499 });
   });
 });

@@ -1,4 +1,5 @@
-import type { KeyBundle, OneTimeKey } from "../../src/wire/e2ee";
+import { createPublicKey, verify } from "node:crypto";
+import type { DeviceKeys, KeyBundle, OneTimeKey } from "../../src/wire/e2ee";
 import type { DeviceAddress } from "../../src/wire/records";
 import type { Backend, Caller } from "../backend";
 import { audienceOf, groupsOf } from "../chats/audience";
@@ -12,7 +13,7 @@ const MAX_ONE_TIME_KEYS = 500;
 
 export type KeyedDevice = Device & { published: PublishedKeys };
 
-/** Only listed devices are encrypted to and get new envelopes. */
+/** Only listed devices are encrypted to. */
 export const isListed = (device: Device | undefined): device is KeyedDevice =>
   device?.published !== undefined && isAdmitted(device);
 
@@ -28,6 +29,13 @@ export function mayListDevices({ backend, account }: Caller, userId: string): bo
 const mayClaimKeys = (caller: Caller, userId: string) =>
   mayListDevices(caller, userId) ||
   Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt);
+
+/** No device starts a session on a bad bundle, and no group message goes out while a member lacks its key. */
+export function isSelfSigned({ signingKey, signedPrekey, signedPrekeySignature }: DeviceKeys): boolean {
+  const x = Buffer.from(signingKey, "base64").toString("base64url");
+  const key = createPublicKey({ key: { kty: "OKP", crv: "Ed25519", x }, format: "jwk" });
+  return verify(null, Buffer.from(signedPrekey), key, Buffer.from(signedPrekeySignature, "base64"));
+}
 
 export function announceKeys(backend: Backend, account: Account): void {
   for (const listener of audienceOf(backend, account, groupsOf(backend, account))) {

@@ -3,6 +3,7 @@ import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
 import { DAY_MS, iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
+import { isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
 
 const ENVELOPE_LIFE_MS = 30 * DAY_MS;
@@ -13,7 +14,8 @@ export function enqueue({ connections }: Backend, envelope: TransportEnvelope, d
   for (const device of devices) {
     device.queue.set(envelope.id, envelope);
     const connection = connections.get(device);
-    if (!connection) continue;
+    // The connection of a device that waits to be let in, or has just been signed out, gets nothing.
+    if (!connection || !isAdmitted(device)) continue;
     record ??= eventRecord("receiveMessage", envelope);
     connection.write(record);
   }

@@ -19,10 +19,12 @@ import {
 } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
 import { refuse } from "../core/refusal";
-import { hmac } from "../core/secrets";
+import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
-import { addressOf, findDevice } from "../sessions/devices";
+import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
+import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
+import { countMessage } from "../streaks/counting";
 import { isListed, type KeyedDevice, listedDevices } from "./keys";
 import { enqueue } from "./queue";
 
@@ -62,6 +64,12 @@ function recipientsOf(
   return devices.filter((recipient) => recipient !== device);
 }
 
+/** These devices cannot be given the group's key now, and ask for it after their next sign-in. */
+const signedOutDevices = ({ backend }: Caller, conversation: Conversation): Device[] =>
+  memberAccounts(backend, conversation).flatMap(({ devices }) =>
+    [...devices.values()].filter((device) => device.published && !isAdmitted(device)),
+  );
+
 function requireNoneLeftOut(leftOut: KeyedDevice[]): void {
   if (leftOut.length === 0) return;
   const userIds = [...new Set(leftOut.map(({ userId }) => userId))];
@@ -84,20 +92,22 @@ function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: 
   });
 }
 
-/** With the tag the server can later tell, from a report, that this sender did send that commitment here. */
 function frankingOf(
   { backend, account }: Caller,
   { conversationId, frankingCommitment }: SendMessageRequest,
 ) {
   if (!frankingCommitment) return {};
-  const tagged = JSON.stringify([frankingCommitment, conversationId, account.id]);
-  return { frankingCommitment, frankingTag: hmac(backend.state.secrets.frankingKey, tagged, "base64") };
+  return {
+    frankingCommitment,
+    frankingTag: frankingTag(backend, frankingCommitment, conversationId, account.id),
+  };
 }
 
 function noteMessage({ backend }: Caller, { conversation, member }: Membership, createdAt: string): void {
   conversation.lastMessageAt = createdAt;
   member.lastWroteAt = createdAt;
   for (const each of conversation.members.values()) reveal(backend, conversation, each);
+  countMessage(backend, conversation, member.userId);
 }
 
 function pushMessage(
@@ -137,6 +147,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   for (const { encryptedPayload, devices } of copies) {
     const envelope = { ...head, envelopeKind: request.envelopeKind, encryptedPayload };
     enqueue(backend, envelope, devices);
+    if (conversation.type === "group") enqueue(backend, envelope, signedOutDevices(caller, conversation));
     for (const device of devices.filter(getsPush)) pushMessage(caller, conversation, envelope, device);
   }
   return { messageId: id, createdAt };

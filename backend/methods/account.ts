@@ -4,12 +4,22 @@ import { ownFullUser } from "../accounts/cards";
 import { checkCode, closeChallenge, sendCode } from "../accounts/codes";
 import { limitsOf } from "../accounts/configuration";
 import { verifyPassword } from "../accounts/passwords";
-import { currentPin, pinState, requirePin, schedulePinReset, setPin, verifyPin } from "../accounts/pin";
+import {
+  currentPin,
+  erasePin,
+  pinState,
+  requirePin,
+  schedulePinReset,
+  setPin,
+  verifyPin,
+} from "../accounts/pin";
+import { requireCredentialsRight } from "../accounts/proofs";
 import type { Caller } from "../backend";
 import { announceCard } from "../chats/audience";
 import { setPrivacy } from "../contacts/presence";
 import {
   id,
+  list,
   longText,
   nothing,
   nullable,
@@ -24,6 +34,7 @@ import { refuse } from "../core/refusal";
 import { iso, SECOND_MS } from "../core/time";
 import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
 import { pushToDevice } from "../push/pushes";
+import { requirePrimary } from "../sessions/authenticate";
 import { listAuthorizations, signedInDevices } from "../sessions/devices";
 import { registerDevice, revokeSession } from "../sessions/lifecycle";
 import { bindSessionKey } from "../sessions/sessionKey";
@@ -35,6 +46,8 @@ const TEST_PUSH_DELAY_MS = 10 * SECOND_MS;
 
 const newPin = where(text, (pin) => /^\d{4}$/.test(pin));
 
+const REWRAP = { versions: list(object({ backupId: id, wrappedByCloud: id })), wrappedRecoveryKey: id };
+
 function changeAvatar(caller: Caller, avatarId: string | null) {
   const { backend, account } = caller;
   setAvatar(backend, account, avatarId);
@@ -42,7 +55,7 @@ function changeAvatar(caller: Caller, avatarId: string | null) {
   return { user: ownFullUser(backend, account), ...withPts(caller) };
 }
 
-export const accountMethods: Served<AccountMethods> = {
+export const accountMethods: Served<Omit<AccountMethods, "account.getResourceToken">> = {
   "account.checkUsername": {
     verb: "GET",
     access: "open",
@@ -87,6 +100,15 @@ export const accountMethods: Served<AccountMethods> = {
     },
   },
   "account.getAuthorizations": { verb: "GET", conditional: true, input: nothing, run: listAuthorizations },
+  "account.enableExternalLogin": {
+    verb: "POST",
+    input: object({ provider: id }),
+    run(caller, { provider }) {
+      requirePrimary(caller);
+      caller.account.disabledProviders?.delete(provider);
+      return {};
+    },
+  },
   "account.resetAuthorization": {
     verb: "POST",
     input: object({ deviceId: id }),
@@ -121,26 +143,40 @@ export const accountMethods: Served<AccountMethods> = {
   },
   "account.setPin": {
     verb: "POST",
-    input: object({ pin: newPin, currentPin: optional(text) }),
-    async run({ backend, account }, input) {
-      await setPin(backend, account, input.pin, input.currentPin);
+    input: object({
+      pin: newPin,
+      currentPin: optional(text),
+      backup: optional(object({ ...REWRAP, proof: id, secret: id })),
+    }),
+    async run(caller, input) {
+      const { backend, account } = caller;
+      requireCredentialsRight(caller);
+      await setPin(backend, account, input.pin, input.currentPin, input.backup);
       return pinState(backend, account);
     },
   },
   "account.deletePin": {
     verb: "POST",
-    input: object({ currentPin: optional(text), password: optional(longText) }),
-    async run({ backend, account }, input) {
+    input: object({
+      currentPin: optional(text),
+      password: optional(longText),
+      backup: optional(object(REWRAP)),
+    }),
+    async run(caller, input) {
+      const { backend, account } = caller;
+      requireCredentialsRight(caller);
       if (input.password === undefined) await verifyPin(backend, account, input.currentPin);
       else await verifyPassword(backend, account, input.password);
-      account.pin = undefined;
+      erasePin(account, input.backup);
       return {};
     },
   },
   "account.requestPinReset": {
     verb: "POST",
     input: nothing,
-    run({ backend, account }) {
+    run(caller) {
+      const { backend, account } = caller;
+      requireCredentialsRight(caller);
       requirePin(backend, account);
       return sendCode(backend, { purpose: "pinReset", email: account.email ?? refuse("EMAIL_UNVERIFIED") });
     },
@@ -157,8 +193,9 @@ export const accountMethods: Served<AccountMethods> = {
   "account.cancelPinReset": {
     verb: "POST",
     input: nothing,
-    run({ backend, account }) {
-      const pin = currentPin(backend, account);
+    run(caller) {
+      requireCredentialsRight(caller);
+      const pin = currentPin(caller.backend, caller.account);
       if (pin) pin.resetAt = undefined;
       return {};
     },

@@ -3,6 +3,7 @@ import {
   createAccount,
   DISPLAY_NAME_MAX_LENGTH,
   findByEmail,
+  findByPhoneNumber,
   findByUserName,
   parseEmail,
   requireOpenRegistration,
@@ -78,7 +79,7 @@ export const authMethods: Served<AuthMethods> = {
       const { userName, displayName } = input;
       const account = createAccount(backend, { userName, displayName, email, password }, input);
       closeChallenge(backend, input.authHash);
-      return signIn(backend, account, input.deviceId);
+      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
     },
   },
   "auth.signIn": {
@@ -89,9 +90,10 @@ export const authMethods: Served<AuthMethods> = {
       const account =
         findByEmail(backend, login) ??
         findByUserName(backend, login.replace(/^@/, "")) ??
+        findByPhoneNumber(backend, login) ??
         refuse("AUTH_CREDENTIALS_INVALID");
       await verifyPassword(backend, account, input.password);
-      return signIn(backend, account, input.deviceId);
+      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
     },
   },
 

@@ -2,7 +2,8 @@ import type { ContactsMethods } from "../../src/wire/contacts";
 import { accountOf, findByUserName, resolveUser } from "../accounts/accounts";
 import { cardOf, cardsOf } from "../accounts/cards";
 import type { Backend } from "../backend";
-import { blockedPage, entriesOf, searchUsers } from "../contacts/lists";
+import { blockedPage, contactEntries, entriesOf, searchUsers } from "../contacts/lists";
+import { confirmImport, forgetPhoneBook, importBatch } from "../contacts/phoneBook";
 import {
   acceptContact,
   block,
@@ -17,6 +18,7 @@ import {
   inputUser,
   list,
   nothing,
+  nullable,
   object,
   optional,
   positive,
@@ -25,6 +27,7 @@ import {
   time,
 } from "../core/checks";
 import { refuse } from "../core/refusal";
+import { e164 } from "../phoneChecks/numbers";
 import type { Account } from "../state/account";
 import { withPts } from "../updates/log";
 import type { Served } from "./empty";
@@ -48,9 +51,9 @@ export const contactsMethods: Served<ContactsMethods> = {
     verb: "GET",
     conditional: true,
     input: nothing,
-    run: ({ backend, account }) => ({
-      contacts: entriesOf(account.contacts),
-      users: cardsOf(backend, account.contacts.keys(), account),
+    run: (caller) => ({
+      contacts: contactEntries(caller),
+      users: cardsOf(caller.backend, caller.account.contacts.keys(), caller.account),
     }),
   },
   "contacts.getRequests": {
@@ -106,6 +109,28 @@ export const contactsMethods: Served<ContactsMethods> = {
       const others = input.id.map((user) => resolveUser(caller, user));
       for (const other of others) removeContact(caller.backend, caller.account, other);
       return withPts(caller);
+    },
+  },
+
+  "contacts.importContacts": {
+    verb: "POST",
+    input: object({ importHash: nullable(text), contacts: list(e164) }),
+    run: (caller, batch) => ({ importHash: importBatch(caller, batch) }),
+  },
+  "contacts.confirmImport": {
+    verb: "POST",
+    input: object({ importHash: text }),
+    run(caller, { importHash }) {
+      confirmImport(caller, importHash);
+      return {};
+    },
+  },
+  "contacts.resetSaved": {
+    verb: "POST",
+    input: nothing,
+    run({ backend, account }) {
+      forgetPhoneBook(backend, account);
+      return {};
     },
   },
 };

@@ -1,12 +1,22 @@
 import { MAX_DEVICES_PER_CLAIM } from "../../src/wire/constants";
 import type { E2eeMethods } from "../../src/wire/e2ee";
 import { resolveUser } from "../accounts/accounts";
-import { id, inputUser, list, nothing, object } from "../core/checks";
+import { id, inputUser, list, nothing, object, where } from "../core/checks";
 import { refuse } from "../core/refusal";
-import { addOneTimeKeys, announceKeys, claimKeys, listedDevices, mayListDevices } from "../messaging/keys";
+import {
+  addOneTimeKeys,
+  announceKeys,
+  claimKeys,
+  isSelfSigned,
+  listedDevices,
+  mayListDevices,
+} from "../messaging/keys";
 import type { Service } from "./method";
 
-const oneTimeKeys = list(object({ keyId: id, key: id }));
+/** The encryption library reads only unpadded Base64, and fails on a key of another length. */
+const publicKey = where(id, (value) => /^[A-Za-z0-9+/]{43}$/.test(value));
+const signature = where(id, (value) => /^[A-Za-z0-9+/]{86}$/.test(value));
+const oneTimeKeys = list(object({ keyId: id, key: publicKey }));
 
 export const e2eeMethods: Service<keyof E2eeMethods> = {
   "e2ee.getStatus": {
@@ -21,13 +31,14 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
   "e2ee.publishKeys": {
     verb: "POST",
     input: object({
-      identityKey: id,
-      signingKey: id,
-      signedPrekey: id,
-      signedPrekeySignature: id,
+      identityKey: publicKey,
+      signingKey: publicKey,
+      signedPrekey: publicKey,
+      signedPrekeySignature: signature,
       oneTimeKeys,
     }),
     run({ backend, account, device }, { oneTimeKeys, ...keys }) {
+      if (!isSelfSigned(keys)) refuse("INPUT_INVALID");
       device.published = { keys, oneTimeKeys: new Map(), heldSessions: new Set() };
       addOneTimeKeys(device.published, oneTimeKeys);
       announceKeys(backend, account);

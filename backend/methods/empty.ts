@@ -1,39 +1,12 @@
 import type { MethodName } from "../../src/wire/api";
-import { id, integer, nothing, object, oneOf, optional, positive, queryInteger, text } from "../core/checks";
+import { nothing, object, queryInteger, text } from "../core/checks";
 import { refuse } from "../core/refusal";
-import { randomToken } from "../core/secrets";
-import { DAY_MS, iso } from "../core/time";
 import type { Service } from "./method";
 
-const RESOURCE_TOKEN_LIFE_MS = 7 * DAY_MS;
-
-type EmptyName =
-  | "account.enableExternalLogin"
-  | "account.getPrimarySwitch"
-  | "account.getResourceToken"
-  | "auth.refreshWebAuthorization"
-  | "backup.getBackup"
-  | "contacts.resetSaved"
-  | "langpack.getDifference"
-  | "langpack.getLanguages"
-  | "payments.getPhoneVerificationState"
-  | "service.getHistory"
-  | "stickers.getStickerSets";
+type EmptyName = "auth.refreshWebAuthorization" | "langpack.getDifference" | "langpack.getLanguages";
 
 /** Clients ask these of every server. This one keeps nothing of their kind, and answers accordingly. */
 export const emptyMethods: Service<EmptyName> = {
-  "account.enableExternalLogin": { verb: "POST", input: object({ provider: id }), run: () => ({}) },
-  "account.getPrimarySwitch": {
-    verb: "GET",
-    access: "pending",
-    input: nothing,
-    run: () => ({ type: "primarySwitchNone" }),
-  },
-  "account.getResourceToken": {
-    verb: "GET",
-    input: object({ scope: oneOf("tiles") }),
-    run: ({ backend }) => ({ token: randomToken(), expiresAt: iso(backend.now() + RESOURCE_TOKEN_LIFE_MS) }),
-  },
   // There are no sessions that live in a cookie, so none can be renewed.
   "auth.refreshWebAuthorization": {
     verb: "POST",
@@ -41,8 +14,6 @@ export const emptyMethods: Service<EmptyName> = {
     input: nothing,
     run: () => refuse("UNAUTHORIZED"),
   },
-  "backup.getBackup": { verb: "GET", input: nothing, run: () => ({ type: "backup.backupEmpty" }) },
-  "contacts.resetSaved": { verb: "POST", input: nothing, run: () => ({}) },
   "langpack.getDifference": {
     verb: "GET",
     access: "open",
@@ -56,22 +27,6 @@ export const emptyMethods: Service<EmptyName> = {
     conditional: true,
     input: nothing,
     run: () => [{ lang: "ru" }, { lang: "en" }],
-  },
-  "payments.getPhoneVerificationState": {
-    verb: "GET",
-    input: nothing,
-    run: () => ({ type: "phoneVerificationUnavailable" }),
-  },
-  "service.getHistory": {
-    verb: "POST",
-    input: object({ offsetSeq: optional(integer), limit: positive }),
-    run: () => ({ messages: [], startSeq: 0, lastReadSeq: 0 }),
-  },
-  "stickers.getStickerSets": {
-    verb: "GET",
-    conditional: true,
-    input: object({ lang: text }),
-    run: () => ({ sets: [] }),
   },
 };
 

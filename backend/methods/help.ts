@@ -1,6 +1,7 @@
 import type { HelpMethods } from "../../src/wire/help";
 import { appConfig } from "../accounts/configuration";
 import { nothing, object, oneOf, optional, queryInteger, text } from "../core/checks";
+import { mapStyleAddresses } from "../maps/maps";
 import type { Service } from "./method";
 
 export const helpMethods: Service<keyof HelpMethods> = {
@@ -24,6 +25,8 @@ export const helpMethods: Service<keyof HelpMethods> = {
       store: text,
       v: optional(queryInteger),
     }),
-    run: ({ backend, origin }) => ({ config: { shareUrl: origin, ...appConfig(backend) } }),
+    run: ({ backend, origin }) => ({
+      config: { shareUrl: origin, ...mapStyleAddresses(backend, origin), ...appConfig(backend) },
+    }),
   },
 };

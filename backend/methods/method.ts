@@ -4,7 +4,7 @@ import type { Check } from "../core/checks";
 
 interface OpenCall {
   backend: Backend;
-  /** By which the caller reached this server; addresses in answers begin with it. */
+  /** This is the origin by which the caller reached the server; addresses in answers begin with it. */
   origin: string;
 }
 

@@ -7,7 +7,9 @@ import { isMethodName, methods } from "./table";
 const backend = backendPerTest();
 const NAMES = Object.keys(methods).filter(isMethodName);
 const OPEN = /^(auth\.(?!logOut|resetAuthorizations)|help\.|langpack\.|account\.checkUsername)/;
-const WITHOUT_CHAT = /^chat\.(getConversations|resolveDirect|ackMessages|createGroup|importInvite)$/;
+/** Those that name a blob in place of a chat are tried beside the media. */
+const WITHOUT_CHAT =
+  /^chat\.(getConversations|resolveDirect|ackMessages|createGroup|importInvite|getMediaUrl|(forward|delete)Media)$/;
 
 let alice: Person;
 let boris: Person;
@@ -25,9 +27,15 @@ beforeEach(async () => {
     id: conversationId,
     userId: alice.asInput,
     userIds: [alice.asInput],
+    size: 1,
+    sizeFull: 1,
+    sizeSmall: 1,
+    avatarId: "l_a",
     role: "member",
     revoke: true,
     pinned: true,
+    style: "fire",
+    hidden: true,
     scope: "all",
     target: { senderId: alice.userId, msgId: "m" },
     maxDate: "2030-01-01T00:00:00.000Z",
@@ -61,7 +69,7 @@ it("lets a stranger do nothing with a chat", async () => {
 
 it("leaves the running of a group to its admins", async () => {
   const managing =
-    /^chat\.(.*(Participant(s|Role)|Title|PinnedMessage)|(export|reset)Invite|deleteConversation)$/;
+    /^chat\.(.*(Participant(s|Role)|Title|Avatar|PinnedMessage|StreakStyle)|(export|reset)Invite|deleteConversation)$/;
   const names = NAMES.filter((name) => managing.test(name) && methods[name].verb === "POST");
   expect(await outcomes(boris.call, names)).toEqual(each(names, "CHAT_NOT_ADMIN"));
 });

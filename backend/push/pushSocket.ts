@@ -12,7 +12,10 @@ export const MAX_UNACKNOWLEDGED = 32;
 
 const acknowledgement = object({ ack: id });
 
-/** Stands in for the phone's push service. As there, to know the token is to be the phone. */
+/**
+ * This socket stands in for the phone's push service. As with a real one, whoever knows the token gets its
+ * pushes.
+ */
 export function servePushSocket(backend: Backend, socket: WebSocket, token: string): void {
   const sentAt = new WeakMap<Push, number>();
   const queue = () => backend.state.pushQueues.get(token);
@@ -36,7 +39,6 @@ export function servePushSocket(backend: Backend, socket: WebSocket, token: stri
   socket.on("message", (frame) => {
     try {
       queue()?.delete(acknowledgement(parseJson(frame.toString())).ack);
-      backend.changed();
       offerDue();
     } catch {
       pushSocket.close();

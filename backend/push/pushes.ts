@@ -11,7 +11,7 @@ const PUSH_LIFE_MS = HOUR_MS;
 /** Members that are `undefined` are left out. */
 type PushData = { type: string } & Record<string, string | undefined>;
 
-/** What waits under the token goes too: the phone does not check whom a push is for. */
+/** The pushes that wait under the token are dropped too, because the phone does not check whom a push is for. */
 export function releasePushToken({ state }: Backend, { session }: Device): void {
   if (!session?.registration?.push) return;
   const { token } = session.registration.push;
@@ -43,4 +43,14 @@ export function pushToDevice(backend: Backend, device: Device, fields: PushData,
 
 export function pushToAccount(backend: Backend, account: Account, fields: PushData): void {
   for (const device of account.devices.values()) pushToDevice(backend, device, fields);
+}
+
+/** Takes back the pushes of one type about a call that still wait, so that a phone that wakes late does not ring. */
+export function withdrawPushes({ state }: Backend, account: Account, type: string, callId: string): void {
+  for (const { session } of account.devices.values()) {
+    const queue = state.pushQueues.get(session?.registration?.push?.token ?? "");
+    for (const { id, data } of queue?.values() ?? []) {
+      if (data.type === type && data.callId === callId) queue?.delete(id);
+    }
+  }
 }

@@ -4,8 +4,8 @@ import { refuse } from "../core/refusal";
 import { readAccessToken } from "./accessToken";
 
 /**
- * The caller behind a session id. One that a newer sign-in has replaced is merely unknown:
- * SESSION_REVOKED, answering a late request, would sign the device out of the new one.
+ * Finds the caller behind a session id. A session that a newer sign-in has replaced counts as unknown, not as
+ * revoked: SESSION_REVOKED in answer to a late request would sign the device out of its new session.
  */
 export function callerOf(backend: Backend, { userId, deviceId }: DeviceAddress, sessionId?: string): Caller {
   const account = backend.state.accounts.get(userId);
@@ -22,6 +22,10 @@ export function requireLiveSession({ session }: Caller, status: 401 | 403): void
 
 export function requireAdmitted({ session }: Caller): void {
   if (session.role === "pending") refuse("DEVICE_PENDING");
+}
+
+export function requirePrimary({ session }: Caller): void {
+  if (session.role !== "primary") refuse("DEVICE_NOT_PRIMARY");
 }
 
 export function authenticate(backend: Backend, authorization: string | undefined): Caller {

@@ -1,5 +1,5 @@
 import type { DeviceAuthorization } from "../../src/wire/account";
-import type { DeviceAddress } from "../../src/wire/records";
+import type { DeviceAddress, DeviceRole } from "../../src/wire/records";
 import type { Backend, Caller } from "../backend";
 import { iso } from "../core/time";
 import type { Account, Device, Session } from "../state/account";
@@ -27,6 +27,11 @@ export function isAdmitted(device: Device): boolean {
 }
 
 export const signedInDevices = (account: Account) => [...account.devices.values()].filter(liveSession);
+
+export const devicesWithRole = (account: Account, role: DeviceRole): Device[] =>
+  signedInDevices(account).filter(({ session }) => session?.role === role);
+
+export const primaryOf = (account: Account): Device | undefined => devicesWithRole(account, "primary")[0];
 
 export function listAuthorizations({ account, device: current }: Caller): DeviceAuthorization[] {
   return [...account.devices.values()].flatMap((device) => {

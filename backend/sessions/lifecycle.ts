@@ -1,17 +1,29 @@
 import { randomUUID } from "node:crypto";
-import { isDeepStrictEqual } from "node:util";
 import type { DeviceRegistration } from "../../src/wire/account";
 import type { Authorization } from "../../src/wire/auth";
+import type { SignInEntry } from "../../src/wire/primarySwitch";
 import type { DeviceRole } from "../../src/wire/records";
 import { accountOf, requireNoBan } from "../accounts/accounts";
 import { ownFullUser } from "../accounts/cards";
+import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
+import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
+import { DAY_MS } from "../core/time";
 import { announceKeys } from "../messaging/keys";
-import { claimPushToken, releasePushToken } from "../push/pushes";
+import {
+  announceSwitch,
+  closeSwitch,
+  openSwitch,
+  type WaitingPhone,
+  waitingPhones,
+  waitOf,
+} from "../primarySwitch/requests";
+import { claimPushToken, pushToDevice, releasePushToken } from "../push/pushes";
+import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";
 import { appendUpdate } from "../updates/log";
-import { ensureDevice, isAdmitted, liveSession, signedInDevices } from "./devices";
+import { devicesWithRole, ensureDevice, isAdmitted, liveSession, primaryOf } from "./devices";
 import { handOverGrants, issueTokens } from "./refresh";
 
 function announceDevice(backend: Backend, device: Device, type: "added" | "changed" | "revoked"): void {
@@ -22,49 +34,109 @@ function announceDevice(backend: Backend, device: Device, type: "added" | "chang
 }
 
 const siblingsWithRole = (backend: Backend, device: Device, role: DeviceRole) =>
-  signedInDevices(accountOf(backend, device.userId)).filter(
-    (other) => other !== device && other.session?.role === role,
-  );
+  devicesWithRole(accountOf(backend, device.userId), role).filter((other) => other !== device);
 
-/** A new phone takes over from the old one at once; linked devices stay. */
+/** An account has one primary phone. Linked devices stay. */
 function dethroneOthers(backend: Backend, device: Device): void {
   for (const other of siblingsWithRole(backend, device, "primary")) revokeSession(backend, other, "replaced");
 }
 
+/** Beside a primary phone, another one has to wait until it is confirmed. */
+export function signIn(
+  backend: Backend,
+  account: Account,
+  deviceId: string,
+  entry: SignInEntry,
+): Authorization {
+  requireNoBan(backend, account);
+  if (entry.type === "entryExternal" && account.disabledProviders?.has(entry.provider))
+    refuse("EXTERNAL_LOGIN_DISABLED");
+  const device = ensureDevice(account, deviceId);
+  if (device.forcedRole || (primaryOf(account) ?? device) === device)
+    return startSession(backend, account, deviceId, { role: device.forcedRole ?? "primary", entry });
+
+  if (entry.type === "entryRecovery") {
+    // The password with which they came is gone, so they contest the owner no longer.
+    for (const rival of siblingsWithRole(backend, device, "pending"))
+      if (rival.session?.entry?.type === "entryPassword") revokeSession(backend, rival, "superseded");
+  } else {
+    const limit = backend.guards.switchesPerDay;
+    countTry(backend, `switch:${account.id}`, {
+      limit,
+      windowMs: DAY_MS,
+      code: "PRIMARY_SWITCH_LIMIT_EXCEEDED",
+    });
+  }
+  const authorization = startSession(backend, account, deviceId, { role: "pending", entry });
+  openSwitch(backend, account, device);
+  return authorization;
+}
+
 /** Always a new session without a bound key, also on a device that has one. */
-export function signIn(backend: Backend, account: Account, deviceId: string): Authorization {
+export function startSession(
+  backend: Backend,
+  account: Account,
+  deviceId: string,
+  admission: Pick<Session, "role" | "entry" | "linkId" | "registration">,
+): Authorization {
   requireNoBan(backend, account);
   const device = ensureDevice(account, deviceId);
   const replaced = liveSession(device);
-  const role = device.forcedRole ?? "primary";
-  if (role === "primary") dethroneOthers(backend, device);
+  closeSwitch(backend, account, device);
+  if (admission.role === "primary") dethroneOthers(backend, device);
 
   const now = backend.now();
-  const registration = replaced?.registration;
-  const session: Session = { id: randomUUID(), role, createdAt: now, lastSeenAt: now, registration };
+  const registration = replaced?.registration ?? admission.registration;
+  const session: Session = { ...admission, id: randomUUID(), createdAt: now, lastSeenAt: now, registration };
   if (replaced) handOverGrants(backend, replaced, session);
   // A connection that lingers from an ended session has not been sent the queue.
-  else backend.connections.get(device)?.cut();
+  if (replaced?.role !== session.role) backend.connections.get(device)?.cut();
   device.session = session;
+  putOutDevice(backend, device.userId, device.id);
 
   announceDevice(backend, device, replaced ? "changed" : "added");
   if (!replaced && device.published && isAdmitted(device)) announceKeys(backend, account);
+  return authorizationOf(backend, device, session);
+}
+
+export function authorizationOf(backend: Backend, device: Device, session: Session): Authorization {
+  const user = ownFullUser(backend, accountOf(backend, device.userId));
   const tokens = issueTokens(backend, device, session);
-  return { type: "auth.authorization", user: ownFullUser(backend, account), tokens, deviceRole: role };
+  return { type: "auth.authorization", user, tokens, deviceRole: session.role };
 }
 
 /** The device keeps its keys and its queue. */
 export function revokeSession(backend: Backend, device: Device, reason?: string): void {
   const session = liveSession(device);
   if (!session) return;
+  const account = accountOf(backend, device.userId);
+  closeSwitch(backend, account, device);
   releasePushToken(backend, device);
   session.revoked = { reason };
+  putOutDevice(backend, device.userId, device.id);
   announceDevice(backend, device, "revoked");
   backend.connections.get(device)?.dismiss();
 
   if (session.role !== "primary" || reason === "replaced") return;
   for (const linked of siblingsWithRole(backend, device, "linked"))
     revokeSession(backend, linked, "primary_gone");
+  const [heir] = waitingPhones(account);
+  if (heir) completeSwitch(backend, heir, "unconfirmed");
+}
+
+/** The waiting phone becomes the primary one. Its peers learn whether the user has vouched for it. */
+export function completeSwitch(
+  backend: Backend,
+  { device, request }: WaitingPhone,
+  level: "confirmed" | "unconfirmed",
+): void {
+  const account = accountOf(backend, device.userId);
+  request.isGranted = true;
+  changeRole(backend, device, "primary");
+  for (const rival of waitingPhones(account)) revokeSession(backend, rival.device, "superseded");
+  announceSwitch(backend, account);
+  pushToDevice(backend, device, { type: "primary_switch", switchId: request.id });
+  announcePeerSecurity(backend, account, { event: "phoneChanged", level });
 }
 
 export function logOut({ backend, device }: Caller): void {
@@ -77,16 +149,22 @@ export function logOut({ backend, device }: Caller): void {
 export function changeRole(backend: Backend, device: Device, role: DeviceRole): void {
   const session = liveSession(device);
   if (!session || session.role === role) return;
+  const account = accountOf(backend, device.userId);
+  const hasWaited = session.role === "pending";
+  closeSwitch(backend, account, device);
   if (role === "primary") dethroneOthers(backend, device);
   // Its queue was held back; the next connection begins with it.
-  if (session.role === "pending") backend.connections.get(device)?.cut();
+  if (hasWaited) backend.connections.get(device)?.cut();
   session.role = role;
   announceDevice(backend, device, "changed");
+  // A phone that returns to the account has its keys already, and publishes none.
+  if (hasWaited && device.published) announceKeys(backend, account);
 }
 
-export function registerDevice({ backend, device, session }: Caller, registration: DeviceRegistration): void {
+export function registerDevice(caller: Caller, registration: DeviceRegistration): void {
+  const { backend, account, device, session } = caller;
   if (registration.deviceId !== device.id) refuse("E2EE_DEVICE_MISMATCH");
-  if (isDeepStrictEqual(registration, session.registration)) return;
+  if (JSON.stringify(registration) === JSON.stringify(session.registration)) return;
 
   if (registration.push?.token !== session.registration?.push?.token) {
     releasePushToken(backend, device);
@@ -94,4 +172,6 @@ export function registerDevice({ backend, device, session }: Caller, registratio
   }
   session.registration = registration;
   announceDevice(backend, device, "changed");
+  // The primary phone shows the name of the one that asks.
+  if (waitOf(account, device)) announceSwitch(backend, account);
 }

@@ -12,7 +12,7 @@ import { addressOf } from "./devices";
 import { verifyProof } from "./sessionKey";
 
 const REFRESH_TOKEN_LIFE_MS = 90 * DAY_MS;
-/** The answer that carried its successor may have been lost. */
+/** A rotated token stays valid for a while, because the answer that carried its successor may have been lost. */
 const RETIRED_TOKEN_LIFE_MS = 2 * MINUTE_MS;
 
 export function issueTokens(backend: Backend, device: Device, session: Session): Tokens {

@@ -9,6 +9,7 @@ import {
   type Person,
   signIn,
   signUp,
+  switchIdSeenBy,
 } from "../../tests/support/wireClient";
 import { MINUTE_MS } from "../core/time";
 
@@ -97,10 +98,14 @@ describe("a second sign-in", () => {
     await hub.invoke("Ping");
   });
 
-  it("on another phone ends the first, which learns why, and leaves linked devices alone", async () => {
+  it("on another phone, once it is approved, ends the first, which learns why, and leaves linked devices alone", async () => {
     const tablet = await addTablet(backend, phone);
-    const hub = await phone.connect();
     await signIn(backend, "alice", "new phone");
+    const hub = await phone.connect();
+    await phone.call("account.approvePrimarySwitch", {
+      switchId: await switchIdSeenBy(phone),
+      transfer: null,
+    });
 
     const revoked = { error: "SESSION_REVOKED", reason: "replaced" };
     await expect(phone.call("updates.getState")).rejects.toMatchObject({ status: 403, ...revoked });

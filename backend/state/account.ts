@@ -1,14 +1,23 @@
 import type { AccountLimits, DeviceRegistration, Privacy } from "../../src/wire/account";
 import type { DeviceKeys } from "../../src/wire/e2ee";
 import type { TransportEnvelope } from "../../src/wire/hub";
-import type { CalmDown, DeviceRole, IsoTime, UserRole } from "../../src/wire/records";
+import type { MoodPhoto } from "../../src/wire/moods";
+import type { SignInEntry } from "../../src/wire/primarySwitch";
+import type { CalmDown, DeviceRole, IsoTime, MoodRef, UserRole } from "../../src/wire/records";
+import type { ServiceHistoryPage } from "../../src/wire/service";
 import type { Update } from "../../src/wire/updates";
 import type { SlowHash } from "../core/secrets";
 import type { Expiring } from "../core/time";
+import type { Backups } from "./backups";
+import type { SwitchRequest } from "./moreDevices";
+import type { PhonePack } from "./phoneCheck";
 
 export interface Session {
   id: string;
   role: DeviceRole;
+  /** A session began either with a sign-in or with a link. */
+  entry?: SignInEntry;
+  linkId?: string;
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;
@@ -35,6 +44,9 @@ export interface Device {
   published?: PublishedKeys;
   /** Unacknowledged envelopes by id, in the order of their arrival. */
   queue: Map<string, TransportEnvelope>;
+  switchRequest?: SwitchRequest;
+  /** An upload of the phone book that is not confirmed yet, with the hash that its next request must bring. */
+  phoneBookImport?: { hash: string; numbers: Set<string> };
   /** Set by a test: the role that this device signs in with. */
   forcedRole?: DeviceRole;
 }
@@ -62,23 +74,41 @@ export interface UpdateLog {
 /** User ids, each with the time since which it stands there. */
 export type People = Map<string, number>;
 
+/** All notices since the last clearing, oldest first. */
+export type NoticeHistory = ServiceHistoryPage;
+
 export interface Account {
   id: string;
   userName: string;
   displayName: string;
   /** In lower case. */
   email: string | null;
+  /** In E.164. Only a confirmed number stands here. */
+  phoneNumber?: string;
   avatarId: string | null;
+  about?: string;
+  moodPhotos?: MoodPhoto[];
+  /** The one that is shown now. */
+  mood?: MoodRef;
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
+  /** An intruder got in with the password, or through these providers, and the owner has denied it. */
+  isPasswordRevoked?: true;
+  disabledProviders?: Set<string>;
   pin?: Pin;
   pinRequired: boolean;
+  isDeleted?: true;
   ban?: { reason?: string; blockedUntil?: IsoTime };
   calmDowns: CalmDown[];
   limits: Partial<AccountLimits>;
+  phonePack?: PhonePack;
   privacy: Privacy;
   lastOnlineAt?: number;
+
+  backups?: Backups;
+  /** An address was given out for this archive, which is not saved as a version yet. */
+  unsavedBackupId?: string;
 
   devices: Map<string, Device>;
   log: UpdateLog;
@@ -89,6 +119,9 @@ export interface Account {
   blocked: People;
   /** Former contacts whom this user removed: only they can ask again. */
   removed: Set<string>;
+  /** The numbers of the phone book, as it was last uploaded. */
+  savedNumbers?: Set<string>;
+  notices?: NoticeHistory;
 
   conversationIds: Set<string>;
   /** By the `randomId` of the request, so that a repeated one makes no second group. */

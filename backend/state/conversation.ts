@@ -1,4 +1,4 @@
-import type { ConversationType, ParticipantRole, WirePin } from "../../src/wire/chat";
+import type { ConversationType, ParticipantRole, WirePin, WireStreak } from "../../src/wire/chat";
 import type { IsoTime } from "../../src/wire/records";
 
 export interface Member {
@@ -9,6 +9,7 @@ export interface Member {
   visible: boolean;
   muteUntil: IsoTime | null;
   pinnedAt: IsoTime | null;
+  streakHidden?: boolean;
   lastWroteAt?: IsoTime;
   /** How far this member has come with the others' messages. */
   inbox: Marks;
@@ -26,14 +27,20 @@ export interface Conversation {
   id: string;
   type: ConversationType;
   title: string | null;
+  avatarId?: string | null;
   createdAt: IsoTime;
   closed: boolean;
   /** By user id, in the order in which they joined. */
   members: Map<string, Member>;
+  /** They may still report what they saw here. */
+  formerMemberIds?: Set<string>;
   /** The latest time given to anything in it; the next one is later. */
   lastStamp: number;
   lastMessageAt: IsoTime | null;
   /** Newest first. */
   pins: WirePin[];
+  streak?: WireStreak;
+  /** This names the period in which the last reminder of the streak went out. */
+  streakRemindedIn?: string;
   inviteToken?: string;
 }

@@ -119,7 +119,12 @@ async function jumpAtOlderPage(list: Locator): Promise<number> {
   return Math.max(Math.abs(stepped - step), ...others.map(Math.abs));
 }
 
-async function reportFling(subject: string, list: Locator, rowTestId: string, points: number): Promise<void> {
+export async function reportFling(
+  subject: string,
+  list: Locator,
+  rowTestId: string,
+  points: number,
+): Promise<void> {
   const page = list.page();
   const threadMs = await threadClock(page);
   const before = await threadMs();

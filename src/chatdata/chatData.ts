@@ -1,5 +1,6 @@
-// The writer tells the stores of every commit, and the stores write through the writer. Each is built by
-// a factory that knows no instance of the other; the process's one set of them meets here.
+// This folder keeps the account's history on the device: the encrypted database, the one writer that changes
+// it, and the stores that screens read. The writer tells the stores of every commit, and the stores write
+// through the writer. Their factories do not know each other; this file creates one of each and connects them.
 
 import { create, type StoreApi, type UseBoundStore } from "../platform/store";
 import { trackActivity } from "./connection/connectionStore";
@@ -50,7 +51,7 @@ export const useChatStore: UseBoundStore<StoreApi<ChatStore>> = create<ChatStore
 
 export const chatStoreSink: ChatSink = memory.sink;
 
-/** The writes of the update log, which has to hear of a failure so that it can try again. */
+/** These writes reject when they fail, because the update log has to know of a failure to try again. */
 export function chatUpdateWrites(): ChatUpdateWrites {
   return memory.updateWrites;
 }

@@ -1,4 +1,6 @@
-// Every operation on rich text under one import. Each may equally be taken from its own file.
+// This folder says what a message is, in pure functions: rich text, the markup of drafts, envelopes and
+// franking. This file offers every operation on rich text under one import; each may equally be taken from its
+// own file.
 
 export { fromWhatsApp, looksLikeWhatsApp } from "./convert/fromWhatsApp";
 export { richTextToHtml } from "./convert/toHtml";

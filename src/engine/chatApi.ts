@@ -30,7 +30,8 @@ export function createChatApi(transport: ApiTransport) {
     updatePinnedMessage: (conversationId: string, target: MessageTarget, scope: PinScope, pinned: boolean) =>
       transport.post("/api/chat.updatePinnedMessage", {
         conversationId,
-        // A whole message passes for a target, and its text must not reach the server.
+        // Callers may pass a whole message as the target, so only its address is copied: its text must not
+        // reach the server.
         target: { senderId: target.senderId, msgId: target.msgId },
         scope,
         pinned,

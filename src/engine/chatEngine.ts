@@ -1,4 +1,5 @@
-// The one place where the chat protocol meets the rest of the app, and the one file to import it from.
+// This folder is the messenger without a screen: encryption, the realtime hub, sending, receiving and the
+// update log. This file connects the chat protocol to the rest of the app, and is the one to import it from.
 
 import { useChatStore } from "../chatdata/chatData";
 import { AppState } from "../foundation/trackedToolkit";
@@ -60,6 +61,8 @@ export const {
   syncE2eeStatus,
   hydrateServerConversations,
   hydrateConversation,
+  hydrateOrForget,
+  noteConversationUpdate,
   requestPlaceholderAgain,
 } = protocol;
 

@@ -3,7 +3,7 @@ import type { MediaDescriptor } from "../content/envelope/payloads";
 import type { LiveLocationHooks } from "./protocol/deps";
 import type { RealtimeEventOf } from "./realtime/eventBus";
 
-/** What the chat engine needs of the rooms above it, by topic. */
+/** The chat engine needs these actions of the folders above it, grouped by topic. */
 export interface EnginePorts {
   media: {
     shouldAutoDownload(media: MediaDescriptor): boolean;

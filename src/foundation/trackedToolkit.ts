@@ -1,5 +1,6 @@
-// The UI toolkit as the app's own code sees it: the same in all but its two press controls,
-// which report every tap to analytics.
+// This folder holds what every screen and service builds on: texts, theme, formats, errors and diagnostics.
+// This file is the UI toolkit as the app's own code sees it: React Native, except that its two press controls
+// report every tap to analytics.
 export * from "react-native";
 export {
   TrackedPressable as Pressable,

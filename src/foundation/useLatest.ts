@@ -1,6 +1,9 @@
 import { useLayoutEffect, useRef } from "react";
 
-/** The value of the last render, for what is made once and outlives it: a gesture, a timer, a memoised row. */
+/**
+ * Holds the value of the last render, for a gesture, a timer or a memoised row that is created once and
+ * outlives that render.
+ */
 export function useLatest<T>(value: T): { readonly current: T } {
   const latest = useRef(value);
   useLayoutEffect(() => {

@@ -1,4 +1,5 @@
 import { toPlatformError } from "./internal/errors";
+import { checkPictureHeader } from "./internal/pictures/header";
 import { isNode } from "./internal/runtime";
 import { PlatformError } from "./nativeModule";
 
@@ -19,6 +20,7 @@ interface NodeCanvas {
     height: number,
   ): HTMLCanvasElement & { encode(format: "jpeg", quality: number): Promise<Uint8Array> };
   loadImage(bytes: Uint8Array): Promise<Picture>;
+  GlobalFonts: { register(bytes: Buffer, family: string): object | null };
 }
 
 // Loaded this way, the bundler never sees it.
@@ -40,6 +42,23 @@ export function createSurface(width: number, height: number): Surface {
   };
 }
 
+/** Makes the face known to every canvas, for good. Rejects with "BAD_FONT" when the bytes are no font. */
+export async function registerFont(family: string, bytes: Uint8Array): Promise<void> {
+  try {
+    // The face stands for every weight, so that the browser never thickens it.
+    if (!isNode) document.fonts.add(await new FontFace(family, bytes.slice(), { weight: "1 1000" }).load());
+    else if (!nodeCanvas().GlobalFonts.register(Buffer.from(bytes), family))
+      throw new Error("This is no font.");
+  } catch (error) {
+    throw toPlatformError(error, "BAD_FONT");
+  }
+}
+
+/** Frees a decoded picture's pixels at once. */
+export function releasePicture(picture: Picture): void {
+  if ("close" in picture) picture.close();
+}
+
 async function encodeInBrowser(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array> {
   const blob = await new Promise<Blob | null>((resolve) =>
     canvas.toBlob(resolve, "image/jpeg", quality / 100),
@@ -51,7 +70,9 @@ async function encodeInBrowser(canvas: HTMLCanvasElement, quality: number): Prom
 /** Turned as its EXIF data asks. Rejects with "BAD_IMAGE" when the bytes are no picture. */
 export async function loadPicture(bytes: Uint8Array): Promise<Picture> {
   try {
-    return await (isNode ? nodeCanvas().loadImage(bytes) : createImageBitmap(new Blob([bytes.slice()])));
+    const file = new Blob([bytes.slice()]);
+    await checkPictureHeader(file);
+    return await (isNode ? nodeCanvas().loadImage(bytes) : createImageBitmap(file));
   } catch (error) {
     throw toPlatformError(error, "BAD_IMAGE");
   }

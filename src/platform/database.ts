@@ -93,13 +93,14 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
 
   return {
     async execute(sql, params = []) {
-      // The turn ends as soon as the statement is on its way, so that many can travel together.
+      // The turn ends as soon as the statement has been sent, so that many statements can share one message to
+      // the worker.
       const { result } = await inTurn(async () => ({ result: execute(handle, sql, params, false) }));
       return result;
     },
     transaction: (run) => inTurn(() => runTransaction(handle, run)),
     close: () => inTurn(() => closeAnd()),
-    // Once closed, the file may be somebody else's.
+    // After the close another connection may have opened the file, so a closed handle must not delete it.
     delete: () =>
       inTurn(() => (isOpen ? closeAnd(() => ask({ kind: "delete", file: name })) : deleteDatabase(name))),
   };

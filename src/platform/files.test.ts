@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { DiagLog } from "./diagnosticsFiles";
 import * as files from "./files";
-import { pickedDir, sweepPickedFiles } from "./internal/files/picked";
+import { pickedDir, sweepScratchFiles } from "./internal/files/scratch";
 import { testPlatform } from "./testing";
 
 const { documentDir, cacheDir } = files;
@@ -58,7 +58,7 @@ it("reads text in chunks that never cut a character", async () => {
 it("sweeps away only the picked files that are older than a day", async () => {
   testPlatform.files.put(`${pickedDir}/old/a.jpg`, "x", Date.now() - 25 * HOUR_MS);
   testPlatform.files.put(`${pickedDir}/new/b.jpg`, "x", Date.now() - 23 * HOUR_MS);
-  await sweepPickedFiles();
+  await sweepScratchFiles();
   expect((await files.list(pickedDir)).map((entry) => entry.name)).toEqual(["new"]);
 });
 

@@ -1,6 +1,7 @@
 import { fromBase64, toBase64 } from "./base64";
 import { disk, piecesOf, writeWhole } from "./internal/files/access";
 import { missing } from "./internal/files/disk";
+import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { nameOf, resolvePath } from "./internal/files/paths";
 import { storageFaults } from "./internal/storage/faults";
 
@@ -21,8 +22,6 @@ export interface TextWriter {
   write(text: string): Promise<void>;
   close(): Promise<void>;
 }
-
-const COPY_PIECE_BYTES = 4 * 1024 * 1024;
 
 function pathFor(operation: string, path: string): string {
   const fault = storageFaults.files.get(operation);
@@ -72,8 +71,7 @@ export async function unlink(path: string): Promise<void> {
 }
 
 export async function copy(from: string, to: string): Promise<void> {
-  const source = await disk.read(pathFor("copy", from));
-  await writeWhole(resolvePath(to), piecesOf(source, COPY_PIECE_BYTES));
+  await saveBlob(await blobAt(pathFor("copy", from)), to);
 }
 
 /** Files only; replaces the target. */

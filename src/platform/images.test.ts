@@ -1,8 +1,10 @@
 import { Image } from "react-native";
 import { describe, expect, it } from "vitest";
-import { createSurface } from "./canvas";
+import { landscapeJpeg, pngBomb, withCameraNotes } from "../../tests/support/pictures";
+import { createSurface, loadPicture } from "./canvas";
 import { cacheDir, mkdir, writeBytes, writeText } from "./files";
 import { cropImage, decodeBlurhash, encodeBlurhash, resizeImage } from "./images";
+import { checkPictureHeader } from "./internal/pictures/header";
 
 /** An EXIF block that says "turn a quarter to the right". */
 const TURNED = Buffer.from("ffe100224578696600004d4d002a00000008000101120003000000010006000000000000", "hex");
@@ -61,4 +63,16 @@ it("a crop ends at the edge, and its hash has the colour of that area", async ()
 
 it.each(["", "short", "LEHV6nWB2yk8"])("the broken hash %j gives no pixels", (hash) => {
   expect(decodeBlurhash(hash, 4, 4)).toBeNull();
+});
+
+it.each([
+  ["a PNG that would unpack to a gigabyte", pngBomb()],
+  ["an SVG", Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')],
+])("%s reaches no decoder", async (_, bytes) => {
+  await expect(loadPicture(bytes)).rejects.toMatchObject({ code: "BAD_IMAGE" });
+});
+
+it("finds a photo's size behind a camera's long notes", async () => {
+  const photo = withCameraNotes(landscapeJpeg({ width: 8, height: 6 }), "x".repeat(60_000));
+  await expect(checkPictureHeader(new Blob([new Uint8Array(photo)]))).resolves.toBeUndefined();
 });

@@ -1,6 +1,6 @@
 import { hmac } from "@noble/hashes/hmac.js";
 import { fromBase64, toBase64 } from "./base64";
-import { decryptFile, encryptFile } from "./internal/fileCipher";
+import { blobAt, makeFile, runFileJob } from "./internal/files/largeFiles";
 import { defineNativeModule } from "./internal/nativeModules";
 import { type Bytes, IV_BYTES, seal, unseal } from "./internal/seal";
 import { PlatformError } from "./nativeModule";
@@ -9,7 +9,7 @@ import { sha256 } from "./sha256";
 
 export interface EncryptedFile {
   iv: string;
-  /** Of the encrypted file, as is the size. */
+  /** The digest and the size are those of the encrypted file. */
   sha256: string;
   size: number;
 }
@@ -51,17 +51,24 @@ function aesKey(keyB64: string): Promise<CryptoKey> {
   ]);
 }
 
+async function encryptFile(path: string, outPath: string, keyB64: string): Promise<EncryptedFile> {
+  const key = await aesKey(keyB64);
+  const from = await blobAt(path);
+  return makeFile(outPath, (to) => runFileJob("encrypt", { from, to, key }));
+}
+
 export const MediaCrypto = defineNativeModule<MediaCryptoModule>("MediaCrypto", {
   async encryptFile(path, outPath) {
     const key = toBase64(randomBytes(KEY_BYTES));
-    return { key, ...(await encryptFile(path, outPath, await aesKey(key))) };
+    return { key, ...(await encryptFile(path, outPath, key)) };
   },
-  async encryptFileWithKey(path, outPath, keyB64) {
-    return encryptFile(path, outPath, await aesKey(keyB64));
-  },
+  encryptFileWithKey: encryptFile,
   async decryptFile(encPath, keyB64, ivB64, sha256B64, outPath) {
     const iv = decode("iv", ivB64, IV_BYTES);
-    await decryptFile(encPath, outPath, await aesKey(keyB64), iv, decode("digest", sha256B64));
+    const hash = decode("digest", sha256B64);
+    const key = await aesKey(keyB64);
+    const from = await blobAt(encPath);
+    await makeFile(outPath, (to) => runFileJob("decrypt", { from, to, key, iv, hash }));
   },
   async hmacSha256(keyB64, dataB64) {
     return toBase64(hmac(sha256, decode("key", keyB64), decode("data", dataB64)));

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { keepLook } from "./internal/page/look";
 
 // One rule of the page squares every view, animated ones and those of libraries included,
 // and costs nothing when a view is drawn.
@@ -12,6 +13,7 @@ export function installSquareCorners(): void {
 
 export function setSquareCorners(on: boolean): void {
   globalThis.document?.documentElement.toggleAttribute("data-square-corners", on);
+  keepLook({ squareCorners: on });
 }
 
 /** Exempts its children, and takes no part in layout. A modal among them is drawn elsewhere and is not exempt. */

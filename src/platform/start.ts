@@ -1,7 +1,11 @@
+// This folder is everything that the device gives the app: storage, database, crypto, network, camera,
+// pushes. It is the only place that knows the browser, and each module also has a side for tests in Node.
+
 import { buildValue } from "./buildValues";
 import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
-import { sweepPickedFiles } from "./internal/files/picked";
+import { sweepScratchFiles } from "./internal/files/scratch";
+import { openTray } from "./internal/notifications/tray";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
 import { becomeOnlyTab } from "./internal/singleTab";
@@ -10,7 +14,7 @@ export { profile };
 
 async function prepareFolders(): Promise<void> {
   await Promise.all([mkdir(documentDir), mkdir(cacheDir)]);
-  await sweepPickedFiles();
+  await sweepScratchFiles();
 }
 
 /**
@@ -21,6 +25,7 @@ export async function preparePlatform(): Promise<void> {
   if (isNode) return;
   await becomeOnlyTab(() => handOverAppLink(profile));
   receiveAppLinks(profile);
+  openTray();
   // Not awaited: some browsers ask the user.
   navigator.storage.persist().catch((error: unknown) => console.warn("[platform] storage not kept:", error));
   await prepareFolders().catch((error: unknown) => console.warn("[platform] folders not ready:", error));

@@ -1,3 +1,4 @@
+import { isInOutline } from "./internal/desk/outline";
 import { defineNativeModule } from "./internal/nativeModules";
 import { isNode } from "./internal/runtime";
 
@@ -17,7 +18,8 @@ const browserBars: SystemBarsModule = {
   },
 
   setModalImmersive(on) {
-    if (on === (document.fullscreenElement !== null)) return;
+    // On the desk the outline is the whole screen already.
+    if (isInOutline || on === (document.fullscreenElement !== null)) return;
     const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen?.();
     change?.catch(() => {
       // Granted only right after a press; the viewer works as well with the bars in sight.

@@ -15,6 +15,8 @@ export interface TransferRequest {
   fromPath?: string;
   /** GET: a successful answer is streamed into this file. */
   toPath?: string;
+  /** GET: a longer answer is cut off, and fails with "TOO_LARGE". */
+  maxBytes?: number;
   /** The longest time without any byte moving. */
   idleTimeoutMs?: number;
   /** The longest time for the whole request. */
@@ -47,13 +49,19 @@ function throttled({ onProgress, progressEveryMs = 0 }: TransferRequest): Progre
   };
 }
 
-async function save({ body, length }: Incoming, path: string, onMoved: Progress): Promise<void> {
+async function save(
+  { body, length }: Incoming,
+  path: string,
+  maxBytes: number,
+  onMoved: Progress,
+): Promise<void> {
   const sink = await disk.write(resolvePath(path));
   let done = 0;
   try {
     for await (const piece of body) {
-      await sink.write(piece);
       done += piece.length;
+      if (done > maxBytes) throw new PlatformError("TOO_LARGE", `the answer has over ${maxBytes} bytes`);
+      await sink.write(piece);
       onMoved(done, length);
     }
   } finally {
@@ -62,7 +70,7 @@ async function save({ body, length }: Incoming, path: string, onMoved: Progress)
 }
 
 async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progress): Promise<number> {
-  const { method, url, headers = {}, fromPath, toPath } = request;
+  const { method, url, headers = {}, fromPath, toPath, maxBytes = Number.POSITIVE_INFINITY } = request;
   const file = fromPath === undefined ? undefined : await disk.read(resolvePath(fromPath));
   const onSent = (done: number) => onMoved(done, file?.size ?? 0);
   signal.throwIfAborted();
@@ -70,7 +78,7 @@ async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progr
   const incoming = await Promise.race([exchange({ method, url, headers, file, signal, onSent }), aborted]);
   if (!isSuccess(incoming.status)) return incoming.status;
   if (file) onSent(file.size);
-  if (toPath !== undefined) await save(incoming, toPath, onMoved);
+  if (toPath !== undefined) await save(incoming, toPath, maxBytes, onMoved);
   signal.throwIfAborted();
   return incoming.status;
 }

@@ -11,7 +11,7 @@ export type PendingNavTarget =
 
 interface PendingNavState {
   target: PendingNavTarget | undefined;
-  /** There is no queue: the newest wish replaces one that still waits. */
+  /** There is no queue: a new target replaces one that is still waiting. */
   setTarget(target: PendingNavTarget): void;
   clear(): void;
 }

@@ -1,3 +1,6 @@
+// This folder names every screen and its parameters, so that a feature can open another without importing the
+// shell.
+
 import type { MessageRef } from "../chatdata/model/message";
 import type { MessageLocation, ReplyRef } from "../content/envelope/payloads";
 import {
@@ -9,6 +12,8 @@ import {
 } from "../platform/navigation";
 import type { PinFlowMode } from "../session/pin/pinFlow";
 import type { SignInRoutes } from "../session/signIn/signInNavigation";
+import type { TokenOrCode } from "../wire/linking";
+import type { PrimarySwitchDenial } from "../wire/primarySwitch";
 
 export type TabRoutes = {
   Chats: undefined;
@@ -94,9 +99,9 @@ export type MainRoutes = {
   RestoreBackup: undefined;
   PrimarySwitch: undefined;
   PrimarySwitchRequest: undefined;
-  PrimarySwitchDenied: { denied: object };
+  PrimarySwitchDenied: { denied: PrimarySwitchDenial };
   LinkDevice: undefined;
-  AdminLogin: { token: string } | { code: string };
+  AdminLogin: TokenOrCode;
   Backup: undefined;
   Welcome: undefined;
   VendorPermissions: { missedFrom?: string } | undefined;
@@ -132,16 +137,4 @@ export const useAuthNavigation = () => useNavigation<AuthNavigation>();
 /** The parameters of the route that the calling screen is shown under. */
 export function useRouteParams<Name extends RouteName>(): AllRoutes[Name] {
   return useRoute<RouteProp<AllRoutes, Name>>().params as AllRoutes[Name];
-}
-
-let missingRoutes: ReadonlySet<string> = new Set();
-
-/** Start-up tells which routes of the navigators have no screen in this version. */
-export function setMissingRoutes(names: readonly string[]): void {
-  missingRoutes = new Set(names);
-}
-
-/** An entry that leads to a route without a screen is not shown. */
-export function isRouteAvailable(name: RouteName): boolean {
-  return !missingRoutes.has(name);
 }

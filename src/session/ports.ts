@@ -5,7 +5,7 @@ export interface ClearOptions {
   keepDisk: boolean;
 }
 
-/** What a sign-in needs of the rooms above. */
+/** A sign-in needs these actions of the folders above. */
 export interface SignInSteps {
   /** Also ends a sign-out and begins a wipe. Must not reject. */
   closeDb(): Promise<void>;
@@ -16,7 +16,7 @@ export interface SignInSteps {
   rememberUsers(cards: readonly UserCard[]): void;
 }
 
-/** In the order in which `account/signOut.ts` runs them, all while the account is still the active one. */
+/** `account/signOut.ts` runs these steps in this order, while the account is still the active one. */
 export interface SignOutSteps {
   clearGroupCalls(): void;
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
@@ -34,7 +34,7 @@ export interface SignOutSteps {
   clearPinnedMessages(): void;
 }
 
-/** In the order in which `account/accountWipe.ts` runs them, when no account is active any more. */
+/** `account/accountWipe.ts` runs these steps in this order, when no account is active any more. */
 export interface WipeSteps {
   deleteDbFor(accountId: string): Promise<void>;
   removeAccountMedia(accountId: string): Promise<void>;

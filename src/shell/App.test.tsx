@@ -1,8 +1,9 @@
-import { render, screen } from "@testing-library/react";
+import { render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, expect, it, vi } from "vitest";
 import {
   ACTIVE_CALL,
+  ACTIVE_GROUP_CALL,
   CALL,
   INVITE,
   resetShell,
@@ -12,14 +13,15 @@ import {
   user,
 } from "../../tests/support/shellState";
 import { useContactsStore } from "../chats/contacts/contactsStore";
+import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
+import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
-import { create } from "../platform/store";
+import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
 import { markBootstrapStarting } from "./startup/bootstrap/runner";
-import { bindShellPorts } from "./startup/ports/shellPorts";
 
 const { calls, note } = vi.hoisted(() => {
   const calls: string[] = [];
@@ -33,28 +35,30 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
+vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBook: async () => "skipped" }));
+vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
+vi.mock("../location/live/liveSharing", () => ({ reconcileLiveSharing: note("reconcileLiveSharing") }));
+vi.mock("../media/queue/mediaQueue", () => ({
+  startMediaQueue: note("startMediaQueue"),
+  stopMediaQueue: note("stopMediaQueue"),
+}));
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
+vi.mock("../calls/notifications/presses", () => ({
+  applyInitialNotification: note("applyInitialNotification"),
+}));
+vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }));
+vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
-
-const WATCHED = [
-  "refreshServiceChat",
-  "startMediaQueue",
-  "stopMediaQueue",
-  "reconcileLiveSharing",
-  "maybeAutoBackup",
-  "applyInitialNotification",
-];
 
 beforeEach(async () => {
   resetShell();
-  bindShellPorts(Object.fromEntries(WATCHED.map((name) => [name, note(name)])));
+  useContactsDisclosurePrompt.setState({ visible: false });
+  useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
-  await settle(() =>
-    render(<App callScreens={{ ActiveCall: () => "in a call", GroupActiveCall: () => "in a meeting" }} />),
-  );
+  await settle(() => render(<App />));
 });
 
 async function callsOf(change: () => unknown): Promise<string[]> {
@@ -72,13 +76,14 @@ function comeBack() {
 }
 
 it("starts a user's services in their order, and stops them all at sign-out", async () => {
-  expect((await callsOf(signIn)).slice(0, 7)).toEqual([
+  expect((await callsOf(signIn)).slice(0, 8)).toEqual([
     "hydrateContacts",
     "refreshServiceChat",
     "startUpdates",
     "startChat",
     "startMediaQueue",
     "reconcileLiveSharing",
+    "maybeAutoBackup",
     "applyInitialNotification",
   ]);
   expect(await callsOf(comeBack)).toEqual(["reconcileLiveSharing", "maybeAutoBackup"]);
@@ -126,7 +131,7 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 });
 
 it("registers for pushes even when the permission cannot be asked for", async () => {
-  bindShellPorts({ requestNotificationPermission: () => Promise.reject(new Error("no prompt")) });
+  vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
   expect(await callsOf(signIn)).toContain("upsertPushRegistration");
 });
 
@@ -134,22 +139,20 @@ it.each([
   [{ incomingGroupCall: INVITE }, /Подготовка приложения/],
   [{ incomingCall: CALL }, /^Чаты$/],
   [{ activeCall: ACTIVE_CALL }, /^Чатыin a call$/],
-  [{ activeCall: { id: "meeting", type: "groupCall" } }, /^Чатыin a meeting$/],
+  [{ activeCall: ACTIVE_GROUP_CALL }, /^Чатыin a meeting$/],
 ])("during the bootstrap, with %j, shows %s", async (ringing, text) => {
   await settle(() => markBootstrapStarting("anna"));
   await setCalls(ringing);
-  expect(document.body.textContent).toMatch(text);
+  await waitFor(() => expect(document.body.textContent).toMatch(text));
 });
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {
   const isCovered = (text: string) => screen.getByText(text).closest("[inert]") !== null;
-  const contactsDisclosurePrompt = create(() => ({ visible: false }));
-  bindShellPorts({ contactsDisclosurePrompt });
   expect(isCovered("Чаты")).toBe(false);
 
   await settle(() => useBootstrapStore.setState({ phase: "failed" }));
   expect(["Чаты", "Войти офлайн"].map(isCovered)).toEqual([true, false]);
-  await settle(() => contactsDisclosurePrompt.setState({ visible: true }));
+  await settle(() => useContactsDisclosurePrompt.setState({ visible: true }));
   expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
 });
 

@@ -1,34 +1,37 @@
+// This folder puts the app together: start-up, wiring, navigation, sign-in and settings. Nothing else imports
+// it.
+
 import { useEffect } from "react";
+import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
 import { setAppearance } from "../platform/appearance";
 import { InertView } from "../platform/inertView";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
-import { useStore } from "../platform/store";
 import { useLanguageStore } from "../session/language/languageStore";
 import { AppNavigator } from "./navigation/AppNavigator";
-import { ActiveCallLayer, type CallScreens } from "./overlays/ActiveCallLayer";
+import { ActiveCallLayer } from "./overlays/ActiveCallLayer";
 import { BootstrapScreen } from "./overlays/BootstrapScreen";
 import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
 import { UpdateGate } from "./overlays/UpdateGate";
 import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
-import { shellPorts } from "./startup/ports/shellPorts";
 import { useAppServices } from "./startup/useAppServices";
 import { callTakesScreen, useCalls } from "./useCalls";
 
-export function App({ callScreens }: { callScreens?: CallScreens }) {
+export function App() {
   useAppServices();
   return (
     <ThemeProvider>
       <SafeAreaProvider initialMetrics={initialWindowMetrics}>
-        <Screens callScreens={callScreens} />
+        <Screens />
+        <ActiveCallLayer />
       </SafeAreaProvider>
     </ThemeProvider>
   );
 }
 
 /** From the bottom to the top. */
-function Screens({ callScreens }: { callScreens?: CallScreens }) {
+function Screens() {
   const { colors, scheme } = useTheme();
   const language = useLanguageStore((state) => state.resolved);
   const packRev = useLanguageStore((state) => state.packRev);
@@ -36,17 +39,17 @@ function Screens({ callScreens }: { callScreens?: CallScreens }) {
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall } = calls;
   const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
-  const showsDisclosure = useStore(shellPorts.contactsDisclosurePrompt, (state) => state.visible);
+  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible);
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
     [language, scheme],
   );
 
-  // Texts are looked up while drawing, so new texts need a new tree.
+  // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.
   return (
     <View key={`${language}:${packRev}`} style={[styles.root, { backgroundColor: colors.background }]}>
-      <InertView inert={showsDisclosure || Boolean(activeCall && callScreens)} style={styles.root}>
+      <InertView inert={showsDisclosure || activeCall !== null} style={styles.root}>
         <InertView inert={showsBootstrap} style={styles.root}>
           <AppNavigator />
         </InertView>
@@ -54,7 +57,6 @@ function Screens({ callScreens }: { callScreens?: CallScreens }) {
       </InertView>
       <ContactsDisclosureHost />
       <UpdateGate callBusy={Boolean(activeCall || incomingCall || incomingGroupCall)} />
-      {activeCall && callScreens && <ActiveCallLayer call={activeCall} screens={callScreens} />}
     </View>
   );
 }

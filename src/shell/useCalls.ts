@@ -1,13 +1,11 @@
 import { useMemo } from "react";
-import { useStore } from "../platform/store";
-import type { Calls } from "./startup/ports/calls";
-import { shellPorts } from "./startup/ports/shellPorts";
+import { type Calls, useCallStore } from "../calls/state/callStore";
 
 /** What rings and what is in progress. The same object until one of the three changes. */
 export function useCalls(): Calls {
-  const incomingCall = useStore(shellPorts.callStore, (state) => state.incomingCall);
-  const incomingGroupCall = useStore(shellPorts.callStore, (state) => state.incomingGroupCall);
-  const activeCall = useStore(shellPorts.callStore, (state) => state.activeCall);
+  const incomingCall = useCallStore((state) => state.incomingCall);
+  const incomingGroupCall = useCallStore((state) => state.incomingGroupCall);
+  const activeCall = useCallStore((state) => state.activeCall);
   return useMemo(
     () => ({ incomingCall, incomingGroupCall, activeCall }),
     [incomingCall, incomingGroupCall, activeCall],

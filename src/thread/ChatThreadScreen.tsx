@@ -1,3 +1,6 @@
+// This folder is one open conversation: its header, its messages, the composer, and all that is done from
+// there.
+
 import type { ConversationMeta } from "../chatdata/model/conversation";
 import { usePreventRemove } from "../platform/navigation";
 import { useForwardSelection } from "./actions/forwardSelection";
@@ -17,6 +20,7 @@ import { ThreadHeader } from "./header/ThreadHeader";
 import { useJumps } from "./reading/useJumps";
 import { useReadTracking } from "./reading/useReadTracking";
 import { useThreadSearch } from "./search/useThreadSearch";
+import { useEscapeKey } from "./sending/useEscapeKey";
 import { useOpeningDraft } from "./sending/useOpeningDraft";
 import { ThreadBars } from "./ThreadBars";
 import { ThreadBottom } from "./ThreadBottom";
@@ -40,6 +44,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   const keyboard = useKeyboardHeight();
   useLiveWhileFocused(thread);
   useOpeningDraft(meta.id, thread.draft);
+  useEscapeKey(thread.draft, !selection.keys && !search.isOpen);
   usePreventRemove(Boolean(selection.keys) || search.isOpen, selection.keys ? selection.end : search.close);
 
   return (

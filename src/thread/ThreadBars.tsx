@@ -1,9 +1,14 @@
+import { GroupCallBar } from "../calls/group/GroupCallBar";
+import { bestEffort } from "../foundation/async/bestEffort";
+import { LiveLocationBar } from "../location/live/LiveLocationBar";
+import { stopLiveLocation } from "../location/live/liveSharing";
+import { useLiveLocation } from "../location/live/useLiveLocation";
 import { useMainNavigation } from "../routes/routes";
+import { useMyUserId } from "../session/account/myUserId";
 import type { PinActions } from "./actions/usePinActions";
 import { useGroupCall } from "./conversation/useGroupCall";
 import type { Thread } from "./conversation/useThread";
 import { PinnedMessageBar } from "./pins/PinnedMessageBar";
-import { threadPorts } from "./ports";
 import type { JumpToAddress } from "./reading/jumper";
 
 interface ThreadBarsProps {
@@ -40,22 +45,33 @@ function Pinned({ pins, onJump }: Omit<ThreadBarsProps, "thread">) {
 
 function GroupCall({ thread }: { thread: Thread }) {
   const running = useGroupCall(thread);
-  const Bar = threadPorts.groupCalls?.GroupCallBar;
-  if (!Bar || !running) return null;
-  return <Bar call={running.call} joined={running.joined} nameOf={thread.authorName} onJoin={running.join} />;
+  if (!running) return null;
+  return (
+    <GroupCallBar
+      call={running.call}
+      inThisCall={running.joined}
+      nameOf={thread.authorName}
+      onJoin={running.join}
+    />
+  );
 }
 
 function LiveLocation({ thread: { meta, authorName } }: { thread: Thread }) {
   const navigation = useMainNavigation();
-  const { LiveLocationBar } = threadPorts;
-  if (!LiveLocationBar) return null;
+  const myUserId = useMyUserId();
+  const { session, now, myDeviceId } = useLiveLocation(meta.id, undefined, true);
+  if (!session) return null;
   const recipients = { conversationId: meta.id, peerUserId: meta.peerUserId ?? null };
   return (
     <LiveLocationBar
-      conversationId={meta.id}
+      session={session}
+      myUserId={myUserId}
+      myDeviceId={myDeviceId}
+      now={now}
       nameOf={authorName}
       onOpen={() => navigation.navigate("LiveLocationMap", recipients)}
       onJoin={() => navigation.navigate("LiveLocationShare", recipients)}
+      onStop={() => bestEffort(stopLiveLocation(meta.id), "[live] stop не удался:")}
     />
   );
 }

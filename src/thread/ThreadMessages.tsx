@@ -22,7 +22,7 @@ interface ThreadMessagesProps {
   selection: ForwardSelection;
 }
 
-/** All that it is given below keeps its identity, so that typing into the search does not redraw it. */
+/** All props of this list keep their identity, so that typing into the search does not render it again. */
 const SteadyList = memo(MessageList);
 
 export function ThreadMessages({ thread, messages, tracker, jumps, search, selection }: ThreadMessagesProps) {

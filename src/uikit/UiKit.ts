@@ -1,4 +1,5 @@
-// The one import of the kit's controls and icons. Modal windows, sheets and toasts are taken from `modals/`.
+// This folder holds the parts that every screen is built from. This file is the one import for its controls and
+// icons; modal windows, sheets and toasts are imported from `modals/`.
 export { Avatar } from "./avatars/Avatar";
 export { avatarColorOf, avatarInitials } from "./avatars/monogram";
 export { OnlineDot } from "./avatars/OnlineDot";
@@ -35,6 +36,7 @@ export * from "./icons/messaging";
 export * from "./icons/providers";
 export { Badge } from "./indicators/Badge";
 export { DownloadBadge, MediaGoneBadge } from "./indicators/mediaBadges";
+export { PlayBadge } from "./indicators/PlayBadge";
 export { DualProgressRing, ProgressRing } from "./indicators/ProgressRing";
 export { QrCode } from "./indicators/QrCode";
 export { UnreadCount, unreadCountLabel } from "./indicators/UnreadCount";

@@ -1,7 +1,10 @@
 import { create } from "../platform/store";
 
 interface TabBarState {
-  /** Each screen that needs the whole height holds a reason of its own, so none can undo another's. */
+  /**
+   * Each screen that hides the tab bar adds a reason of its own, so that no screen can show it against
+   * another's wish.
+   */
   hiddenBy: readonly string[];
   setHidden(reason: string, hidden: boolean): void;
 }

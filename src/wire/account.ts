@@ -76,7 +76,7 @@ export interface PrimarySwitchPending {
   pinAvailable: boolean;
 }
 
-export type PrimarySwitch = { type: "primarySwitchNone" } | PrimarySwitchPending;
+export type PrimarySwitchState = { type: "primarySwitchNone" } | PrimarySwitchPending;
 
 export interface AccountMethods {
   "account.checkUsername": Get<{ userName: string }, { available: boolean }>;
@@ -90,7 +90,6 @@ export interface AccountMethods {
   "account.bindSessionKey": Post<{ publicKey: string }, Empty>;
   "account.getAuthorizations": Get<Empty, DeviceAuthorization[]>;
   "account.resetAuthorization": Post<{ deviceId: string }, WithPts>;
-  "account.getPrimarySwitch": Get<Empty, PrimarySwitch>;
   "account.sendTestPush": Post<Empty, { sendAt: IsoTime }>;
 
   "account.getPin": Get<Empty, AccountPinState>;

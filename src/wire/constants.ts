@@ -2,7 +2,7 @@ export const API_PREFIX = "/api/";
 export const APP_HUB_PATH = "/hub/app";
 export const PUSH_PATH = "/push";
 
-/** On every answer: rises when the app configuration or any limits change. */
+/** Every answer carries this header. Its number rises when the app configuration or any limits change. */
 export const CONFIG_VERSION_HEADER = "x-config-version";
 
 /** A session proof signs this, followed by its time in decimal. */
@@ -19,9 +19,27 @@ export const EMAIL_CODE_LENGTH = 6;
 export const GROUP_TITLE_MAX_LENGTH = 128;
 
 export const MAX_HUB_MESSAGE_BYTES = 2097152;
-/** Of one `encryptedPayload`, in UTF-16 units. */
+/** This limits one `encryptedPayload`, in UTF-16 units. */
 export const MAX_ENCRYPTED_PAYLOAD_LENGTH = 36864;
 export const MAX_IDS_PER_ACK = 500;
 export const MAX_DEVICES_PER_CLAIM = 50;
 export const MAX_USERS_PER_LOOKUP = 200;
 export const UPDATES_PAGE_SIZE = 100;
+
+/** These are on offer unless the configuration names others. */
+export const STREAK_STYLES: readonly string[] = [
+  "ring",
+  "fire",
+  "sprout",
+  "crystal",
+  "battery",
+  "orbit",
+  "signal",
+  "pet_cat_m",
+  "pet_bunny_m",
+  "pet_bear_m",
+  "pet_wolf_m",
+  "pet_cat_f",
+  "pet_bunny_f",
+  "pet_fox_f",
+];

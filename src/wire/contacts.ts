@@ -47,5 +47,8 @@ export interface ContactsMethods {
   "contacts.block": ChangeRelation;
   "contacts.unblock": ChangeRelation;
   "contacts.deleteContacts": Post<{ id: InputUser[] }, WithPts>;
+  /** The numbers are in E.164 form. A null hash starts a chain. */
+  "contacts.importContacts": Post<{ importHash: string | null; contacts: string[] }, { importHash: string }>;
+  "contacts.confirmImport": Post<{ importHash: string }, Empty>;
   "contacts.resetSaved": Post<Empty, Empty>;
 }

@@ -121,6 +121,11 @@ export const ApiErrorCode = {
   GroupCallNotModerator: "GROUP_CALL_NOT_MODERATOR",
   GroupCallVideoUnsupported: "GROUP_CALL_VIDEO_UNSUPPORTED",
   GroupCallRingLimit: "GROUP_CALL_RING_LIMIT",
+
+  LiveLocationPeriodInvalid: "LIVE_LOCATION_PERIOD_INVALID",
+  LiveLocationNotOwner: "LIVE_LOCATION_NOT_OWNER",
+  LiveLocationExpired: "LIVE_LOCATION_EXPIRED",
+  LiveLocationChatsLimit: "LIVE_LOCATION_CHATS_LIMIT",
 } as const;
 
 export type ApiErrorCode = (typeof ApiErrorCode)[keyof typeof ApiErrorCode];

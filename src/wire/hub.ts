@@ -27,7 +27,10 @@ export interface DevicePayload extends DeviceAddress {
 export type SendMessageRequest = {
   conversationId: string;
   frankingCommitment?: string;
-  /** An edit, a reaction and the like: it moves no marks and does not count as the chat's last message. */
+  /**
+   * This marks an edit, a reaction and the like, which move no read marks and do not count as the chat's last
+   * message.
+   */
   service?: true;
   /** Missing: every recipient gets a push. Empty: nobody does. */
   pushTo?: string[];
@@ -52,7 +55,7 @@ export interface SendRoomKeysRequest {
 export type TypingAction =
   "typing" | "recordVoice" | "recordVideoNote" | "uploadPhoto" | "uploadVideo" | "uploadFile" | "cancel";
 
-/** Goes only to those who watch its conversation, user or call, and is never stored. */
+/** A realtime event goes only to those who watch its conversation, user or call, and is never stored. */
 export type RealtimeEvent =
   | { type: "userTyping"; conversationId: string; userId: string; action: TypingAction }
   | { type: "userPresenceChanged"; userId: string }
@@ -96,7 +99,7 @@ export interface HubMethods {
 /** What the hub tells a device, with the arguments of each event. */
 export interface HubEvents {
   receiveMessage: [envelope: TransportEnvelope];
-  /** Once a connection, after the backlog, even an empty one. */
+  /** This is sent once on each connection, after the backlog, even when that was empty. */
   drainComplete: [];
   updatesAvailable: [];
   realtimeEvent: [event: RealtimeEvent];

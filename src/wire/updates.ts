@@ -40,7 +40,8 @@ export type ConversationUpdate = { conversationId: string } & (
       peerUserId?: string;
       readOnly?: boolean;
     }
-  | { type: "updateChatDeleted" }
+  /** A chat that can come back has a date, and the messages after it are not concerned. */
+  | { type: "updateChatDeleted"; date?: IsoTime }
   | {
       type: "updateChatParticipants";
       userId: string;

@@ -1,9 +1,12 @@
 import { type BrowserContext, test as base, type JSHandle, type Page } from "@playwright/test";
+import type { testPlatform } from "../../src/platform/testing";
 import { startTestBackend, type TestBackend } from "../support/backend";
 
 export { expect } from "@playwright/test";
 
 interface TestFixtures {
+  /** A phone with a phone book asks for it after every first sign-in, so only the tests about it have one. */
+  hasPhoneBook: boolean;
   /** Another person's phone: a browser context with storage of its own. */
   newPhone(): Promise<Page>;
   /** What the pages reported. Anything left in here fails the test. */
@@ -23,6 +26,19 @@ function collectProblems(context: BrowserContext, problems: string[]): void {
   });
 }
 
+/** For every page of the context, from its next load on. */
+export async function removePhoneBook(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => {
+    Object.defineProperty(window, "testPlatform", {
+      configurable: true,
+      set(value: typeof testPlatform) {
+        value.permissions.set("READ_CONTACTS", "unavailable");
+        Object.defineProperty(window, "testPlatform", { value, writable: true });
+      },
+    });
+  });
+}
+
 export const test = base.extend<TestFixtures, { backend: TestBackend }>({
   // Every worker has a backend of its own, so a reset or a shifted clock disturbs nobody.
   backend: [
@@ -34,6 +50,11 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
     { scope: "worker" },
   ],
   baseURL: ({ backend }, use) => use(backend.origin),
+  hasPhoneBook: [false, { option: true }],
+  context: async ({ context, hasPhoneBook }, use) => {
+    if (!hasPhoneBook) await removePhoneBook(context);
+    await use(context);
+  },
   problems: [
     async ({ context }, use) => {
       const problems: string[] = [];
@@ -43,11 +64,12 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
     },
     { auto: true },
   ],
-  newPhone: async ({ browser, problems }, use) => {
+  newPhone: async ({ browser, hasPhoneBook, problems }, use) => {
     const contexts: BrowserContext[] = [];
     await use(async () => {
       const context = await browser.newContext();
       contexts.push(context);
+      if (!hasPhoneBook) await removePhoneBook(context);
       collectProblems(context, problems);
       return context.newPage();
     });
@@ -58,5 +80,6 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
 /** Loads `harness/<name>.harness.ts(x)` and hands out its exports. Opening it again is a restart. */
 export async function openHarness<Harness>(page: Page, name: string, query = ""): Promise<JSHandle<Harness>> {
   await page.goto(`/tests/e2e/harness/index.html?load=${name}${query && `&${query}`}`);
-  return page.waitForFunction<Harness>("window.harness");
+  // A function, not a text: the page's policy forbids evaluating one.
+  return page.waitForFunction((): Harness => Reflect.get(window, "harness"));
 }

@@ -105,6 +105,8 @@ test("a screen's title shrinks before it is cut", async ({ page }) => {
   const gallery = await openGallery(page, "fontScale=1.3");
   await gallery.show("fields", "console");
 
-  const cutOff = page.getByRole("heading").evaluate((title) => title.scrollWidth - title.clientWidth);
+  const cutOff = page
+    .getByRole("heading", { name: /^Регистр/ })
+    .evaluate((title) => title.scrollWidth - title.clientWidth);
   expect(await cutOff).toBe(0);
 });

@@ -2,6 +2,8 @@ import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button, closeWelcome, createAccount, newPerson, signIn, signOut, signUp } from "./steps/account";
 import { answerAlert } from "./steps/contacts";
+import { signInOnNewPhone } from "./steps/devices";
+import { openBackup } from "./steps/security";
 
 const radio = (page: Page, name: string) => page.getByRole("radio", { name });
 const row = (page: Page, title: string) => page.getByRole("button", { name: new RegExp(`^${title}`) });
@@ -56,9 +58,15 @@ test("keeps the wallpaper switch on the phone, and the time last seen on the ser
   backend,
   newPhone,
 }) => {
+  test.slow();
   const anna = newPerson("Anna");
   await signUp(page, backend, anna);
-  await follow(page, "Settings", "Appearance");
+  // The reload below would make a backup, which the other phone would first be offered.
+  await openBackup(page);
+  await page.getByRole("switch", { name: "Automatically once a day" }).click();
+  await button(page, "Back").last().click();
+  await expect(button(page, "Back")).toHaveCount(1);
+  await follow(page, "Back", "Appearance");
   await page.getByRole("switch", { checked: true }).press("Space");
   await follow(page, "Back", "Privacy");
   await expect(row(page, "Last seen")).toContainText("My contacts");
@@ -71,7 +79,7 @@ test("keeps the wallpaper switch on the phone, and the time last seen on the ser
   await expect(page.getByRole("switch")).not.toBeChecked();
 
   const other = await newPhone();
-  await signIn(other, anna);
+  await signInOnNewPhone(other, backend, anna);
   await follow(other, "Settings", "Privacy");
   await expect(row(other, "Last seen")).toContainText("Nobody");
 });

@@ -6,20 +6,22 @@ import {
   button,
   closeWelcome,
   expectSignedIn,
+  expectWelcome,
   field,
   giveConsents,
   newPerson,
   type Person,
-  signIn,
   signUp,
   typeMailedCode,
 } from "./steps/account";
+import { signInOnNewPhone } from "./steps/devices";
 
-/** An account that was opened elsewhere. */
+/** An account that was opened on a phone which has signed out since. */
 async function existingPerson(backend: TestBackend, pin?: string): Promise<Person> {
   const { name, userName } = newPerson("Anna");
   const { call } = await signUpOnWire(backend, userName);
   if (pin) await call("account.setPin", { pin });
+  await call("auth.logOut");
   return { name, userName, email: emailOf(userName), password: PASSWORD };
 }
 
@@ -66,7 +68,7 @@ test("signs up by keyboard alone, past a forgotten consent and a wrong code", as
   await page.keyboard.type(code === "000000" ? "111111" : "000000");
   await closeAlert(page, "Wrong code");
   await page.keyboard.type(code);
-  await expect(page.getByText("Welcome to Zuna")).toBeVisible();
+  await expectWelcome(page);
 });
 
 test("refuses a wrong password, and keeps the form for the right one", async ({ page, backend }) => {
@@ -93,8 +95,8 @@ test("recovers a password, which then signs in on another phone", async ({ page,
   await enter(page, anna.password, anna.password);
   await expectSignedIn(page);
 
-  await signIn(await newPhone(), anna);
-  await expect(page.getByRole("alert")).toContainText("another phone");
+  await signInOnNewPhone(await newPhone(), backend, anna);
+  await expect(page.getByRole("alert").filter({ hasText: "another phone" })).toBeVisible();
 });
 
 test("asks for the account's PIN before a recovery signs in", async ({ page, backend }) => {
@@ -124,6 +126,7 @@ test("opens an account through a provider, under a name that is free", async ({ 
   await field(page, "Username").fill(newPerson("Vera").userName);
   await expect(page.getByText("available", { exact: true })).toBeVisible();
   await button(page, "Continue").click();
+  await expectWelcome(page);
   await closeWelcome(page);
 });
 
@@ -151,13 +154,14 @@ test("finishes a sign-in in the browser on a phone without Google's services", a
   await expect(page.getByText("Choose a username")).toBeVisible();
   await giveConsents(page);
   await button(page, "Continue").click();
+  await expectWelcome(page);
   await closeWelcome(page);
 });
 
 test("changes language and theme before signing in, and keeps both", async ({ page }) => {
   await page.goto("/");
   await button(page, "Theme: System").tap();
-  await button(page, "Language").tap();
+  await button(page, "Language: EN").tap();
   await button(page, "Русский").tap();
   await expect(field(page, "Логин")).toBeVisible();
 

@@ -2,10 +2,30 @@ import type { Page } from "@playwright/test";
 import { PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
 import { button, field, newPerson, signUp } from "./steps/account";
+import { loadForTheFirstTime, MAX_FIRST_LOAD_BYTES } from "./steps/firstLoad";
 
 test("the first page shows", async ({ page }) => {
   await page.goto("/");
   await expect(field(page, "Login")).toBeEditable();
+});
+
+test("a first visit loads little until the sign-in form shows", async ({ page }) => {
+  const { bytes } = await loadForTheFirstTime(page);
+  expect(bytes).toBeGreaterThan(MAX_FIRST_LOAD_BYTES / 10);
+  expect(bytes).toBeLessThanOrEqual(MAX_FIRST_LOAD_BYTES);
+});
+
+test("a screen whose script does not come says so, and comes at the second try", async ({
+  page,
+  backend,
+}) => {
+  await signUp(page, backend, newPerson("Anna"));
+  await page.route("**/assets/SettingsAppearanceScreen-*.js", (route) => route.abort(), { times: 1 });
+  await button(page, "Settings").click();
+  await page.getByRole("button", { name: /^Appearance/ }).click();
+  await expect(page.getByText("Couldn't load")).toBeVisible();
+  await button(page, "Retry").click();
+  await expect(page.getByText("Dark", { exact: true })).toBeVisible();
 });
 
 test("a restart goes straight to the tabs, and does not greet again", async ({ page, backend }) => {
@@ -13,7 +33,7 @@ test("a restart goes straight to the tabs, and does not greet again", async ({ p
 
   await page.reload();
   await button(page, "Calls").click();
-  await expect(button(page, "Calls")).toHaveAttribute("aria-selected", "true");
+  await expect(button(page, "Calls")).toHaveAttribute("aria-pressed", "true");
   await expect(page.getByText("Welcome to Zuna")).toHaveCount(0);
 });
 
@@ -59,7 +79,8 @@ async function tabStops(page: Page): Promise<string[]> {
 
 test("the Tab key stays on a failed bootstrap's card", async ({ page, backend }) => {
   const { userName } = newPerson("Anna");
-  await signUpOnWire(backend, userName);
+  const { call } = await signUpOnWire(backend, userName);
+  await call("auth.logOut");
   await page.route("**/api/contacts.*", (route) => route.abort());
   await page.goto("/");
   await field(page, "Login").fill(userName);

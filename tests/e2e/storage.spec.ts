@@ -16,7 +16,7 @@ function openNotes(app: App, name = "notes.db") {
   return app.evaluateHandle(async ({ openDatabase }, name) => {
     const db = await openDatabase({ name, key: "a".repeat(64) });
     await db.execute("PRAGMA journal_mode = WAL");
-    await db.execute("PRAGMA synchronous = NORMAL");
+    await db.execute("PRAGMA synchronous = FULL");
     await db.execute("CREATE TABLE IF NOT EXISTS secret_notes (body TEXT)");
     return db;
   }, name);
@@ -174,11 +174,12 @@ test("a second tab of one profile is refused until the first is closed", async (
 
   const second = await context.newPage();
   await second.goto(page.url());
-  await expect(second.getByRole("alert")).toContainText("already open in another tab");
+  // The notice speaks the language in which the phone last ran.
+  await expect(second.getByRole("alert")).toContainText("уже открыта в другой вкладке");
   expect(await second.evaluate(() => "harness" in window)).toBe(false);
 
   await page.close();
-  await openNotes(await second.waitForFunction<typeof Harness>("window.harness"));
+  await openNotes(await second.waitForFunction((): typeof Harness => Reflect.get(window, "harness")));
   await expect(second.getByRole("alert")).toHaveCount(0);
 });
 
@@ -227,6 +228,8 @@ test("a file is encrypted, uploaded, downloaded and opened again", async ({ page
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/blob`;
+  // The page's policy knows nothing of this server.
+  await (await page.context().newCDPSession(page)).send("Page.setBypassCSP", { enabled: true });
 
   const app = await launch(page);
   const result = await app.evaluate(async ({ files, MediaCrypto, transfer }, url) => {

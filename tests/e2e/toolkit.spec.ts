@@ -4,6 +4,8 @@ import type * as Harness from "./harness/toolkit.harness";
 
 declare const harness: typeof Harness;
 
+test.use({ hasPhoneBook: true });
+
 const open = (page: Page, query?: string) => openHarness(page, "toolkit", query);
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const expectHeard = (page: Page, heard: unknown[]) =>

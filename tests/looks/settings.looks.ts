@@ -24,43 +24,19 @@ scenes("settings", async ({ page, app, signUp, press, shoot }) => {
   await shoot("diagnostics", "settings.diag.todayBytes");
 });
 
-// The rows that other features bring, with samples in the place of those features.
-scenes("allSettings", async ({ app, signUp, press, shoot, text }) => {
+// These rows show only on some phones, or after a permission was given.
+scenes("allSettings", async ({ app, signUp, press, shoot }) => {
   await signUp();
-  await app.evaluate(({ setMissingRoutes, bindShellPorts, unchanging }, status) => {
-    const nothing = async () => undefined;
-    setMissingRoutes([]);
-    bindShellPorts({
-      isVendorSetupRelevant: async () => true,
-      mediaSettingsStore: unchanging({ saveToGallery: true, setSaveToGallery: nothing }),
-      phoneBook: {
-        store: unchanging({
-          syncEnabled: true,
-          isSyncing: false,
-          setSyncEnabled: nothing,
-          setLastSyncAt: nothing,
-        }),
-        contactsAccess: async () => "granted",
-        requestContactsPermission: async () => true,
-        revokeConsent: nothing,
-      },
-      premiumStatusLine: () => status,
-      usePremium: () => ({
-        view: {
-          visible: true,
-          active: true,
-          sourceKey: "premium.source.payment",
-          action: "extend",
-          unsupported: false,
-        },
-        busy: false,
-        openCabinet: nothing,
-      }),
-    });
-  }, text("premium.status.activeForever"));
+  await app.evaluate(({ testPlatform }) => {
+    testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => true });
+    testPlatform.device.set({ manufacturer: "Xiaomi" });
+    testPlatform.permissions.set("READ_CONTACTS", "granted");
+  });
   await press("tabs.settings");
   await shoot("tab", "settings.backgroundCalls.title");
-  await press("premium.title");
+  await press("settings.backgroundCalls.title");
+  await shoot("backgroundCalls", "pushTest.hint");
+  await press("common.back", "premium.title");
   await shoot("premium", "premium.cabinetHint");
   await press("common.back", "settings.chats.title");
   await shoot("chats", "backup.none");

@@ -2,7 +2,7 @@ import { newPerson } from "../e2e/steps/account";
 import { emailOf, PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { scenes } from "./stage/scenes";
 
-scenes("signUp", async ({ page, backend, control, press, shoot }) => {
+scenes("signUp", async ({ page, backend, control, press, shoot, text }) => {
   const { name, userName, email, password } = newPerson("Anna");
   await shoot("login", "auth.cantSignIn");
   await control("tab", "auth.tabSignUp").click();
@@ -18,6 +18,11 @@ scenes("signUp", async ({ page, backend, control, press, shoot }) => {
   await press("common.continue");
   await shoot("code", control("textbox", "common.verificationCode"));
   await control("textbox", "common.verificationCode").fill(await backend.latestCode(email));
+  // The offer of a PIN may lie over the greeting.
+  const later = control("button", "pin.setup.later");
+  await page.getByText(text("pin.setup.later"), { exact: true }).waitFor({ state: "attached" });
+  await page.getByText(text("welcome.title")).waitFor({ state: "attached" });
+  if (await later.isVisible()) await later.click();
   await shoot("welcome", "welcome.title");
 });
 

@@ -33,7 +33,7 @@ it("group messages whose key was lost wait in their places, and open when their 
   await anna.edit(chat, "typo", "first");
   await anna.goOffline();
 
-  vi.spyOn(boris.app.e2ee, "handleRoomKey").mockRejectedValueOnce(new Error("the disk is full"));
+  vi.spyOn(boris.app.e2ee, "handleRoomKey").mockResolvedValueOnce();
   boris.goOnline();
   await expectBodies(chat, [waiting(), "readable", waiting()], boris);
 

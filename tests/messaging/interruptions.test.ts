@@ -82,6 +82,26 @@ describe.each([
     expect(retries, "sends that a cut has hit").toBeGreaterThan(0);
   });
 
+  it("a confirmed number, which signs in anew and closes the database, loses nothing that is under way", async () => {
+    const { anna, boris, chat } = await setUp();
+    const { apiTransport, auth } = boris.app;
+    const phoneNumber = "+79161234567";
+    const request = { phoneNumber, codeType: "sms", tier: "free" };
+    const { authHash } = (await apiTransport.post("/api/account.sendConfirmPhoneCode", request)).data;
+    const code = await backend.latestCode(phoneNumber);
+    const bodies = numbered("message", 40);
+
+    const sends = Promise.all(bodies.map((body) => anna.write(chat, body)));
+    await boris.find(chat, "message 0");
+    const { user, tokens } = (await apiTransport.post("/api/account.confirmPhone", { authHash, code })).data;
+    await auth().setAuth(user, tokens.accessToken, tokens.refreshToken);
+    await sends;
+    await expectBodies(chat, bodies, boris);
+
+    await boris.write(chat, "answer");
+    await expectBodies(chat, [...bodies, "answer"], anna, boris);
+  });
+
   it("a restart of the server keeps what waited there, and what was written meanwhile follows", async () => {
     const { anna, boris, chat } = await setUp();
     await boris.write(chat, "before");

@@ -1,12 +1,25 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import type { MailedCode } from "../../backend/backend";
 import { startBackend } from "../../backend/server";
 import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
+import type { Report } from "../../backend/state/report";
 import type { DeviceAddress } from "../../src/wire/records";
 
-type Control = "time" | "user" | "config" | "session" | "moderate" | "cut" | "reset";
+type Control =
+  | "time"
+  | "user"
+  | "config"
+  | "session"
+  | "peerSecurity"
+  | "adminLogin"
+  | "phoneCall"
+  | "moderate"
+  | "service"
+  | "cut"
+  | "reset";
 
 export interface SentPush {
   id: string;
@@ -17,10 +30,10 @@ export interface SentPush {
 export type TestBackend = Awaited<ReturnType<typeof startTestBackend>>;
 
 /** A backend on a free port, without waits or flood limits unless `options.guards` names some. */
-export async function startTestBackend(options: Partial<BackendOptions> = {}) {
+export async function startTestBackend(options: Partial<BackendOptions> = {}, start = startBackend) {
   const dataDir = mkdtempSync(join(tmpdir(), "zuna-backend-"));
   const settings = { dataDir, testEndpoints: true, ...options, guards: { ...NO_GUARDS, ...options.guards } };
-  let running = await startBackend({ port: 0, ...settings });
+  let running = await start({ port: 0, ...settings });
   const { origin } = running;
 
   async function ask<Answer>(path: string, body?: object): Promise<Answer> {
@@ -37,7 +50,9 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
 
   return {
     origin,
+    dataDir,
     control,
+    operatorUrl: () => origin + running.operatorPath,
 
     /** The code that was mailed to this address last. */
     async latestCode(email: string): Promise<string> {
@@ -47,9 +62,11 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     },
     /** Newest first. */
     pushes: (token: string) => ask<SentPush[]>(`pushes?token=${encodeURIComponent(token)}`),
+    /** Oldest first. */
+    reports: async () => (await ask<{ reports: Report[] }>("reports")).reports,
     /** Sets the server's clock this far ahead of the real one. */
     shiftClock: (offsetMs: number) => control("time", { offsetMs }),
-    /** Lets the device sign in beside the user's phone instead of replacing it. */
+    /** Lets the device sign in beside the user's phone instead of waiting to replace it. */
     linkDevice: (device: DeviceAddress) => control("session", { ...device, role: "linked" }),
     /** Drops the hub connection of a device, of a user, or of everybody, as a bad network would. */
     cutHub: (whose: Partial<DeviceAddress> = {}) => control("cut", whose),
@@ -57,8 +74,10 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     /** Comes back on the same address with the same state; `whileDown` runs in between. */
     async restart(whileDown?: () => Promise<unknown>): Promise<void> {
       await running.stop();
+      // Clients in this process must see their kept connections close, or they would use them again.
+      for (let turn = 0; turn < 5; turn++) await setImmediate();
       await whileDown?.();
-      running = await startBackend({ ...settings, port: Number(new URL(origin).port) });
+      running = await start({ ...settings, port: Number(new URL(origin).port) });
     },
     async stop(): Promise<void> {
       await running.stop();

@@ -1,35 +1,35 @@
 import { act } from "@testing-library/react";
+import { useCallHistoryStore } from "../../src/calls/state/callHistoryStore";
+import {
+  type ActiveDirectCall,
+  type ActiveGroupCall,
+  type Calls,
+  useCallStore,
+} from "../../src/calls/state/callStore";
 import { useChatStore } from "../../src/chatdata/chatData";
 import { useUserDirectoryStore } from "../../src/chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../src/chats/contacts/contactsStore";
-import { create, type StoreApi } from "../../src/platform/store";
+import type { StoreApi } from "../../src/platform/store";
 import { testPlatform } from "../../src/platform/testing";
 import { usePendingNavStore } from "../../src/routes/pendingNavigation";
-import { setMissingRoutes } from "../../src/routes/routes";
 import { type AuthState, useAuthStore } from "../../src/session/account/authStore";
 import { type AuthUser, authUserFromFull } from "../../src/session/account/authUser";
 import { useBootstrapStore } from "../../src/session/account/bootstrapStore";
 import { useAppConfigStore } from "../../src/session/config/appConfigStore";
 import { useUpdateStore } from "../../src/session/config/updateStore";
 import { useAccountPinStore } from "../../src/session/pin/accountPinStore";
-import type { Calls } from "../../src/shell/startup/ports/calls";
-import { bindShellPorts, shellPorts } from "../../src/shell/startup/ports/shellPorts";
 import { fullUser } from "./scriptedPhone";
-
-const QUIET_PORTS = { ...shellPorts };
-const callStore = create<Calls>()(() => ({}));
 
 function resetStore<State>(store: StoreApi<State>): void {
   store.setState(store.getInitialState(), true);
 }
 
-/** For `beforeEach`: a device without a network and without a user, on which every route has its screen. */
+/** For `beforeEach`: a device without a network and without a user. */
 export function resetShell(): void {
   testPlatform.reset();
   testPlatform.http.answer(() => new Promise(() => {}));
-  setMissingRoutes([]);
-  bindShellPorts({ ...QUIET_PORTS, callStore });
-  resetStore(callStore);
+  resetStore(useCallStore);
+  void useCallHistoryStore.getState().clear({ keepDisk: true });
   resetStore(useAuthStore);
   resetStore(useAccountPinStore);
   resetStore(useAppConfigStore);
@@ -52,8 +52,27 @@ export const user = (changes: Partial<AuthUser> = {}) => ({
   ...changes,
 });
 export const setSession = (session: Partial<AuthState>) => settle(() => useAuthStore.setState(session));
-export const setCalls = (calls: Calls) => settle(() => callStore.setState(calls, true));
+export const setCalls = (calls: Partial<Calls>) =>
+  settle(() => useCallStore.setState({ ...useCallStore.getInitialState(), ...calls }));
 
 export const CALL = { callId: "call", callerId: "boris", callerName: "Boris", video: false };
 export const INVITE = { callId: "meeting", conversationId: "team", inviterId: "boris", title: "Team" };
-export const ACTIVE_CALL = { id: "running", type: "call" };
+const ROOM = { roomId: "room", jitsiJwt: "token", jitsiServerUrl: "http://localhost" };
+export const ACTIVE_CALL: ActiveDirectCall = {
+  type: "phoneCall",
+  id: "running",
+  adminId: "boris",
+  video: false,
+  peerName: "Boris",
+  peerUserId: "boris",
+  ...ROOM,
+};
+export const ACTIVE_GROUP_CALL: ActiveGroupCall = {
+  type: "groupCall",
+  id: "meeting",
+  conversationId: "team",
+  title: "Team",
+  isModerator: false,
+  video: false,
+  ...ROOM,
+};

@@ -1,3 +1,4 @@
+import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { HubConnectionBuilder, LogLevel } from "@microsoft/signalr";
 import { afterEach, beforeEach, onTestFinished } from "vitest";
 import { methods } from "../../backend/methods/table";
@@ -41,6 +42,13 @@ export function apiOf(backend: TestBackend, token?: string) {
   };
 }
 
+/** The code with which a call is refused, or "ok". */
+export const refusalOf = (call: Promise<unknown>): Promise<string> =>
+  call.then(
+    () => "ok",
+    ({ error }) => error,
+  );
+
 export type Hub = Awaited<ReturnType<typeof connectHub>>;
 
 /** Resolves when the backlog is in. */
@@ -73,6 +81,24 @@ async function connectHub({ origin }: TestBackend, token: string) {
   };
 }
 
+const unpadded = (bytes: Buffer) => bytes.toString("base64").replaceAll("=", "");
+
+/** The result has the form of a public key, and is the same for the same name. */
+export const keyNamed = (name: string) => unpadded(createHash("sha256").update(name).digest());
+
+/** Makes a bundle that the server accepts, with the identity key of that name and the one-time key "once". */
+export function signedKeys(name: string) {
+  const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+  const signedPrekey = keyNamed("prekey");
+  return {
+    identityKey: keyNamed(name),
+    signingKey: unpadded(Buffer.from(publicKey.export({ format: "jwk" }).x!, "base64url")),
+    signedPrekey,
+    signedPrekeySignature: unpadded(sign(null, Buffer.from(signedPrekey), privateKey)),
+    oneTimeKeys: [{ keyId: "1", key: keyNamed("once") }],
+  };
+}
+
 export type Person = ReturnType<typeof personOf>;
 
 export function personOf(backend: TestBackend, authorization: Authorization, deviceId: string) {
@@ -96,16 +122,12 @@ export function personOf(backend: TestBackend, authorization: Authorization, dev
       pts = page.state.pts;
       return page.type === "updates.difference" ? page.updates : [];
     },
-    publishKeys(identityKey = `key of ${deviceId}`) {
-      const oneTimeKeys = [{ keyId: "1", key: "once" }];
-      const keys = { identityKey, signingKey: "s", signedPrekey: "p", signedPrekeySignature: "ps" };
-      return call("e2ee.publishKeys", { ...keys, oneTimeKeys });
-    },
+    publishKeys: (name = deviceId) => call("e2ee.publishKeys", signedKeys(name)),
     /** What another device would encrypt to this one. */
     payload: (encryptedPayload: string) => ({
       userId,
       deviceId,
-      identityKey: `key of ${deviceId}`,
+      identityKey: keyNamed(deviceId),
       encryptedPayload,
     }),
   };
@@ -135,7 +157,26 @@ export async function addTablet(backend: TestBackend, { userId, userName }: Pers
   return signIn(backend, userName, deviceId);
 }
 
+export async function switchIdSeenBy({ call }: Person): Promise<string> {
+  const state = await call("account.getPrimarySwitch");
+  if (state.type !== "primarySwitchPending") throw new Error("no switch is open");
+  return state.switchId;
+}
+
 export async function befriend(one: Person, other: Person): Promise<void> {
   await one.call("contacts.addContact", { id: other.asInput });
   await other.call("contacts.acceptContact", { id: one.asInput });
+}
+
+/** Gives the same person with new tokens, as is needed after the server's clock has jumped. */
+export async function refreshed(backend: TestBackend, person: Person): Promise<Person> {
+  const { refreshToken } = person.tokens;
+  const { tokens } = await apiOf(backend)("auth.refreshAuthorization", { refreshToken, proof: null });
+  const call = apiOf(backend, tokens.accessToken);
+  return {
+    ...person,
+    tokens: { ...person.tokens, ...tokens },
+    call,
+    connect: () => connectHub(backend, tokens.accessToken),
+  };
 }

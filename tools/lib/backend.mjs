@@ -3,6 +3,7 @@ import { createServer } from "node:net";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { fail, must, root, run } from "./commands.mjs";
+import { printLogLine } from "./terminal.mjs";
 
 /** The browser keeps a phone's storage by origin, so the port must be the same at every start. */
 export const appPort = Number(process.env.PORT ?? 4600);
@@ -28,6 +29,18 @@ function buildValuesFromEnvironment() {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => BUILD_VALUE_NAMES.includes(name)));
 }
 
+const listsIn = (...names) => names.flatMap((name) => process.env[name]?.split(",") ?? []);
+
+function iceServersFromEnvironment() {
+  const advice = 'ICE_SERVERS must be a JSON list such as [{"urls":"stun:stun.example.org"}].';
+  try {
+    const servers = JSON.parse(process.env.ICE_SERVERS || "[]");
+    return servers.every(({ urls }) => urls) ? servers : fail(advice);
+  } catch {
+    return fail(advice);
+  }
+}
+
 /** Asked before anything is built: the port's holder may be another Zuna, which serves from the same folder. */
 export async function requireFreePort() {
   const probe = createServer();
@@ -46,15 +59,24 @@ export async function launchBackend({ port, pages }) {
   await must(
     run("vite", ["build", "--ssr", "backend/server.ts", "--outDir", BUNDLE_DIR, "--logLevel", "warn"]),
   );
-  const { startBackend } = await import(pathToFileURL(join(root, BUNDLE_DIR, "server.js")).href);
-  return startBackend({
+  const { startBackend, contentSecurityPolicy } = await import(
+    pathToFileURL(join(root, BUNDLE_DIR, "server.js")).href
+  );
+  const options = {
     port,
     pages,
     dataDir: join(root, ".data"),
     buildValues: buildValuesFromEnvironment(),
+    allowedOrigins: listsIn("ALLOWED_ORIGINS"),
+    outsideAddresses: listsIn("OUTSIDE_ADDRESSES"),
+    mapStyles: { light: process.env.MAP_STYLE_URL, dark: process.env.MAP_STYLE_DARK_URL },
+    iceServers: iceServersFromEnvironment(),
     testEndpoints: process.env.TEST_ENDPOINTS === "1",
-    log: console.log,
-  });
+    logRequests: process.env.LOG_REQUESTS === "1",
+    log: printLogLine,
+  };
+  const running = await startBackend(options).catch(({ message }) => fail(message));
+  return { ...running, policyWith: (scriptNonce) => contentSecurityPolicy(options, scriptNonce) };
 }
 
 /** Ctrl-C can arrive twice, from the terminal and from npm; the second must not cut the saving short. */
@@ -67,10 +89,4 @@ export function stopOnSignal(stop) {
       void stop().then(() => process.exit(0));
     });
   }
-}
-
-export function announce(origin) {
-  console.log(
-    `\nZuna runs at ${origin}\nA second user: ${origin}/?profile=second\nMailed codes are printed here. Ctrl-C stops it.\n`,
-  );
 }

@@ -11,7 +11,7 @@ export type ChannelPhase = "connecting" | "online";
 
 interface BusySources {
   channels: Record<string, ChannelPhase>;
-  /** By name, the number of runs in progress. */
+  /** How many runs of each named activity are in progress. */
   activities: Record<string, number>;
 }
 
@@ -30,7 +30,7 @@ export function selectAnyChannelConnecting({ channels, activities }: BusySources
 }
 
 export const useConnectionStore = create<ConnectionState>()((set, get) => {
-  // A pending flip always leads away from what is shown, so one timer serves showing and hiding.
+  // Only one change of the indicator can be pending at a time, so one timer serves both showing and hiding.
   let cancelFlip: (() => void) | undefined;
   let shownAt = 0;
 

@@ -2,7 +2,7 @@ import type { ConversationMeta } from "../model/conversation";
 
 type Membership = Pick<ConversationMeta, "members">;
 
-/** Closed by a moderator: it can still be read, left and deleted. */
+/** A group that a moderator has closed can still be read, left and deleted. */
 export function isClosedGroup(conversation: Pick<ConversationMeta, "closed"> | null | undefined): boolean {
   return conversation?.closed === true;
 }

@@ -10,6 +10,7 @@ import { messageReads } from "./queries/messageReads";
 import { messageWrites } from "./queries/messageWrites";
 import { outgoingMediaQueries } from "./queries/outgoingMedia";
 import { reactionQueries } from "./queries/reactions";
+import { repeatQueries } from "./queries/repeats";
 import { searchQueries } from "./queries/search";
 import { seenQueries } from "./queries/seen";
 import { suspiciousWindowQueries } from "./queries/suspiciousWindows";
@@ -49,6 +50,7 @@ function queries(sql: Sql, { isSearchReady = () => true }: ChatDbOptions) {
     ...reactionQueries(sql),
     ...undecryptableQueries(sql),
     ...heldChangeQueries(sql),
+    ...repeatQueries(sql),
     ...seenQueries(sql),
     ...healRequestQueries(sql),
     ...suspiciousWindowQueries(sql),

@@ -17,7 +17,7 @@ export async function readDbKey(accountId: string): Promise<string | undefined> 
   return entry?.password || undefined;
 }
 
-/** The account's key, made at the first call. */
+/** Returns the account's database key, and creates it at the first call. */
 export function getDbKey(accountId: string): Promise<string> {
   return oneAtATime(async () => {
     const stored = await readDbKey(accountId);

@@ -1,6 +1,8 @@
 import { chatDbLazy } from "./handle";
 
-// The operations that other areas import by name; each runs on the active account's database.
+// These are the operations that other areas import by name; each runs on the active account's database.
+// Beware: the writes among them bypass the chat writer. They are not ordered with its writes, and no store or
+// screen hears of them. Whatever the user can see is changed through `writer/` instead.
 export const {
   getConversations,
   getConversation,

@@ -20,7 +20,10 @@ export async function chatDbHandle(): Promise<ChatDb> {
   return (await getDb()).db;
 }
 
-/** Can be handed around before anybody is signed in: only a call opens the active account's database. */
+/**
+ * This handle can be passed around before anybody is signed in: only a call opens the active account's
+ * database.
+ */
 export const chatDbLazy: ChatDb = forwardTo(chatDbHandle);
 
 export function isMessageSearchReady(): boolean {
@@ -73,8 +76,9 @@ async function openActiveAccount(): Promise<OpenDb> {
   const connection = await openDatabase({ name: dbNameFor(accountId), key: await getDbKey(accountId) });
   try {
     await connection.execute("PRAGMA journal_mode = WAL");
-    await connection.execute("PRAGMA synchronous = NORMAL");
-    // One commit, where a new file would otherwise make forty.
+    // An ACK follows the commit and makes the server drop its copy, so the commit must outlast a power cut.
+    await connection.execute("PRAGMA synchronous = FULL");
+    // One transaction for the whole migration saves a new file forty commits.
     await connection.transaction(migrateChatSchema);
   } catch (error) {
     // A file has one connection at a time: left open, this one would make every later attempt wait for ever.

@@ -5,14 +5,17 @@ import { createSql } from "./sql";
 // often from reading, and so decrypting, a whole table. They cost a write next to nothing: they either hold
 // few rows, or grow at one end. A partial index serves only a query that spells out its condition.
 const SPEED_INDEXES = {
-  /** The newest hits of a search. */
+  /** This index finds the newest hits of a search. */
   msg_time: "messages (sent_at)",
-  /** What is to be sent again, asked at every connect and whenever a thread gains focus. */
+  /**
+   * This index finds the unsent messages, which are looked for at every connect and whenever a thread gains
+   * focus.
+   */
   msg_unsent: "messages (status, sent_at) WHERE status = 'queued' OR status = 'sending'",
   msg_unparsed: "messages (id) WHERE unparsed_payload IS NOT NULL",
-  /** The messages among which a deleted blob is looked for. */
+  /** This index lists the media messages, among which a deleted blob is looked for. */
   msg_media: "messages (id) WHERE kind = 'media'",
-  /** Asked at every change of a message's status. */
+  /** This index finds the conversation whose last message has changed its status. */
   conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
   /** These three find the rows that are old enough to be pruned. */
   ingested_time: "ingested (at)",

@@ -15,7 +15,7 @@ export interface SqlFragment {
 /** The ways in which a statement is run, over a connection or inside a transaction. */
 export interface Sql {
   run(statement: string, params?: SqlParams): Promise<void>;
-  /** In order and in one trip, so one that fails does not keep the next from running. */
+  /** Runs the statements in order in one round trip; one that fails does not keep the next from running. */
   runAll(statements: readonly string[]): Promise<void>;
   /** Completes with the number of rows that the statement changed. */
   change(statement: string, params: SqlParams): Promise<number>;
@@ -61,7 +61,7 @@ export function createSql(runner: SqlConnection | SqlRunner): Sql {
       await runner.transaction(async (tx) => {
         result = await work(createSql(tx));
       });
-      // A transaction completes only after its function has.
+      // The result is set by now, because a transaction completes only after its function has.
       return result as T;
     },
   };
@@ -78,7 +78,10 @@ export function valueRows(rows: readonly SqlParams[]): SqlFragment {
   return { text: rows.map((row) => `(${placeholders(row)})`).join(", "), params: rows.flat() };
 }
 
-/** "a = ?, b = ?" for the columns that have a value; `null` is one. The names must not come from outside. */
+/**
+ * Gives "a = ?, b = ?" for the columns that are not undefined; `null` counts as a value. The names must not
+ * come from outside.
+ */
 export function assignments(columns: Record<string, SqlValue | undefined>): SqlFragment {
   const given = Object.entries(columns).filter(([, value]) => value !== undefined);
   return { text: given.map(([name]) => `${name} = ?`).join(", "), params: given.map(([, value]) => value) };

@@ -13,7 +13,7 @@ export interface DirectoryEntry {
 
 export type Directory = Record<string, DirectoryEntry>;
 
-/** As much of a user's card as its source knows. */
+/** A user's card may be partial: it holds only the fields that its source knows. */
 export interface PublicUserCard extends Partial<DirectoryEntry> {
   id: string;
 }

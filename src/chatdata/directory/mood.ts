@@ -5,7 +5,7 @@ const HOUR_MS = 3_600_000;
 
 export type MoodRef = Omit<WireMoodRef, "kind"> & { kind?: string | null };
 
-/** No mood at all is a valid shape too. */
+/** The absence of a mood counts as valid too. */
 export function isMoodRefShape(value: unknown): value is MoodRef | null | undefined {
   if (value === null || value === undefined) return true;
   return (

@@ -34,9 +34,11 @@ export interface UserDirectoryState {
 
 export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => {
   let generation = 0;
-  // A write before the hydration would replace the stored directory with the few users met so far.
+  // Writes wait for the hydration; an earlier one would replace the stored directory with the few users met so
+  // far.
   let writeHeld = false;
-  // A hydration before the sign-in has read nothing of the account that then signs in.
+  // The hydration is remembered by account, because one that ran before the sign-in has read nothing of that
+  // account.
   let hydratedFor: string | null = null;
 
   function persist() {

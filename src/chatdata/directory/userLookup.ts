@@ -3,8 +3,9 @@ import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
 
-// Screens ask at every render, so an id that brought no card is not asked again. One that did is left to the
-// directory: when a sign-out has emptied that, the card is wanted once more.
+// Screens ask at every render, so an id for which the server had no card is remembered and not asked for again.
+// An id that did get a card is forgotten here, so that it is fetched anew after a sign-out empties the
+// directory.
 const asked = new Set<string>();
 
 /** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
@@ -30,6 +31,6 @@ async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
   const account = getActiveAccount();
   const cards = await usersApi.getUsers(userIds);
   for (const { id } of cards) asked.delete(id);
-  // Whom one account knows must not end up in the directory of the next.
+  // Cards that were fetched for one account must not end up in the directory of the next.
   if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
 }

@@ -55,8 +55,14 @@ export async function removeAccountMedia(accountId: string): Promise<void> {
   );
 }
 
-export function removeMediaFile(path: string): Promise<void> {
-  return removeIfPresent(path, "[chat] unlink медиафайла не удался:");
+/** The analysis of a sound is kept beside it, and goes when it goes. */
+export function analysisPathOf(mediaPath: string): string {
+  return `${mediaPath}.analysis.json`;
+}
+
+export async function removeMediaFile(path: string): Promise<void> {
+  for (const file of [path, analysisPathOf(path)])
+    await removeIfPresent(file, "[chat] unlink медиафайла не удался:");
 }
 
 async function removeIfPresent(path: string, warning: string): Promise<void> {

@@ -7,7 +7,10 @@ export interface UndecryptableRow {
   senderId: string;
   /** The sender's identity key; empty when unknown. */
   senderKey: string;
-  /** Empty for a direct message, and so is `payload`: it can only be sent again. */
+  /**
+   * This and `payload` are empty for a direct message, which cannot be decrypted later and has to be sent
+   * again.
+   */
   sessionId: string;
   payload: string;
   sentAt: number;
@@ -48,7 +51,7 @@ export interface HealRequest {
   state: "waiting" | "given_up";
 }
 
-/** Both ends belong to it. */
+/** A span includes both of its ends. */
 export interface TimeSpan {
   from: number;
   to: number;

@@ -9,7 +9,7 @@ export interface Member {
   role: ParticipantRole;
 }
 
-/** What follows conversation events: the server's list, updates, the user's settings. */
+/** These columns are changed by conversation events: the server's list, updates and the user's settings. */
 export interface StoreColumns {
   /** Written once, when the conversation is created. */
   type: ConversationType;
@@ -28,7 +28,7 @@ export interface StoreColumns {
   peerReadUpTo?: number;
 }
 
-/** What follows the flow of messages. */
+/** These columns are changed by sending and receiving messages. */
 export interface ProtocolColumns {
   /** The time of the conversation's creation while it has no message. */
   lastMessageAt: number;

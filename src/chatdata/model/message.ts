@@ -124,7 +124,7 @@ export function mediaAddress(
   return `${message.conversationId}:${message.senderId}:${message.msgId}`;
 }
 
-/** A row that stands for a message which could not be read, and so has no id of its sender's. */
+/** A placeholder stands for a message that could not be decrypted; its sender's message id is not known. */
 export function isUndecryptablePlaceholder(message: ChatMessage): boolean {
   return message.kind === "text" && !message.deleted && message.msgId === message.serverId;
 }

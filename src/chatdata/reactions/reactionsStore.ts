@@ -31,7 +31,7 @@ interface Commit {
 
 interface Load {
   done: Promise<void>;
-  /** Committed while the read was under way, which may or may not have seen them. */
+  /** These were committed while the read was under way, so the read may or may not contain them. */
   missed: Commit[];
 }
 
@@ -49,7 +49,8 @@ export function createReactionsStore({ reads, writer }: ReactionsDeps) {
         console.warn("[reactions] чтение не удалось:", error);
         return undefined;
       });
-      // Forgotten meanwhile: the rows belong to a history, or an account, that is gone.
+      // The conversation was forgotten during the read, so the rows belong to a history or an account that is
+      // gone.
       if (loads.get(conversationId)?.missed !== missed) return;
       loads.delete(conversationId);
       if (rows) store(conversationId, missed.reduce(withCommit, groupByMessage(rows)));

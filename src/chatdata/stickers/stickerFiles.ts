@@ -6,7 +6,7 @@ import type { Sticker, StickerPack } from "./stickerPacks";
 
 const DOWNLOAD_TIMEOUT_MS = 30_000;
 
-/** By path. A new version of a pack has new paths, so an entry never goes stale. */
+/** Parsed animations are cached by path. A new version of a pack has new paths, so an entry never goes stale. */
 const animations = new Map<string, unknown>();
 
 export function stickerFileUrl(url: string): string {

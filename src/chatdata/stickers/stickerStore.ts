@@ -12,7 +12,10 @@ import { stickersApi } from "./stickersApi";
 /** The panel refreshes each time it opens; a list this young is not fetched again. */
 const FRESH_FOR_MS = 60_000;
 
-/** Belongs to the device and outlives a sign-out. A failure is logged, and the catalogue keeps what it had. */
+/**
+ * The catalogue belongs to the device and outlives a sign-out. A failure is logged, and the catalogue keeps
+ * what it had.
+ */
 export interface StickerState extends StickerCatalogue {
   hydrated: boolean;
   status: "idle" | "loading" | "ready" | "error";

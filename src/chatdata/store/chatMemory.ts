@@ -21,7 +21,7 @@ interface ConversationActions {
   setPendingIncoming(counts: PendingCounts): void;
 }
 
-/** No action fails towards its caller. */
+/** None of these actions rejects; a failure is only logged. */
 export interface ChatActions
   extends LifecycleActions,
     PagingActions,
@@ -32,7 +32,7 @@ export interface ChatActions
 
 export type ChatStore = ChatMemoryState & ChatActions;
 
-/** The same writes, failing with the writer's error. */
+/** These are the same writes as in `ChatActions`, but they reject with the writer's error. */
 export type ChatUpdateWrites = ChatWrites &
   Pick<ChatActions, "markReadUpTo" | "applyMediaDeleted" | "hydrateConversation">;
 

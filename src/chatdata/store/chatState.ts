@@ -15,9 +15,12 @@ export type Windows = Record<string, ChatMessage[]>;
 /** Unless a field says otherwise, its keys are conversation ids. */
 export interface ChatMemoryState {
   conversations: Conversations;
-  /** A stretch of the history, oldest first. An empty list is a window too. */
+  /**
+   * Each conversation's window is the loaded stretch of its history, oldest first. An empty list is a window
+   * too.
+   */
   messages: Windows;
-  /** False when nothing lies before the window; absent while no page has told. */
+  /** This is false when no older message exists, and absent until a page has been read. */
   hasMore: Record<string, boolean>;
   /** True while a jump has detached the window from the newest end. */
   hasNewer: Record<string, boolean>;

@@ -43,7 +43,7 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
     reconcileServerConversations: (items: readonly ServerConversationItem[], requestedAt: number) =>
       run(writer.reconcileServerConversations(items, requestedAt)),
     clearHistory: (id: string) => run(writer.clearHistory(id)),
-    removeConversation: (id: string) => run(writer.removeConversation(id)),
+    removeConversation: (id: string, asOf?: number) => run(writer.removeConversation(id, asOf)),
 
     appendOutgoing: (message: OutgoingMessage) => run(writer.appendOutgoing(message)),
     appendSystem: (line: SystemLineRequest) => run(writer.appendSystem(line)),
@@ -61,6 +61,7 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
     markSending: (msgId: string) => run(writer.setStatus({ status: "sending", msgId })),
 
     applyMembers: (id: string, members: Member[]) => setColumns(id, "applyMembers", { members }),
+    setTitle: (id: string, title: string) => setColumns(id, "setTitle", { title }),
     applyAvatar: (id: string, avatarId?: string | null) =>
       setColumns(id, "applyAvatar", { avatarId: avatarId ?? null }),
     setMuteUntil: (id: string, muteUntil?: number | null) =>

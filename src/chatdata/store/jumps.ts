@@ -70,7 +70,8 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
         land(id, stretch);
         return "shown";
       }
-      // The jump has overtaken the conversation's first read, and must not leave the thread blank.
+      // The jump has cancelled the conversation's first read, so that read is started again or the thread would
+      // stay blank.
       void paging.hydrateConversation(id);
       return "notFound";
     },
@@ -88,7 +89,8 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
     async firstUnreadOf(id) {
       try {
         await writer.idle();
-        // Only now: what was being written has raised the count, and is among the rows to count back over.
+        // The count is read only after the writer is idle, because messages that were still being written have
+        // raised it.
         const unreadCount = get().conversations[id]?.unreadCount ?? 0;
         if (unreadCount <= 0) return undefined;
         const first = await reads.getNthIncomingFromEnd(id, unreadCount);

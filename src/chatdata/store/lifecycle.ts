@@ -24,7 +24,7 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
   async function readList() {
     const startedIn = generation;
     try {
-      // Stored within the writer's step, so that no later commit can slip in before the list.
+      // The list is put into the store within the writer's step, so that no later commit is applied before it.
       await writer.enqueue("hydrate", async (db) => {
         const rows = await db.getConversations();
         if (generation === startedIn) {
@@ -63,7 +63,7 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
       hooks.cleared?.();
       if (!keepDisk) void quietly(writer.enqueue("wipe", (db) => db.wipeChatDb()));
       await writer.idle();
-      // Writes that were queued before have meanwhile put some of the old account back.
+      // Writes that were queued before the sign-out may have put data of the old account back into the store.
       if (get().hydrated) return;
       ledger.invalidateAllWindows();
       set({ ...emptyHistory(), pendingIncoming: {} });

@@ -38,7 +38,7 @@ export function membersAfter(
   }
 }
 
-/** `self`: the member did it themselves. A deleted account goes without a line. */
+/** `self` says that the member joined or left by themselves. No line is written for a deleted account. */
 export function participantLineKey(action: string, self: boolean): TextKey | undefined {
   switch (action) {
     case "added":

@@ -4,7 +4,7 @@ import type { KnownMediaFiles } from "../writer/inputs";
 import type { ChatMemoryState } from "./chatState";
 import type { WindowLedger } from "./windowLedger";
 
-/** Run on the database directly, beside the writer's queue. */
+/** These reads go to the database directly, without waiting in the writer's queue. */
 export type WindowReads = Pick<
   ChatDb,
   | "getRecentMessages"
@@ -28,7 +28,7 @@ export interface ChatMemoryHooks {
 /** What the pieces of one chat memory share. */
 export interface MemoryContext {
   get(): ChatMemoryState;
-  /** One change for subscribers, or none when every field is the object it was. */
+  /** Notifies subscribers once, and not at all when no field has changed. */
   set(change: Partial<ChatMemoryState>): void;
   reads: WindowReads;
   writer: ChatWriter;

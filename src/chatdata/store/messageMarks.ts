@@ -5,9 +5,9 @@ import type { KnownMediaFiles } from "../writer/inputs";
 import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
 import { type Revision, reviseMessage, reviseOwnMessage, reviseWindow } from "./windowEdits";
 
-/** The changes to a message of which the sink hears nothing: the store applies them itself. */
+/** The writer does not report these changes of a message to the sink, so the store applies them itself. */
 export interface MessageMarks {
-  /** Shows at once and is written afterwards. A path that is not given stays as it was. */
+  /** The new state shows at once and is written afterwards. A path that is not given stays as it was. */
   setMediaState(
     conversationId: string,
     senderId: string,

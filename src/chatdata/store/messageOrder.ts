@@ -23,7 +23,7 @@ export function insertByTime(window: readonly ChatMessage[], message: ChatMessag
   return window.toSpliced(placeOf(window, message), 0, message);
 }
 
-/** Behind its equals. */
+/** Returns the index at which to insert the message: after all messages that compare equal to it. */
 function placeOf(window: readonly ChatMessage[], message: ChatMessage): number {
   return window.findLastIndex((held) => !isAfter(held, message)) + 1;
 }
@@ -42,7 +42,7 @@ export function mergeWindow(window: ChatMessage[], extra: readonly ChatMessage[]
   return mergeByTime(window, unknownTo(window, extra));
 }
 
-/** Those of `arrived` that `held` lacks, each once. */
+/** Returns the arrived messages that `held` does not contain, without duplicates. */
 export function unknownTo(held: readonly ChatMessage[], arrived: readonly ChatMessage[]): ChatMessage[] {
   // Windows grow to thousands and this runs at every arrival, so keys are made only for those that can clash.
   const ids = new Set(arrived.flatMap(({ msgId, serverId }) => [msgId, serverId ?? msgId]));
@@ -58,7 +58,7 @@ export function unknownTo(held: readonly ChatMessage[], arrived: readonly ChatMe
   return fresh;
 }
 
-/** What lies before the window stays out: between it and the window there may be a gap. */
+/** Tail messages older than the window are left out, because there may be a gap between them and the window. */
 export function attachTail(window: ChatMessage[], tail: readonly ChatMessage[] | undefined): ChatMessage[] {
   if (!tail) return window;
   const [first] = window;

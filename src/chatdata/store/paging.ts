@@ -29,7 +29,8 @@ export function createPaging(context: MemoryContext): PagingActions {
       console.warn(`[chat] hydrateConversation(${id}): окно устарело (epoch=${epoch}), страница отброшена`);
       return;
     }
-    // A jump that started before this read leaves the epoch alone, yet its window must not be replaced.
+    // A jump that started before this read does not change the epoch, but the window that it showed must not be
+    // replaced.
     if (ledger.appliedJumpsOf(id) !== appliedJumps) return;
     const { messages, hasMore } = get();
     set({

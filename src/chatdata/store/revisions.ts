@@ -1,3 +1,4 @@
+import { frankingAfterEdit } from "../../content/franking/record";
 import type { SuspiciousWindow } from "../model/bookkeeping";
 import type { HiddenNotice } from "../model/message";
 import type { MessageEdit, RetroDecryptedMessage, StatusChange } from "../writer/inputs";
@@ -20,10 +21,14 @@ export function afterStatusChange(change: StatusChange): Revision {
   };
 }
 
-export function afterEdit({ body, entities, editedAt }: MessageEdit): Revision {
+export function afterEdit({ body, entities, editedAt, franking }: MessageEdit): Revision {
   return (message) => {
     const outdated = editedAt !== undefined && editedAt < (message.editedAt ?? editedAt);
-    return message.deleted || outdated ? undefined : { ...message, body, entities, editedAt };
+    if (message.deleted || outdated) return undefined;
+    // A report is made from this copy, and the new text would count as forged beside the old evidence.
+    const evidence =
+      editedAt === undefined ? message.franking : frankingAfterEdit(message.franking, franking);
+    return { ...message, body, entities, editedAt, franking: evidence };
   };
 }
 

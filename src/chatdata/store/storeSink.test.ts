@@ -120,8 +120,9 @@ describe("an own message", () => {
 it("mirrors edits, tombstones, late decryption, reports and removals as the database has them", async () => {
   await receive(...range(1, 4).map((n) => incoming(n)), incoming(5, { msgId: "s5" }));
   const entities = [{ type: "bold", offset: 0, length: 1 }];
+  const franking = { v: 2, key: "key", commitment: "commitment", tag: "tag", bodyDigest: "digest" };
   await chats().applyEdit({ ...ofAnna(1), body: "bold", entities, editedAt: 10 });
-  await chats().applyEdit({ ...ofAnna(1), body: "plain", editedAt: 10 });
+  await chats().applyEdit({ ...ofAnna(1), body: "plain", editedAt: 10, franking });
   await chats().applyEdit({ ...ofAnna(2), body: "bold", entities, editedAt: 10 });
   await chats().applyDelete({ ...ofAnna(2), placeholder: "gone", notice: "law" });
   await chats().applyDelete({ ...ofAnna(2), placeholder: "gone" });
@@ -138,7 +139,7 @@ it("mirrors edits, tombstones, late decryption, reports and removals as the data
   });
 
   expect(shown()).toMatchObject([
-    { body: "plain" },
+    { body: "plain", franking },
     { deleted: true, body: "", deletedNotice: "law" },
     { reportedAt: 30 },
     { msgId: "m5", mediaState: "missing" },

@@ -26,8 +26,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     return get().messages[conversationId]?.find((message) => isSameMessage(message, target));
   }
 
-  // A latecomer put at the window's head would become the cursor for older pages, and hide every message
-  // between itself and the former head. It is left to the page that it belongs to.
+  // A late message that is older than the window would become the cursor for older pages, and hide every
+  // message between itself and the window. So it is left out until its own page is read.
   function isOnUnreadPage(message: ChatMessage): boolean {
     const { messages, hasMore } = get();
     const first = messages[message.conversationId]?.[0];
@@ -96,7 +96,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       const { conversationId: id, serverId, msgId } = content;
       const placeholder = messages[id]?.find((message) => message.serverId === serverId);
       const holder = placeholder && heldCopy(id, { senderId: placeholder.senderId, msgId });
-      // Where another message has the address already, the database has kept the placeholder too.
+      // If another message already has this address, the database has kept the placeholder, and so does the
+      // store.
       if (!placeholder || (holder && holder !== placeholder)) return store(messages, patch);
       store(reviseMessage(messages, id, placeholder, afterRetroDecrypt(content)), patch);
     },
@@ -104,7 +105,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     messageRemoved(removal, patch) {
       const id = removal.conversationId;
       unlinkMediaFiles(hooks, [heldCopy(id, removal) ?? removal.known]);
-      // No page will hold the message any more, so a copy left in the tail would bring it back.
+      // The message is also removed from the tail, or it would come back when the tail is attached.
       ledger.tails = removeMessage(ledger.tails, id, removal);
       store(removeMessage(get().messages, id, removal), patch);
     },
@@ -137,6 +138,18 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
         hasNewer: without(hasNewer, id),
       });
       hooks.conversationForgotten?.(id);
+    },
+
+    historyTrimmed(id, { upTo, spared, files, patches }) {
+      const { conversations, messages } = get();
+      const stays = ({ sentAt, msgId }: ChatMessage) => sentAt > upTo || spared.includes(msgId);
+      const trim = (windows: Windows) =>
+        windows[id] ? withEntry(windows, id, windows[id].filter(stays)) : windows;
+      const tails = trim(ledger.tails);
+      unlinkMediaFiles(hooks, files);
+      ledger.invalidateWindow(id);
+      ledger.tails = tails;
+      set({ conversations: applyPatches(conversations, patches), messages: trim(messages) });
     },
 
     historyCleared(id, patch) {

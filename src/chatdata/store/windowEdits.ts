@@ -54,7 +54,7 @@ export function reviseOwnMessage(windows: Windows, msgId: string, revise: Revisi
   return withEntry(windows, conversationId, window);
 }
 
-/** The unsent rest of a series follows a part that has been sent to its new time, as it does on disk. */
+/** When one part of a series has been sent, the unsent parts move to its new time, as they do in the database. */
 export function carrySeriesAlong(windows: Windows, sentMsgId: string): Windows {
   const hit = findInWindows(windows, sentMsgId, ({ status }) => status === "sent");
   const sent = hit?.list[hit.idx];

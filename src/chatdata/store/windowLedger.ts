@@ -4,11 +4,14 @@ import type { Windows } from "./chatState";
 import { attachTail } from "./messageOrder";
 
 /**
- * What the store knows of its windows and subscribers do not see. Reads run beside the writer, so each
- * notes an epoch when it starts and keeps its result only if that epoch still stands.
+ * The ledger is the store's private bookkeeping about its windows. Reads run beside the writer, so each notes
+ * an epoch (a counter) when it starts, and its result is kept only if that epoch has not changed.
  */
 export class WindowLedger {
-  /** By conversation, what was committed while its window was detached, in the order of arrival. */
+  /**
+   * A tail holds the messages that were committed while the conversation's window was detached, in the order
+   * of arrival.
+   */
   tails: Windows = {};
   /** The conversations whose next newer page is being read. */
   readonly newerLoads = new Set<string>();
@@ -24,13 +27,13 @@ export class WindowLedger {
     return `${this.generation}:${stamp}:${this.startedJumps.get(conversationId) ?? 0}`;
   }
 
-  /** Notes the epoch, and answers with the test whether it still stands. */
+  /** Notes the current epoch, and returns a function that tells whether it is still the same. */
   watch(conversationId: string): () => boolean {
     const epoch = this.windowEpochOf(conversationId);
     return () => this.windowEpochOf(conversationId) === epoch;
   }
 
-  /** Overtakes every earlier jump and read of the conversation. */
+  /** Starting a jump makes every earlier jump and read of the conversation stale. */
   startJump(conversationId: string): () => boolean {
     raise(this.startedJumps, conversationId);
     return this.watch(conversationId);

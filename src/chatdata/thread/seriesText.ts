@@ -5,7 +5,7 @@ import { isSameSeries } from "./threadItems";
 /** The whole text of which the message is a part, as it was before it was split for sending. */
 export function seriesRichText(window: readonly ChatMessage[], message: ChatMessage): RichTextValue {
   const parts = seriesAround(window, message).filter((part) => part.body);
-  // Captions of an album with no text among them are texts of their own.
+  // In an album without a text message, each caption stands alone and is not part of a longer text.
   if (parts.length < 2 || !parts.some((part) => part.kind === "text")) {
     return richText(message.body, message.entities);
   }

@@ -11,7 +11,7 @@ export type MessageRun = [ChatMessage, ...ChatMessage[]];
 export interface BubbleFlags {
   firstOfRun: boolean;
   lastOfRun: boolean;
-  /** The next bubble is text that goes on with this one's series. */
+  /** The next bubble holds text that continues this bubble's series. */
   continued?: true;
 }
 
@@ -21,7 +21,7 @@ export type ThreadItem =
   | ({ type: "collage"; ms: MessageRun } & BubbleFlags)
   | ({ type: "msg"; m: ChatMessage } & BubbleFlags);
 
-/** Messages of one day that belong together: a series, or the share of it that one bubble shows. */
+/** A group holds messages of one day that belong together: a series, or the part of it that one bubble shows. */
 interface Group {
   messages: MessageRun;
   day: string;
@@ -58,14 +58,14 @@ export function buildThreadItems(window: readonly ChatMessage[], unreadAnchor?: 
   return items.reverse();
 }
 
-/** Sent together under one group id, and both still there. */
+/** Two messages are of one series when they were sent under one group id and neither is deleted. */
 export function isSameSeries(a: ChatMessage, b: ChatMessage): boolean {
   return (
     Boolean(a.groupId) && a.groupId === b.groupId && a.senderId === b.senderId && !a.deleted && !b.deleted
   );
 }
 
-// The messages of one bubble share sender and series, so its first speaks for all of them.
+// The messages of one bubble share sender and series, so comparing the first of each is enough.
 function isOneRun({ messages: [a] }: Group, { messages: [b] }: Group): boolean {
   return a.senderId === b.senderId && a.kind !== "system" && b.kind !== "system";
 }
@@ -86,7 +86,7 @@ function seriesOf(window: readonly ChatMessage[]): Group[] {
   return series;
 }
 
-/** Words a day once for all its messages: a window that was scrolled far is built anew with every page. */
+/** Formats each day's label only once, since all rows of a long window are built anew with every page. */
 function dayLabeller(): (sentAt: number) => string {
   const labels = new Map<number, string>();
   return (sentAt) => {

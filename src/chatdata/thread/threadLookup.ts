@@ -38,7 +38,7 @@ export function threadIndexOf(items: readonly ThreadItem[], senderId: string, ms
   return items.findIndex((item) => isMessageItem(item) && itemMessages(item).some(isWanted));
 }
 
-/** The rows on screen in their freshly built form; undefined when they are the very same. */
+/** Returns the newly built versions of the rows on screen, or undefined when none of them has changed. */
 export function refreshVisibleItems(
   visible: readonly ThreadItem[],
   fresh: readonly ThreadItem[],

@@ -21,6 +21,7 @@ async function setUp() {
     peerSecurityApplied: vi.fn(),
     conversationsChanged: vi.fn(),
     conversationRemoved: vi.fn(),
+    historyTrimmed: vi.fn(),
     historyCleared: vi.fn(),
   } satisfies ChatSink;
   const hooks = { reactionApplied: vi.fn(), liveBubbleDeleted: vi.fn() };

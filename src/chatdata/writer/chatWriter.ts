@@ -89,7 +89,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
     enqueue,
     idle,
 
-    /** All or nothing, the `ingested` marks included. Completes with the messages that were not stored before. */
+    /**
+     * Stores the whole batch with its `ingested` marks, or nothing. Completes with the messages that were not
+     * stored before.
+     */
     async appendIncoming(
       messages: readonly IncomingMessage[],
       { ingested, pending }: { ingested?: readonly string[]; pending?: PendingCounts } = {},
@@ -244,12 +247,17 @@ export function createChatWriter(deps: ChatWriterDeps) {
       );
     },
 
-    removeConversation: (conversationId: string) =>
-      write(
+    /** With `asOf`, messages that were written after that time stay, and keep the conversation. */
+    async removeConversation(conversationId: string, asOf?: number) {
+      await write(
         "removeConversation",
-        ({ db }) => db.deleteConversationCascade(conversationId),
-        () => sink()?.conversationRemoved(conversationId),
-      ),
+        (context) => conversations.removeConversation(context, conversationId, asOf),
+        (trimmed) =>
+          trimmed
+            ? sink()?.historyTrimmed(conversationId, trimmed)
+            : sink()?.conversationRemoved(conversationId),
+      );
+    },
 
     async clearHistory(conversationId: string) {
       await write(

@@ -13,7 +13,7 @@ export function createdPatch(meta: ConversationMeta): ConversationPatch {
   return { meta, changed: ["id", ...STORE_KEYS, ...PROTOCOL_KEYS] };
 }
 
-/** What `fields` really changes; nothing when the conversation already has them all. */
+/** Returns those of `fields` that differ from the conversation's, or nothing when none does. */
 export function storeColumnsPatch(
   before: ConversationMeta,
   fields: StorePatch,

@@ -23,7 +23,7 @@ interface NewMessage extends Omit<MessageContent, "kind">, LocalMedia {
   sentAt: number;
 }
 
-/** One that could not be decrypted or parsed has its server id as `msgId` and a placeholder as `body`. */
+/** A message that could not be decrypted or parsed has its server id as `msgId` and a placeholder as `body`. */
 export interface IncomingMessage extends NewMessage {
   serverId: string;
   /** Given to the conversation when this message creates it. */
@@ -74,7 +74,7 @@ export interface MessageEdit {
 /** The files of a message that is going away, so that the sink can delete them. */
 export type KnownMediaFiles = Pick<LocalMedia, "mediaPath" | "mediaThumbPath">;
 
-/** Leaves a tombstone. */
+/** A deletion for everyone leaves a tombstone in the place of the message. */
 export interface MessageDeletion {
   conversationId: string;
   senderId: string;
@@ -85,11 +85,11 @@ export interface MessageDeletion {
   known?: KnownMediaFiles;
 }
 
-/** What waits for a message that has not been opened yet. */
+/** A held change is an edit or a deletion that waits for a message which has not been decrypted yet. */
 export type HeldChange =
   { edit: MessageEdit; deletion?: never } | { deletion: MessageDeletion; edit?: never };
 
-/** Leaves nothing. */
+/** A removal on this device deletes the row and leaves no tombstone. */
 export interface MessageRemoval {
   conversationId: string;
   senderId: string;
@@ -97,11 +97,11 @@ export interface MessageRemoval {
   known?: KnownMediaFiles;
 }
 
-/** What a placeholder turns out to hold. */
+/** This is the content of a placeholder's message, once it has been decrypted. */
 export interface RetroDecryptedMessage extends MessageContent {
   conversationId: string;
   serverId: string;
-  /** The server id again for a placeholder that stays unreadable. */
+  /** A placeholder that stays unreadable keeps its server id here. */
   msgId: string;
   /** Decided by the writer, whatever the caller gives. */
   mediaState?: MediaState;
@@ -145,6 +145,6 @@ export interface ServerConversationItem {
 }
 
 export interface MergeOptions {
-  /** Only such a list may take `readOnly` and `closed` back. */
+  /** Only an authoritative list may clear `readOnly` and `closed`. */
   authoritative?: boolean;
 }

@@ -39,7 +39,7 @@ export function inSuspiciousWindow(
   );
 }
 
-/** The same for the same notice, so that a conversation stores its line only once. */
+/** The same notice always gives the same id, so that a conversation stores its line only once. */
 export function peerSecurityLineId({ userId, event, at }: PeerSecurityEvent): string {
   return `peer-security:${userId}:${event}:${at}`;
 }

@@ -2,6 +2,7 @@ import type { SuspiciousWindow } from "../model/bookkeeping";
 import type { ConversationPatch } from "../model/conversation";
 import type { ChatMessage } from "../model/message";
 import type {
+  KnownMediaFiles,
   MessageDeletion,
   MessageEdit,
   MessageRemoval,
@@ -16,6 +17,15 @@ export interface CommittedIncoming {
 
 /** By conversation id: how many envelopes have arrived and are not written yet. */
 export type PendingCounts = Record<string, number>;
+
+/** The messages up to a time are gone. */
+export interface TrimmedHistory {
+  upTo: number;
+  /** These are the ids of the earlier messages that stay: they are still being sent, or came again later. */
+  spared: string[];
+  files: KnownMediaFiles[];
+  patches: (ConversationPatch | undefined)[];
+}
 
 export interface PeerSecurityResult {
   /** The lines that were not stored before. */
@@ -43,5 +53,6 @@ export interface ChatSink {
   /** Never comes with an empty list. */
   conversationsChanged(patches: readonly ConversationPatch[]): void;
   conversationRemoved(conversationId: string): void;
+  historyTrimmed(conversationId: string, trimmed: TrimmedHistory): void;
   historyCleared(conversationId: string, patch: ConversationPatch): void;
 }

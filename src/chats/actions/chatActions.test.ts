@@ -159,12 +159,12 @@ describe("changing a group while its session cannot be reset and it cannot be re
     expect(server.calls("chat.createGroup")).toMatchObject([{ data: { title: "Поход" } }]);
   });
 
-  it("adds several members with one call and a line for each", async () => {
+  it("adds several members with one call, and leaves their lines to the update log", async () => {
     const { server, groups, members, lines } = await setUpGroup();
     await groups.addMembers("group", []);
     await groups.addMembers("group", [VERA, { userId: "gleb", name: "Глеб" }]);
     expect(server.calls("chat.addParticipants")).toHaveLength(1);
-    expect(await lines("group")).toEqual(["Анна добавил(а) Вера", "Анна добавил(а) Глеб"]);
+    expect(await lines("group")).toEqual([]);
 
     await groups.setMemberRole("group", VERA, "admin");
     expect(members()?.map(({ role }) => role)).toEqual(["member", "admin", "member"]);
@@ -174,6 +174,15 @@ describe("changing a group while its session cannot be reset and it cannot be re
     const { groups, members } = await setUpGroup();
     await expect(groups.removeMember("group", BORIS)).rejects.toThrow("no reset");
     expect(members()).toEqual([]);
+  });
+
+  it.each(["leaving", "deleting"])("takes being out of it already for success in %s", async (how) => {
+    const { server, groups, chatActions, chats } = await setUpGroup();
+    const refusal = { status: 400, data: { error: "CHAT_NOT_PARTICIPANT" } };
+    server.on("chat.deleteParticipants", refusal);
+    server.on("chat.deleteConversation", refusal);
+    await (how === "leaving" ? groups.leave("group") : chatActions.deleteChat("group", "group"));
+    expect(chats().conversations.group).toBeUndefined();
   });
 
   it("leaves it", async () => {

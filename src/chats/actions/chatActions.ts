@@ -3,6 +3,7 @@ import { parseMuteUntil, parsePinnedAt } from "../../chatdata/model/serverTimes"
 import { parseStreak, type Streak, sameStreak } from "../../chatdata/model/streak";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { type ChatApi, chatApi } from "../../engine/chatApi";
+import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
@@ -43,7 +44,7 @@ export function createChatActions({
   now = currentTime,
 }: ChatActionsPorts) {
   async function takeRestoredStreak(conversationId: string, streak: Streak | undefined) {
-    // The update log may have been quicker, and has then told of it already.
+    // The update log may have reported this streak first, and has then written its line already.
     const isKnown = streak !== undefined && sameStreak(streak, streakOf(conversationId));
     if (streak) await memory().setStreak(conversationId, streak);
     if (!isKnown)
@@ -84,7 +85,7 @@ export function createChatActions({
     },
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
-      await api.deleteConversation(conversationId, revokesForAll(mode));
+      await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
       await memory().removeConversation(conversationId);
     },
 

@@ -1,4 +1,5 @@
-// The actions as screens call them: with the question before, and an alert in place of a failure.
+// Screens call the actions through these commands, which ask for confirmation first and show a failure as an
+// alert.
 
 import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMessage } from "../../chatdata/model/message";

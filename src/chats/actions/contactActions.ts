@@ -25,7 +25,7 @@ export function createContactActions({ api, refreshContacts, markBlockedStale }:
       try {
         await api.addContact(userId);
       } catch (error) {
-        // Whoever was offered to invite a contact has lists that are out of date.
+        // If the person is a contact already, the local lists that offered the invitation are out of date.
         if (isAlreadyContactedError(errorCodeOf(error))) await reload();
         throw error;
       }

@@ -1,20 +1,23 @@
 import { useChatStore } from "../../chatdata/chatData";
+import type { ConversationMeta } from "../../chatdata/model/conversation";
+import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
+import { membersAfter } from "../../chatdata/store/membership";
 import { type ChatApi, chatApi } from "../../engine/chatApi";
 import { hydrateConversation } from "../../engine/chatEngine";
 import { resetGroupSession } from "../../engine/e2ee/e2ee";
+import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { useAuthStore } from "../../session/account/authStore";
 import type { ParticipantAction } from "../../wire/updates";
 
 export interface NamedMember {
   userId: string;
-  /** For the line in the chat that tells of the change. */
   name: string;
 }
 
 export interface GroupActionsPorts {
   api: ChatApi;
-  memory(): ChatWrites;
+  memory(): ChatWrites & Pick<ChatMemoryState, "conversations">;
   /** Makes the next message start a new session, whose key only the present members get. */
   resetGroupSession(conversationId: string): Promise<void>;
   hydrate(conversationId: string): Promise<void>;
@@ -33,11 +36,28 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     return conversationId;
   }
 
-  function recordChange(conversationId: string, member: NamedMember, change: ParticipantAction) {
-    const actor = me();
-    const names = { by: actor.name, who: member.name };
-    return memory().applyParticipantChange(conversationId, member.userId, actor.userId, change, names);
+  /**
+   * The update log brings every change with its line, to this device too; the answer only shows it sooner.
+   * Once the log has touched the group, the answer may be the older news, and is left to it.
+   */
+  async function change(
+    conversationId: string,
+    call: () => Promise<void>,
+    show: (group: ConversationMeta) => Promise<void>,
+  ): Promise<void> {
+    const before = memory().conversations[conversationId];
+    await call();
+    const group = memory().conversations[conversationId];
+    if (group && group.title === before?.title && group.members === before?.members) await show(group);
   }
+
+  const showMembers =
+    (changed: readonly NamedMember[], action: ParticipantAction) =>
+    ({ id, members = [] }: ConversationMeta) =>
+      memory().applyMembers(
+        id,
+        changed.reduce((list, { userId, name }) => membersAfter(list, userId, action, name), members),
+      );
 
   return {
     /** Gives the group's id. A retry passes the same `randomId`, and so makes no second group. */
@@ -51,36 +71,39 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
       return loadSoftly(conversationId);
     },
 
-    async rename(conversationId: string, title: string): Promise<void> {
-      await api.updateTitle(conversationId, title.trim());
-      await memory().applyTitle(conversationId, title.trim());
-    },
+    rename: (conversationId: string, title: string) =>
+      change(
+        conversationId,
+        () => api.updateTitle(conversationId, title.trim()),
+        () => memory().setTitle(conversationId, title.trim()),
+      ),
 
     async addMembers(conversationId: string, members: readonly NamedMember[]): Promise<void> {
       if (members.length === 0) return;
       const userIds = members.map(({ userId }) => userId);
-      await api.addParticipants(conversationId, userIds);
-      for (const member of members) await recordChange(conversationId, member, "added");
+      await change(
+        conversationId,
+        () => api.addParticipants(conversationId, userIds),
+        showMembers(members, "added"),
+      );
     },
 
     /** Fails when the session could not be reset, though the member is gone by then. */
     async removeMember(conversationId: string, member: NamedMember): Promise<void> {
-      await api.deleteParticipants(conversationId, [member.userId]);
-      try {
-        await resetGroupSession(conversationId);
-      } finally {
-        await recordChange(conversationId, member, "deleted");
-      }
+      await change(
+        conversationId,
+        () => api.deleteParticipants(conversationId, [member.userId]),
+        showMembers([member], "deleted"),
+      );
+      await resetGroupSession(conversationId);
     },
 
-    async setMemberRole(
-      conversationId: string,
-      member: NamedMember,
-      role: "admin" | "member",
-    ): Promise<void> {
-      await api.updateParticipantRole(conversationId, member.userId, role);
-      await recordChange(conversationId, member, role === "admin" ? "promoted" : "demoted");
-    },
+    setMemberRole: (conversationId: string, member: NamedMember, role: "admin" | "member") =>
+      change(
+        conversationId,
+        () => api.updateParticipantRole(conversationId, member.userId, role),
+        showMembers([member], role === "admin" ? "promoted" : "demoted"),
+      ),
 
     /** The picture has been uploaded already. */
     async setAvatar(conversationId: string, avatarId: string): Promise<void> {
@@ -89,11 +112,14 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     },
 
     async leave(conversationId: string): Promise<void> {
-      await api.deleteParticipants(conversationId, [me().userId]);
+      await change(
+        conversationId,
+        () => api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
+        () => memory().removeConversation(conversationId),
+      );
       await resetGroupSession(conversationId).catch((error) =>
         console.warn("[group] сессия группы не сброшена:", error),
       );
-      await memory().removeConversation(conversationId);
     },
   };
 }

@@ -3,15 +3,15 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage } from "../../chatdata/model/message";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { sendDeleteMessage } from "../../engine/chatEngine";
+import { cancelMediaItem } from "../../media/queue/mediaQueue";
 import { myUserId } from "../../session/account/myUserId";
-import { chatsPorts } from "../ports";
 
 export interface MessageActionsPorts {
   memory(): Pick<ChatWrites, "removeMessageLocal">;
   conversation(conversationId: string): ConversationMeta | undefined;
   myUserId(): string;
   cancelQueued(msgId: string): Promise<void>;
-  sendDelete(conversationId: string, peerUserId: string | undefined, message: ChatMessage): Promise<void>;
+  sendDelete(conversationId: string, peerUserId: string, message: ChatMessage): Promise<void>;
 }
 
 export function createMessageActions(ports: MessageActionsPorts) {
@@ -28,8 +28,9 @@ export function createMessageActions(ports: MessageActionsPorts) {
     /** False when there is nobody to send the deletion to. */
     async deleteForAll(conversationId: string, message: ChatMessage): Promise<boolean> {
       const conversation = ports.conversation(conversationId);
-      if (!conversation?.peerUserId && conversation?.type !== "group") return false;
-      await ports.sendDelete(conversationId, conversation.peerUserId, message);
+      const peerUserId = conversation?.peerUserId ?? "";
+      if (!peerUserId && conversation?.type !== "group") return false;
+      await ports.sendDelete(conversationId, peerUserId, message);
       return true;
     },
   };
@@ -39,6 +40,6 @@ export const messageActions = createMessageActions({
   memory: useChatStore.getState,
   conversation: (conversationId) => useChatStore.getState().conversations[conversationId],
   myUserId,
-  cancelQueued: (msgId) => chatsPorts.cancelMediaItem(msgId),
+  cancelQueued: cancelMediaItem,
   sendDelete: (conversationId, peerUserId, message) => sendDeleteMessage(conversationId, peerUserId, message),
 });

@@ -42,9 +42,12 @@ export function isAllowedInThread(action: string, readOnly: boolean): boolean {
   return !readOnly || !WRITING_ACTIONS.has(action);
 }
 
-export function canReportMessage(message: ChatMessage, myUserId: string): boolean {
-  const { senderId, deleted, kind, status } = message;
-  if (senderId === myUserId || deleted || kind === "system" || isUndecryptablePlaceholder(message))
-    return false;
+export function isReportableMessage(message: ChatMessage): boolean {
+  const { deleted, kind, status } = message;
+  if (deleted || kind === "system" || isUndecryptablePlaceholder(message)) return false;
   return status !== "sending" && status !== "queued";
+}
+
+export function canReportMessage(message: ChatMessage, myUserId: string): boolean {
+  return message.senderId !== myUserId && isReportableMessage(message);
 }

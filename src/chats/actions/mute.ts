@@ -11,7 +11,11 @@ export type MuteOption = (typeof MUTE_OPTIONS)[number];
 export const MUTE_FOREVER_MS = 4_102_444_800_000;
 
 const HOUR_MS = 3_600_000;
-const DURATION_MS = { hour: HOUR_MS, eightHours: 8 * HOUR_MS, twoDays: 48 * HOUR_MS };
+const DURATION_MS = new Map([
+  ["hour", HOUR_MS],
+  ["eightHours", 8 * HOUR_MS],
+  ["twoDays", 48 * HOUR_MS],
+]);
 /** An end that comes back a little short of ours still means "forever". */
 const READS_AS_FOREVER_MS = MUTE_FOREVER_MS - 365 * 24 * HOUR_MS;
 
@@ -19,8 +23,12 @@ export function isMuted(muteUntil: number | undefined, now = currentTime()): boo
   return muteUntil !== undefined && muteUntil > now;
 }
 
-export function muteUntilFor(option: MuteOption, now = currentTime()): number {
-  return option === "forever" ? MUTE_FOREVER_MS : now + DURATION_MS[option];
+export function muteUntilFor(option: MuteOption, now?: number): number;
+export function muteUntilFor(option: string, now?: number): number | undefined;
+export function muteUntilFor(option: string, now = currentTime()): number | undefined {
+  if (option === "forever") return MUTE_FOREVER_MS;
+  const duration = DURATION_MS.get(option);
+  return duration && now + duration;
 }
 
 export function muteOptionLabel(option: MuteOption): string {

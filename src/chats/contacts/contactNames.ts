@@ -1,15 +1,15 @@
-import { useMemo, useSyncExternalStore } from "react";
-import { chatsPorts } from "../ports";
+import { useMemo } from "react";
+import { usePhoneBookStore } from "../phoneBook/phoneBookStore";
 import { useContactsStore } from "./contactsStore";
 import { type ContactNames, indexContactNames } from "./displayNames";
 
 export function currentContactNames(): ContactNames {
-  return indexContactNames(useContactsStore.getState().contacts, chatsPorts.phoneBook.bookByPhone());
+  return indexContactNames(useContactsStore.getState().contacts, usePhoneBookStore.getState().bookByPhone);
 }
 
 /** The same object until the contacts or the phone book change. */
 export function useContactNames(): ContactNames {
   const contacts = useContactsStore((state) => state.contacts);
-  const bookByPhone = useSyncExternalStore(chatsPorts.phoneBook.subscribe, chatsPorts.phoneBook.bookByPhone);
+  const bookByPhone = usePhoneBookStore((state) => state.bookByPhone);
   return useMemo(() => indexContactNames(contacts, bookByPhone), [contacts, bookByPhone]);
 }

@@ -28,7 +28,10 @@ export interface ContactsState extends ContactsSnapshot {
   /** Callers share a read that is under way. */
   refresh(): Promise<void>;
   refreshQuietly(): Promise<void>;
-  /** For whoever knows of a change: a read that is under way may be older than it, so another follows. */
+  /**
+   * Call this after a change: a read that is under way may be older than the change, so another read follows
+   * it.
+   */
   refreshAfterChange(): Promise<void>;
   markBlockedStale(): void;
   clear(options?: { keepDisk?: boolean }): Promise<void>;
@@ -76,7 +79,7 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     try {
       const { snapshot, users } = await fetchLists();
       if (clears !== clearsAtStart) return;
-      // First the cards, so that no row is drawn without its name.
+      // The cards are stored before the lists, so that no row is drawn without its name.
       useUserDirectoryStore.getState().rememberUsers(users);
       generation += 1;
       set({ ...snapshot, hydrated: true, everLoaded: true, refreshing: false });

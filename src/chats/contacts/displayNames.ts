@@ -2,7 +2,7 @@ import { type NameSources, resolveMemberName } from "../../chatdata/directory/me
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import type { ContactEntry } from "../../wire/contacts";
-import type { BookByPhone } from "../ports";
+import type { BookByPhone } from "../phoneBook/phoneBookStore";
 
 /** The phone book's names for the user's contacts, by user id. */
 export type ContactNames = Readonly<Record<string, string>>;

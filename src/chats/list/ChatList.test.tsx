@@ -1,13 +1,16 @@
 import { act, fireEvent, screen } from "@testing-library/react";
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
+import * as streakLook from "../../profile/streaks/streakLook";
+import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useTabBarStore } from "../../uikit/tabBarStore";
-import { chatsPorts } from "../ports";
+import { PERIOD_MS } from "../../wire/streakTime";
+import { useServiceChatStore } from "../service/serviceChatStore";
 import { ChatList, type ChatListProps } from "./ChatList";
 import { CHAT_LIST_TABS } from "./listRules";
 import { ChatsScreen } from "./screen/ChatsScreen";
@@ -35,8 +38,8 @@ function showList(props: Partial<ChatListProps> = {}) {
   return renderScreen(() => <ChatList tabs={CHAT_LIST_TABS} onPressChat={vi.fn()} {...props} />);
 }
 
-function showScreen(e2eeState: E2eeState) {
-  useChatStore.setState({ e2eeState });
+function showScreen(e2eeState: E2eeState, hydrated = true) {
+  useChatStore.setState({ e2eeState, hydrated });
   return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null } });
 }
 
@@ -52,13 +55,28 @@ describe("the chat list", () => {
     for (const [index, id] of ["Поход", "Семья", "Работа"].entries()) putGroup(id, index);
     showList();
     // Every drawing of a row asks for its streak.
-    const drawn = vi.spyOn(chatsPorts, "useStreakLook");
+    const drawn = vi.spyOn(streakLook, "useStreakLook");
 
     act(() => useChatStore.setState({ pendingIncoming: { Поход: 1 } }));
     putGroup("Поход", 9, { lastMessagePreview: "Выходим" });
 
     expect(rows()).toEqual(matching(/Поход.*Выходим/, /Работа/, /Семья/));
     expect(new Set(drawn.mock.calls.map(([{ id }]) => id))).toEqual(new Set(["Поход"]));
+  });
+
+  it("at the end of a period redraws only the row whose streak looks different", () => {
+    vi.useFakeTimers();
+    useAppConfigStore.setState({ known: true });
+    onTestFinished(() => useAppConfigStore.setState({ known: false }));
+    const anchorAt = new Date(Date.now() - 10 * PERIOD_MS + 5000).toISOString();
+    const streak = { style: "fire", length: 5, best: 5, anchorAt };
+    putGroup("Поход", 1, { streak: { ...streak, lastPeriod: 8 } });
+    putGroup("Семья", 2, { streak: { ...streak, lastPeriod: 9 } });
+    showList();
+    const drawn = vi.spyOn(streakLook, "useStreakLook");
+
+    act(() => vi.advanceTimersByTime(6000));
+    expect(drawn.mock.calls.map(([{ id }, kind]) => [id, kind])).toEqual([["Поход", "gray"]]);
   });
 
   it("counts messages that are not stored yet, and hides a placeholder whose key may still come", () => {
@@ -85,8 +103,15 @@ describe("the chat list", () => {
     ["not in a picker", { picker: true }, [/Семья/, /Поход/]],
     ["not on another tab", { tabs: ["group", "all"] }, [/Семья/, /Поход/]],
   ] as const)("has the service chat %s", (_, props, expected) => {
-    const summary = { lastMessageAt: 2, preview: "Новый вход", unreadCount: 2 };
-    vi.spyOn(chatsPorts, "useServiceChat").mockReturnValue(summary);
+    const notice = { userId: "me", kind: "event", summary: "Новый вход", signature: "" };
+    const messages = [1, 2].map((seq) => ({
+      ...notice,
+      id: `n${seq}`,
+      seq,
+      createdAt: new Date(seq).toISOString(),
+    }));
+    useServiceChatStore.setState({ messages });
+    onTestFinished(() => useServiceChatStore.setState({ messages: [] }));
     putGroup("Поход", 1);
     putGroup("Семья", 3);
     showList(props);
@@ -129,6 +154,11 @@ describe("the Chats screen", () => {
     const { route } = showScreen("pending-switch");
     press(/ждёт подтверждения/);
     expect(route().name).toBe("PrimarySwitch");
+  });
+
+  it("does not say that there are no chats while the list is still being read", () => {
+    const { container } = showScreen("this-device", false);
+    expect(container.innerHTML).not.toContain("Пока нет переписки");
   });
 
   it("searches all chats in the tab bar's place, until the back key brings the chosen tab back", () => {

@@ -4,7 +4,11 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import { spacing } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { useStreakClock } from "../../profile/streaks/useStreakClock";
+import { useStreakConfig } from "../../profile/streaks/useStreakConfig";
+import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { SearchField, TabChips } from "../../uikit/UiKit";
+import { streakPhase } from "../../wire/streakTime";
 import type { PersonCard } from "../contacts/personCards";
 import { isLongEnough } from "../search/query";
 import { useMessageSearch } from "../search/useMessageSearch";
@@ -12,10 +16,14 @@ import { hitItems } from "./listItems";
 import { type ChatTab, chatTabLabel, shouldShowServiceChat } from "./listRules";
 import { ConsolePrompt, NothingListed } from "./rows/captions";
 import { RowList } from "./rows/RowList";
-import { StreakDetails } from "./StreakDetails";
 import { useChatRows } from "./useChatRows";
 import { useListClock } from "./useListClock";
 import { useRowActions } from "./useRowActions";
+
+const StreakDetails = lazyComponent(
+  async () => (await import("./StreakDetails")).StreakDetails,
+  (props) => props.onClose(),
+);
 
 export interface ChatListProps {
   /** The first is selected at the start. */
@@ -38,6 +46,7 @@ export function ChatList(props: ChatListProps) {
   const [selectedTab, selectTab] = useState(tabs[0] ?? "all");
   const [streakChatId, setStreakChatId] = useState<string>();
   const conversations = useChatStore((state) => state.conversations);
+  const isRead = useChatStore((state) => state.hydrated);
 
   const searchMode = headerSearch?.query !== undefined;
   const query = headerSearch ? (headerSearch.query ?? "") : ownQuery;
@@ -48,6 +57,8 @@ export function ChatList(props: ChatListProps) {
   const search = useMessageSearch(!picker && isLongEnough(query) ? query : "");
   const hits = useMemo(() => hitItems(search.hits, conversations), [search.hits, conversations]);
   const now = useListClock(conversations);
+  const streakConfig = useStreakConfig();
+  const streakTime = useStreakClock(conversations, streakConfig);
   const actions = useRowActions({
     onPressChat: props.onPressChat,
     onLongPressChat: props.onLongPressChat,
@@ -82,6 +93,7 @@ export function ChatList(props: ChatListProps) {
         look={{
           titleOf,
           now,
+          streakKindOf: ({ streak }) => streakPhase(streak, streakTime, streakConfig).kind,
           terms: search.terms,
           selectedIds: props.selectedIds,
           disabled,
@@ -89,7 +101,7 @@ export function ChatList(props: ChatListProps) {
           actions,
         }}
         empty={
-          showsCallersEmpty ? (
+          !isRead ? null : showsCallersEmpty ? (
             ListEmptyComponent
           ) : (
             <NothingListed query={query} unavailable={search.unavailable} />
@@ -97,7 +109,7 @@ export function ChatList(props: ChatListProps) {
         }
         onEndReached={search.loadMore}
       />
-      {streakChat && (
+      {streakChat && streakConfig.enabled && (
         <StreakDetails
           meta={streakChat}
           title={titleOf(streakChat)}

@@ -1,5 +1,6 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
-import { chatsPorts } from "../ports";
+import { StreakSheet } from "../../profile/streaks/card/StreakSheet";
+import { STREAK_CARD_ART, useStreakCard } from "../../profile/streaks/card/useStreakCard";
 import { ConversationAvatar } from "./ConversationAvatar";
 
 interface StreakDetailsProps {
@@ -9,12 +10,12 @@ interface StreakDetailsProps {
 }
 
 export function StreakDetails({ meta, title, onClose }: StreakDetailsProps) {
-  const { StreakSheet } = chatsPorts;
-  if (!StreakSheet) return null;
   return (
     <StreakSheet
-      conversation={meta}
-      renderAvatar={(size) => <ConversationAvatar meta={meta} name={title} size={size} showMood={false} />}
+      {...useStreakCard(meta)}
+      visible
+      style={meta.streak?.style}
+      avatar={<ConversationAvatar meta={meta} name={title} size={STREAK_CARD_ART} showMood={false} />}
       onClose={onClose}
     />
   );

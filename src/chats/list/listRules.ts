@@ -1,8 +1,8 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import type { PersonCard } from "../contacts/personCards";
-import type { ServiceChatSummary } from "../ports";
 import { titleMatcher } from "../search/query";
+import type { ServiceChatSummary } from "../service/useServiceChatSummary";
 
 export const CHAT_LIST_TABS = ["all", "direct", "group"] as const;
 export type ChatTab = (typeof CHAT_LIST_TABS)[number];
@@ -63,9 +63,14 @@ export function filterChatTab(chats: readonly ConversationMeta[], tab: ChatTab):
   return chats.filter(({ type }) => tab === "all" || type === tab);
 }
 
-/** A list without the "all" tab, like a picker, has no place for it. */
-export function shouldShowServiceChat(tab: ChatTab, tabs: readonly ChatTab[], picker: boolean): boolean {
-  return !picker && tab === "all" && tabs.includes("all");
+/** The service chat shows only on the "all" tab, and so never in a list without that tab, such as a picker. */
+export function shouldShowServiceChat(
+  tab: ChatTab,
+  tabs: readonly ChatTab[],
+  picker: boolean,
+  isServiceChatEmpty = false,
+): boolean {
+  return !picker && !isServiceChatEmpty && tab === "all" && tabs.includes("all");
 }
 
 interface ChatNames<Chat> {

@@ -4,8 +4,8 @@ import { t } from "../../foundation/i18n/translate";
 import { resolveChatTitle } from "../contacts/displayNames";
 import { usePersonLookup } from "../contacts/personLookup";
 import { useContactCards } from "../contacts/useContactCards";
-import { chatsPorts } from "../ports";
 import { titleMatcher } from "../search/query";
+import { useServiceChatSummary } from "../service/useServiceChatSummary";
 import {
   buildSearchRows,
   type ChatListRow,
@@ -43,7 +43,7 @@ export function useChatRows({ tab, withServiceChat, query, searchMode }: RowChoi
 
 function useSortedChats(tab: ChatTab, withServiceChat: boolean): ListedChat[] {
   const conversations = useChatStore((state) => state.conversations);
-  const service = chatsPorts.useServiceChat();
+  const service = useServiceChatSummary();
   return useMemo(() => {
     const chats: ListedChat[] = filterChatTab(Object.values(conversations), tab);
     if (withServiceChat && service) chats.push({ ...service, id: SERVICE_CHAT_ID, kind: "service" });

@@ -31,6 +31,6 @@ export async function searchMessages(
 
   const before = after && { sentAt: after.sentAt, dbId: after.dbId };
   const hits = await chatDbLazy.searchMessages({ match, conversationId, before, limit: SEARCH_PAGE });
-  // Asked only now: the search may have been what opened the database.
+  // Whether search is available is asked only now, because the search itself may have opened the database.
   return { hits, terms, hasMore: hits.length === SEARCH_PAGE, unavailable: !isMessageSearchReady() };
 }

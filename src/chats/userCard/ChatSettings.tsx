@@ -3,12 +3,12 @@ import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, spacing, useTheme } from "../../foundation/theme";
 import { Text } from "../../foundation/trackedToolkit";
+import { StreakVisibilityRow } from "../../profile/streaks/StreakVisibilityRow";
 import { useStreaksEnabled } from "../../session/config/appConfigStore";
 import { IconBellOff, IconSearch, IconTile, ListRow, Panel, PanelDivider } from "../../uikit/UiKit";
 import { setChatMute, setChatStreakHidden } from "../actions/chatCommands";
 import { MuteSheet } from "../actions/MuteSheet";
 import { type MuteOption, muteStatusLine } from "../actions/mute";
-import { chatsPorts } from "../ports";
 
 const PAST_ICON_TILE = spacing.lg + 36 + spacing.md;
 
@@ -20,12 +20,11 @@ interface ChatSettingsProps {
 export function ChatSettings({ conversation, onSearch }: ChatSettingsProps) {
   const { colors } = useTheme();
   const hasStreaks = useStreaksEnabled();
-  const { StreakVisibilityRow } = chatsPorts;
   return (
     <Panel>
       <MuteRow conversation={conversation} />
       <PanelDivider inset={PAST_ICON_TILE} />
-      {hasStreaks && StreakVisibilityRow && (
+      {hasStreaks && (
         <>
           <StreakVisibilityRow
             hidden={conversation.streakHidden ?? false}

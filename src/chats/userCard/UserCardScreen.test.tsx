@@ -49,12 +49,12 @@ describe("a user's card", () => {
     ["contactRelationNone", false, ["Отправить приглашение", "Заблокировать"]],
     ["contactRelationRequestSent", false, ["Заблокировать"]],
     ["contactRelationRequestReceived", false, ["Принять заявку", "Заблокировать"]],
-    ["contactRelationContact", true, ["Написать", "Заблокировать"]],
+    ["contactRelationContact", true, ["Написать", "Звонок", "Видеозвонок", "Заблокировать"]],
     ["contactRelationBlocked", true, ["Разблокировать"]],
   ] as const)("offers for %s, writing allowed: %s, %j", async (type, canMessage, expected) => {
     setRelation(type, canMessage);
     await show("boris");
-    expect(buttons()).toEqual(expected);
+    expect(buttons()).toEqual([...expected, "Пожаловаться"]);
   });
 
   it("offers nothing on the user's own, and does not ask for a relation", async () => {
@@ -88,10 +88,10 @@ describe("a user's card", () => {
 
     await press("Заблокировать");
     testPlatform.alerts.press("Заблокировать");
-    expect(buttons()).toEqual(["Разблокировать"]);
+    expect(buttons()).toEqual(["Разблокировать", "Пожаловаться"]);
 
     await act(async () => refusal.resolve(Promise.reject(new Error("offline"))));
-    expect(buttons()).toEqual(["Написать", "Заблокировать"]);
+    expect(buttons()).toEqual(["Написать", "Звонок", "Видеозвонок", "Заблокировать", "Пожаловаться"]);
     expect(testPlatform.alerts.shown).toMatchObject([{ title: "Ошибка" }]);
   });
 

@@ -1,19 +1,21 @@
+import { startOutgoingCall } from "../../calls/oneToOne/startOutgoingCall";
 import { useChatStore } from "../../chatdata/chatData";
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { SharedMediaSection } from "../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import { IconPencil, IconTile, InfoRow, Panel } from "../../uikit/UiKit";
 import { openDirectChat } from "../actions/directChats";
 import type { RelationAction } from "../actions/relation/peerRelationModel";
 import { type PeerRelation, usePeerRelation } from "../actions/relation/usePeerRelation";
-import { chatsPorts } from "../ports";
 import { ChatSettings } from "./ChatSettings";
 import { ProfileHeader } from "./ProfileHeader";
 import { BlockRow, ContactState, ReportRow } from "./relationBlocks";
+import { returningToChat } from "./returningToChat";
 import { type Profile, useProfile } from "./useProfile";
 import { resolveUserCardActions } from "./userCardActions";
 
@@ -42,14 +44,14 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
   const styles = useStyles();
   const navigation = useMainNavigation();
   const conversation = useDirectConversation(userId);
-  const { startOutgoingCall, SharedMediaSection } = chatsPorts;
 
   const actions = resolveUserCardActions(isSelf, relation.state);
   const inert = relation.state.busy !== null;
   const run = (action: RelationAction) => alertingFailure(relation.run(action), t("common.error"));
-  const write = () => openDirectChat(navigation, userId, name);
-  const search = () => openDirectChat(navigation, userId, name, { startSearch: true });
-  const call = startOutgoingCall && ((video: boolean) => startOutgoingCall(userId, name, video));
+  const toChat = returningToChat(navigation);
+  const write = () => openDirectChat(toChat, userId, name);
+  const search = () => openDirectChat(toChat, userId, name, { startSearch: true });
+  const call = (video: boolean) => void startOutgoingCall(userId, name, video);
 
   return (
     <ScrollView contentContainerStyle={styles.content}>
@@ -62,7 +64,7 @@ function Card({ profile, isSelf, relation }: { profile: Profile; isSelf: boolean
       <ContactState offer={actions.contact} inert={inert} onAction={run} />
       {!isSelf && conversation && (
         <>
-          {SharedMediaSection && <SharedMediaSection conversationId={conversation.id} title={name} />}
+          <SharedMediaSection conversationId={conversation.id} title={name} />
           <ChatSettings conversation={conversation} onSearch={search} />
         </>
       )}

@@ -5,7 +5,7 @@ import { Text, View } from "../../foundation/trackedToolkit";
 import { IconFlag, ListRow, Panel, PrimaryButton } from "../../uikit/UiKit";
 import { askBlockConfirm } from "../actions/blockConfirm";
 import type { RelationAction } from "../actions/relation/peerRelationModel";
-import { chatsPorts } from "../ports";
+import { ReportDialog } from "../reports/ReportDialog";
 import type { BlockOffer, ContactOffer } from "./userCardActions";
 
 interface OfferProps<Offer> {
@@ -61,8 +61,6 @@ export function ReportRow({ userId }: { userId: string }) {
   const { colors } = useTheme();
   const styles = useStyles();
   const [isOpen, setOpen] = useState(false);
-  const { ReportDialog } = chatsPorts;
-  if (!ReportDialog) return null;
   return (
     <Panel style={styles.panel}>
       <ListRow

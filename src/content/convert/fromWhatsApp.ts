@@ -9,7 +9,7 @@ export const MAX_WHATSAPP_LENGTH = 100_000;
 const QUOTE_PREFIX = "> ";
 const OWN_DIALECT_MARKER = /\*\*|__|~~|\+\+/;
 
-/** Tested on one UTF-16 unit, so an emoji beside a marker is no boundary. */
+/** The pattern is tested on one UTF-16 unit, so an emoji beside a marker does not count as a boundary. */
 const BOUNDARY = /[\s\p{P}\p{S}]/u;
 
 const MARKER_STYLES = new Map<string | undefined, InlineStyle>([
@@ -106,7 +106,7 @@ function parseInline(output: Output, line: Line, from: number, to: number): void
     const closer = style && opens(at) ? closerOf(style, at) : undefined;
     if (!style || closer === undefined) continue;
     output.body += text.slice(copied, at);
-    // Listed before the entities inside it, though only they will tell its length.
+    // The entity is listed before those inside it; its length is filled in after they have been read.
     const entity = { type: style, offset: output.body.length, length: 0 };
     output.entities.push(entity);
     parseInline(output, line, at + 1, closer);

@@ -197,9 +197,11 @@ describe("reading envelopes", () => {
     expect(parseEnvelope(changed(kind, changes))).toStrictEqual(JSON.parse(changed(kind, result)));
   });
 
-  it("lets sizes through that later readers must guard", () => {
-    const written = changed("media", { media: { ...media, size: 77, width: -1 } }).replace("77", "1e999");
-    expect(parseEnvelope(written)).toMatchObject({ media: { size: Infinity, width: -1 } });
+  it.each(["0", "-1", "1e999"])("takes a width, height or length of %s for absent", (extent) => {
+    const sized = { ...media, width: 7777, height: 7777, durationMs: 7777 };
+    const read = parseEnvelope(changed("media", { media: sized }).replaceAll("7777", extent));
+    expect(read).toHaveProperty("media.blobId");
+    for (const name of ["width", "height", "durationMs"]) expect(read).not.toHaveProperty(`media.${name}`);
   });
 
   it("reports each unknown kind once", () => {

@@ -18,7 +18,10 @@ export const REACTION_ENVELOPE_MAX = 3;
 interface Head<Kind extends string> {
   v: typeof ENVELOPE_VERSION;
   kind: Kind;
-  /** The sender's claim: any text, until it is compared with the conversation of the transport. */
+  /**
+   * The sender claims this id; it must not be trusted until it is compared with the conversation of the
+   * transport.
+   */
   conversationId: string;
 }
 
@@ -121,7 +124,7 @@ export interface LiveKeyRequestEnvelope extends Head<"live_location_key_request"
   sessionId: string;
 }
 
-/** Stored as a chat message, under the sender's `clientMsgId`. */
+/** A message envelope is stored as a chat message, under the sender's `clientMsgId`. */
 export type MessageEnvelope =
   | TextEnvelope
   | MediaEnvelope
@@ -131,10 +134,10 @@ export type MessageEnvelope =
   | LiveLocationEnvelope
   | GroupCallEnvelope;
 
-/** Changes an earlier message. */
+/** A command changes an earlier message. */
 export type CommandEnvelope = EditEnvelope | DeleteEnvelope | ReactionEnvelope;
 
-/** Sent to one device and never stored. */
+/** A key envelope is sent to one device and never stored as a message. */
 export type KeyEnvelope =
   | RoomKeyEnvelope
   | RoomKeyRequestEnvelope

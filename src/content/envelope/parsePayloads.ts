@@ -27,7 +27,10 @@ const MAX_WAVEFORM_LEVELS = 100;
 
 const STICKER_NAME = /^[a-z0-9][a-z0-9._-]{0,63}$/i;
 
-/** Engines read almost anything as a date ("room 1"), and each its own way, so the shape is checked first. */
+/**
+ * JavaScript engines parse almost anything as a date ("room 1"), each in its own way, so the shape is checked
+ * first.
+ */
 const ISO_DATE_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/;
 
 export function parseReplyRef(value: unknown): ReplyRef | undefined {
@@ -86,14 +89,18 @@ export function parseMediaDescriptor(value: unknown): MediaDescriptor | undefine
     mime,
     size,
     fileName: optional(value.fileName, isString),
-    width: optional(value.width, isNumber),
-    height: optional(value.height, isNumber),
-    durationMs: optional(value.durationMs, isNumber),
+    width: optional(value.width, isExtent),
+    height: optional(value.height, isExtent),
+    durationMs: optional(value.durationMs, isExtent),
     waveform: parseWaveform(value.waveform),
     blurhash: optional(value.blurhash, isString),
     thumb: parseThumb(value.thumb),
     expiresAt: optional(value.expiresAt, isDateTime),
   });
+}
+
+function isExtent(value: unknown): value is number {
+  return isFiniteNumber(value) && value > 0;
 }
 
 function parseWaveform(value: unknown): number[] | undefined {

@@ -22,7 +22,7 @@ export interface MediaThumb {
 export interface MediaDescriptor {
   mediaKind: MediaKind;
   blobId: string;
-  /** Base64, as are `iv` and `sha256`. */
+  /** The key, `iv` and `sha256` are in Base64. */
   key: string;
   iv: string;
   sha256: string;
@@ -54,7 +54,7 @@ export interface ReplyRef {
   quote?: QuoteRef;
 }
 
-/** Even without a member it marks its message as forwarded. */
+/** Even an empty record marks its message as forwarded. */
 export interface ForwardRef {
   senderId?: string;
   senderName?: string;

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { toBase64 } from "../../platform/base64";
-import { sha256 } from "../../platform/sha256";
+import { sha256Bytes } from "../../platform/sha256";
 import { FRANKING_LABEL } from "../../wire/constants";
 import { isFilledString, isFiniteNumber, isList, isString, optional } from "../envelope/members";
 
@@ -52,7 +52,7 @@ export function frankingInput(
 }
 
 export function frankingBodyDigest(body: string): string {
-  return toBase64(sha256(utf8(body)));
+  return toBase64(sha256Bytes(utf8(body)));
 }
 
 /** Replaces every surrogate that is not half of a pair, as it has no UTF-8 form. */
@@ -83,7 +83,7 @@ const attachmentCanonBuilders = new Map<unknown, (envelope: JsonRecord) => (Prim
     ],
   ],
   ["location", ({ location }) => primitives(location, ["lat", "lon", "accuracy", "address"])],
-  // Without the session key: a report hands the canon to the server.
+  // The session key is left out, because a report shows these fields to the server.
   ["live_location", ({ sessionId }) => [primitive(sessionId)]],
   ["group_call", ({ callId }) => [primitive(callId)]],
 ]);

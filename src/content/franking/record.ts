@@ -22,7 +22,7 @@ export interface FrankingRecord {
   tag: string;
   bodyDigest?: string;
   attachment?: string;
-  /** Of the latest edit. */
+  /** This is the evidence for the latest edit. */
   edit?: EditFranking;
 }
 
@@ -31,7 +31,7 @@ export function frankingRecord(opened: OpenedFranking, commitment: string, tag: 
   return { v: FRANKING_VERSION, key, commitment, tag, bodyDigest, attachment };
 }
 
-/** The evidence of the message as first received always stays; that of an earlier edit never does. */
+/** Keeps the evidence of the original message, and replaces that of any earlier edit. */
 export function frankingAfterEdit(
   stored: FrankingRecord | undefined,
   edit: FrankingRecord | undefined,

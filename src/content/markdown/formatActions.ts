@@ -50,7 +50,7 @@ function joinDraft({ before, selected, after }: SplitDraft): DraftEdit {
   };
 }
 
-/** The explicit forms first: each holds the plain one. */
+/** The explicit forms come first, because each of them contains the plain form. */
 function formsOf(marker: InlineMarker): { openers: string[]; closers: string[] } {
   const explicitness = hasExplicitForm(marker) ? [true, false] : [false];
   return {

@@ -34,7 +34,7 @@ function dropTrailingEmptyQuoteLines(tokens: readonly MarkdownToken[]): Markdown
     while (lineStart > 0 && tokens[lineStart - 1]?.block === "quote") lineStart--;
     const [first, ...rest] = tokens.slice(lineStart, kept);
     if (!first || !rest.every((token) => !token.marker && isBlank(token.text))) break;
-    // The line break before the line goes with it.
+    // The line break before the line is dropped with it.
     kept = Math.max(0, lineStart - 1);
   }
   return tokens.slice(0, kept);
@@ -43,7 +43,7 @@ function dropTrailingEmptyQuoteLines(tokens: readonly MarkdownToken[]): Markdown
 interface Reading {
   body: string;
   entities: TextEntity[];
-  /** The quote that a further quote line would continue. It is listed once it is over. */
+  /** This is the open quote, which a further quote line would continue. It becomes an entity when it ends. */
   quote?: { start: number; end: number };
 }
 

@@ -19,7 +19,10 @@ type Context = Pick<MarkdownToken, "styles" | "block">;
 interface Scan {
   text: string;
   spans: Map<number, OpaqueSpan>;
-  /** The closes that the rest of the text is known to lack. Remembering them keeps the scan linear. */
+  /**
+   * These closing markers are known not to occur in the rest of the text. Remembering them keeps the scan
+   * linear.
+   */
   missingCloses: string[];
 }
 

@@ -4,7 +4,7 @@ interface AddressSpan extends TextRange {
   kind: "address";
 }
 
-/** Its content is the label. */
+/** The content of a link's span is its label. */
 interface LinkSpan extends TextRange {
   kind: "link";
   contentStart: number;
@@ -42,8 +42,8 @@ function addressAt(line: string, start: number): OpaqueSpan | undefined {
 }
 
 /**
- * To be asked from left to right. Every "[" before a "](" shares it and the address after it, so both are
- * looked for once; otherwise a line of brackets would take quadratic time.
+ * The matcher must be called from left to right. Every "[" before a "](" shares it and the address after it,
+ * so both are looked for once; otherwise a line of brackets would take quadratic time.
  */
 function createLinkMatcher(line: string): (start: number) => OpaqueSpan | undefined {
   let labelEnd = -1;

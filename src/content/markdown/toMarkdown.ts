@@ -93,7 +93,8 @@ function writeUnderline(runs: readonly RichSegment[], before?: string, after?: s
   const written = (explicit: boolean) => joinGuarded(runs.map((run) => writeRun(run, explicit)));
   const explicit =
     underlineNeedsExplicit(before, runs.map(({ text }) => text).join(""), after) ||
-    // The reader sees the brackets of a link where the value has the letters of its label.
+    // The parser will see a link's brackets here, not the letters of its label, so the written text is what
+    // counts.
     !underlineIsFlanked(before, written(false), after) ||
     // The guard after a "+" makes the opener explicit anyway, and that needs an explicit close.
     before === "+";

@@ -65,7 +65,8 @@ export function findCodeRanges(text: string): CodeRange[] {
 
 /** Addresses and codes in order. Nothing is found inside the `taken` ranges, and nothing runs across one. */
 export function findAutolinks(text: string, taken: readonly TextRange[] = []): AutolinkRange[] {
-  // Blanks end an address; letters keep the digits that touch them from counting as a code.
+  // Taken ranges are masked: with blanks to end an address, and with letters so that digits beside them are no
+  // code.
   const addresses = findUrlRanges(overwrite(text, taken, " "));
   const codes = findCodeRanges(overwrite(text, [...taken, ...addresses], "x"));
   return [...addresses, ...codes].sort(byStart);

@@ -68,7 +68,7 @@ export function chooseCut({ body, entities = [] }: RichTextValue, start: number,
     return undefined;
   }
 
-  // Any rule in the upper half beats every rule in the lower: a good cut is not worth a stub of a part.
+  // Any cut in the upper half of the window beats every cut in the lower half, so that no part is very short.
   function softCut(throughLinks: boolean): Cut | undefined {
     for (const lowest of [upperHalf, firstPosition]) {
       for (const rule of SOFT_CUTS) {
@@ -88,7 +88,7 @@ export function chooseCut({ body, entities = [] }: RichTextValue, start: number,
   );
 }
 
-/** For a window that one mention or one grapheme fills. */
+/** This is the last resort, when one mention or one grapheme fills the whole window. */
 function forcedCut(body: string, lowest: number, highest: number): Cut {
   for (let end = highest; end >= lowest; end--) {
     if (isGraphemeBoundary(body, end)) return { end, next: end };

@@ -6,7 +6,7 @@ import type { Task } from "./task";
 
 export const ONE_TIME_KEYS_AT_ACTIVATION = 50;
 
-/** Half of what libolm holds, which leaves room for keys that are claimed but not used yet. */
+/** This is half of what libolm can hold, which leaves room for keys that are claimed but not used yet. */
 export const ONE_TIME_KEYS_TARGET = 50;
 
 export async function activateThisDevice({ keyring, directory, api, env }: Task): Promise<void> {
@@ -19,8 +19,9 @@ export async function activateThisDevice({ keyring, directory, api, env }: Task)
   );
   await api.publishKeys({ identityKey, signingKey, ...prekeys });
 
-  // The identity comes last. Until it is stored, a restart finds a mismatch with the server and repairs it;
-  // old sessions that outlived it would go unnoticed, and no peer could read what they encrypt.
+  // The new identity is stored last. If the app dies before that, the next start sees a mismatch with the
+  // server and repairs it. Old sessions left beside a new identity would go unnoticed, and no peer could read
+  // what they encrypt.
   await keyring.clearSessions();
   await keyring.storage.setAll([
     [ACCOUNT_KEY, accountPickle],
@@ -49,8 +50,9 @@ export async function topUpOneTimeKeysIfNeeded({ keyring, api }: Task, status: E
   const before = await keyring.storage.get(ACCOUNT_KEY);
   if (!before) return;
 
-  // Stored first, and taken back only on a refusal: when the answer is lost or the app dies, the server may
-  // be handing the keys out already, and a message for a forgotten key can never be read.
+  // The keys are stored before they are published, and taken back only on a refusal. When the answer is lost or
+  // the app dies, the server may be handing them out already, and a message for a forgotten key can never be
+  // read.
   const { accountPickle, oneTimeKeys } = generateOneTimeKeys(await keyring.unlock(), before, missing);
   await keyring.storage.set(ACCOUNT_KEY, accountPickle);
   try {

@@ -8,8 +8,8 @@ import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { OlmEnvelope } from "./types";
 
-// Journal, account and session are stored in one write. With the journal alone missing, the message would be
-// lost; with the session alone, its one-time key being spent, all that follow.
+// Journal, account and session are stored in one write. Without the journal the message would be lost. Without
+// the session all following messages would be, since its one-time key is spent.
 
 export async function decryptFrom(
   { keyring }: Task,
@@ -19,7 +19,14 @@ export async function decryptFrom(
   envelopeId?: string,
 ): Promise<string> {
   const { storage, journal } = keyring;
-  const remembered = envelopeId ? await journal.find(envelopeId) : undefined;
+  let journalFailure: unknown;
+  const remembered = envelopeId
+    ? await journal.find(envelopeId).catch((error) => {
+        console.warn("[e2ee] журнал расшифровки недоступен:", error);
+        journalFailure = error;
+        return undefined;
+      })
+    : undefined;
   if (remembered !== undefined) return remembered;
 
   const draft = createDraft(storage);
@@ -27,6 +34,9 @@ export async function decryptFrom(
     senderId,
     senderDeviceId,
     encryptedPayload,
+  }).catch((error) => {
+    // The envelope may have been opened before, and then the journal has it once that can be read.
+    throw journalFailure ?? error;
   });
   if (envelopeId) await journal.add(new Map([[envelopeId, plaintext]]), draft.changes());
   else await storage.setAll(draft.changes());

@@ -8,12 +8,12 @@ interface AccountStorage {
 }
 
 interface DeviceDirectoryDeps {
-  /** Of the active account. */
+  /** Returns the storage of the active account. */
   storage(): Promise<AccountStorage>;
   getDevices(userId: string): Promise<{ data: { devices: E2eeDevice[] } }>;
 }
 
-/** A list has no age: it serves, even when empty, until somebody forces a fetch. */
+/** A cached device list never expires: it is used, even when empty, until a caller forces a fetch. */
 export interface DeviceDirectory {
   devicesOf(userId: string, options?: { force?: boolean }): Promise<E2eeDevice[]>;
   cachedDevicesOf(userId: string): Promise<E2eeDevice[] | null>;
@@ -29,7 +29,7 @@ export function createDeviceDirectory(deps: DeviceDirectoryDeps): DeviceDirector
     const key = memoryKey(scope, userId);
     if (!lists.has(key)) {
       const stored = parseJson(await storage.get(DEVICES_PREFIX + userId).catch(warnOfCache));
-      // A fetch that ended during the read knows better than the read.
+      // A fetch that ended during the read is newer than the read, and wins.
       if (isDeviceList(stored) && !lists.has(key)) lists.set(key, stored);
     }
     return lists.get(key) ?? null;

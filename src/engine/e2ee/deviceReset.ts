@@ -20,7 +20,7 @@ export async function resetDevicesOf({ keyring: { storage }, directory }: Task, 
   }
   if (staleIds.length === 0) return false;
 
-  // The sessions go last: they are what a repeat after a restart would find the stale devices by.
+  // The sessions are removed last, because a repeat after a restart finds the stale devices by them.
   const addresses = staleIds.map((deviceId) => deviceAddress(userId, deviceId));
   await forgetKeyHolders(storage, addresses);
   await storage.remove(staleIds.map((deviceId) => sessionKeyOf(userId, deviceId)));

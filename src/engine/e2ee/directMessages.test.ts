@@ -206,6 +206,8 @@ describe("the decrypt journal", () => {
     boris.resetProcessCaches();
     vi.spyOn(boris.storage, "keysWithPrefix").mockRejectedValueOnce(new Error("busy"));
     expect(await read(boris, anna, second, "e2")).toBe("second");
+    vi.spyOn(boris.storage, "keysWithPrefix").mockRejectedValueOnce(new Error("busy"));
+    await expect(read(boris, anna, first, "e1")).rejects.toThrow("busy");
 
     await boris.storage.set("decryptJournal.e0", "AAAA");
     expect([await read(boris, anna, first, "e1"), await read(boris, anna, second, "e2")]).toEqual([

@@ -34,9 +34,11 @@ export const wrongSender = () => new E2eeError("WRONG_SENDER", "e2ee: ключ �
 
 export const isWrongSender = (error: unknown) => error instanceof E2eeError && error.code === "WRONG_SENDER";
 
+const DATA_ERRORS = [E2eeError, SyntaxError, RangeError, URIError, WebAssembly.RuntimeError];
+
 /** The ciphertext or the keys are at fault, and not the storage: another attempt would end the same way. */
 export const isFinalFailure = (error: unknown) =>
-  error instanceof E2eeError || errorMessageOf(error).startsWith("OLM.");
+  DATA_ERRORS.some((kind) => error instanceof kind) || errorMessageOf(error).startsWith("OLM.");
 
 const PEER_NOT_ENABLED_TEXT = "Собеседник ещё не включил защищённые чаты.";
 

@@ -13,12 +13,13 @@ import type { GroupPlaintext, RoomKey, RoomKeyExport } from "./types";
 /** libolm cuts an index to 32 bits: a larger one would start again at the session's first message. */
 const MAX_MESSAGE_INDEX = 2 ** 32 - 1;
 
-/** A ratchet goes forward by less than this; libolm takes a longer way for one that leads back. */
+/** A ratchet only goes forward by less than this; libolm treats a larger step as going backwards. */
 const MAX_RATCHET_STEPS = 2 ** 31;
 
 /**
- * Of two keys for one session, the one that reaches further back is kept. An export bears no signature, so any
- * member could make one up: where the two disagree, only the word of the session's owner replaces a key.
+ * Of two keys for one session, the one that opens earlier messages is kept. An exported key is not signed, so
+ * any member could make one up: when the two disagree, only a key from the session's owner replaces the
+ * stored one.
  */
 export async function handleRoomKey(
   { keyring }: Task,

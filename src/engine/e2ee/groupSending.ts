@@ -43,7 +43,7 @@ export async function encryptGroupMessage(
 
   let roomKeys: DeviceCiphertext[] = [];
   if (lacking.length > 0) {
-    // Taken before the message moves the session on, or the key would not open it.
+    // The key is exported before the message advances the session, or it would not open this message.
     const { sessionKey } = exportGroupSessionKey(pickleKey, record.pickle);
     const envelope = encodeRoomKeyEnvelope(conversationId, sessionId, sessionKey);
     roomKeys = await encryptForDevicesLocked(task, lacking, envelope);

@@ -10,11 +10,14 @@ export interface E2eeEnv {
 }
 
 /**
- * What a task of the engine's chain works with. It has the keys to itself while it runs, and it has no way
- * to the chain, where it would wait for itself.
+ * A task on the engine's chain gets this. It has the keys to itself while it runs, and cannot enqueue another
+ * task, which would wait for it for ever.
  */
 export interface Task {
-  /** Of the account that was active when the task began: a switch midway cannot mix two accounts' keys. */
+  /**
+   * The keyring belongs to the account that was active when the task began, so a switch midway cannot mix two
+   * accounts' keys.
+   */
   keyring: Keyring;
   directory: DeviceDirectory;
   api: E2eeApi;

@@ -25,7 +25,7 @@ export interface GroupEncryptResult {
   payload: string;
   sessionId: string;
   messageIndex: number;
-  /** For the devices that lack the key. Deliver these first, then call `markRoomKeysShared`. */
+  /** These are for the devices that lack the key. Deliver them first, then call `markRoomKeysShared`. */
   roomKeys: DeviceCiphertext[];
 }
 
@@ -39,7 +39,7 @@ export interface RoomKey {
   sessionKey: string;
   /** The key is an export of somebody's inbound session, not the sender's own signed key. */
   exported?: boolean;
-  /** The device that started the session has sent this key itself. A signed key needs no such word. */
+  /** The device that started the session has sent this key itself. A signed key proves that without this flag. */
   fromOwner?: boolean;
 }
 
@@ -65,7 +65,10 @@ export interface E2ee {
   repairMissingLocalKeys(status: E2eeStatus): Promise<boolean>;
   topUpOneTimeKeysIfNeeded(status: E2eeStatus): Promise<void>;
 
-  /** For the users' devices, then for our other ones. E2EE_PEER_NOT_ENABLED when no peer has a device. */
+  /**
+   * Encrypts for the users' devices and for our other ones. Fails with E2EE_PEER_NOT_ENABLED when no peer has
+   * a device.
+   */
   encryptForUsers(
     userIds: readonly string[],
     plaintext: string,
@@ -75,7 +78,7 @@ export interface E2ee {
   /** Null when the server does not list the device or hands out no keys for it. */
   encryptForDevice(userId: string, deviceId: string, plaintext: string): Promise<DeviceCiphertext | null>;
   deviceOfIdentity(userId: string, identityKey: string): Promise<string | null>;
-  /** For envelopes whose acknowledgement the server has accepted. */
+  /** Call this for envelopes whose acknowledgement the server has accepted. */
   clearDecryptJournalEntries(envelopeIds: readonly string[]): Promise<void>;
   /** A ciphertext decrypts only once. With its envelope's id the answer is kept until that id is cleared. */
   decryptFrom(
@@ -105,7 +108,10 @@ export interface E2ee {
   /** The next message starts a new session; earlier ones stay readable. */
   resetGroupSession(conversationId: string): Promise<void>;
   handleRoomKey(conversationId: string, senderKey: string, roomKey: RoomKey): Promise<void>;
-  /** From `index` on, or from the earliest message that this device can read. Null without the session. */
+  /**
+   * Exports the key from `index` on, or from the earliest message that this device can read. Gives null
+   * without the session.
+   */
   exportGroupKeyAt(
     conversationId: string,
     senderKey: string,

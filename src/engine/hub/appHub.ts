@@ -88,7 +88,7 @@ export async function awaitConnected(failureMessage = NO_CONNECTION): Promise<Hu
   return connected;
 }
 
-/** For calls that are worth nothing later. */
+/** The call is skipped without a connection, which suits calls that are worth nothing later. */
 export async function invokeIfConnected<Name extends keyof HubMethods>(
   name: Name,
   ...args: Parameters<HubMethods[Name]>

@@ -32,7 +32,7 @@ export interface HubChannel {
   connection(): HubConnection | null;
 }
 
-/** Keeps one connection at a time up from `start` to `stop`, where the hub client would give up. */
+/** Keeps one connection up from `start` to `stop`, and goes on retrying where the hub client would give up. */
 export function createHubChannel(
   path: string,
   callbacks: HubChannelCallbacks,

@@ -7,7 +7,10 @@ interface HubLogSinks {
   error?(text: string): void;
 }
 
-/** The hub client calls a missing network and our own stop errors; this keeps them out of the error reports. */
+/**
+ * The hub client logs a missing network and our own stop as errors; this logger keeps them out of the error
+ * reports.
+ */
 export function createHubLogger(tag: string, sinks: HubLogSinks): ILogger {
   const { expected, warn = (text) => console.warn(text), error = (text) => console.error(text) } = sinks;
   return {

@@ -37,6 +37,17 @@ describe("a connect", () => {
     await until(async () => expect(await anna.statuses()).toEqual(["sent"]));
   });
 
+  it.each([
+    ["removes it when the user is out of it", true],
+    ["keeps it when it is only newer than the list", false],
+  ])("asks about a group that the list lacks, and %s", async (_, isOut) => {
+    const { anna } = await annaAndBoris();
+    if (isOut) anna.api.getConversation.mockRejectedValue(refusal("CHAT_NOT_PARTICIPANT"));
+    await anna.protocol.onConnected();
+    await anna.writer.idle();
+    expect(GROUP in anna.store.conversations).toBe(!isOut);
+  });
+
   it("skips the list once when it has just been fetched", async () => {
     const { protocol, api } = await setUp();
     await protocol.hydrateServerConversations();
@@ -45,6 +56,25 @@ describe("a connect", () => {
     await protocol.onConnected();
     expect(api.getConversations).toHaveBeenCalledTimes(2);
   });
+});
+
+it("a group that could not be stored is asked for again", async () => {
+  const { protocol, writer, store } = await setUp();
+  vi.spyOn(writer, "upsertGroupConversation").mockRejectedValueOnce(new Error("disk full"));
+  await expect(protocol.hydrateOrForget(GROUP)).rejects.toThrow("disk full");
+  await vi.advanceTimersByTimeAsync(1000);
+  await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
+});
+
+it("an answer that the news of a removal has overtaken does not bring the group back", async () => {
+  const { protocol, api, store } = await setUp();
+  const answer = holdNextCall(api.getConversation);
+  const hydrating = protocol.hydrateOrForget(GROUP);
+  protocol.noteConversationUpdate(GROUP);
+  api.getConversation.mockRejectedValue(refusal("CHAT_NOT_PARTICIPANT"));
+  answer.proceed();
+  await hydrating;
+  expect(store.conversations[GROUP]).toBeUndefined();
 });
 
 describe("an answer for a user who has signed out", () => {

@@ -52,6 +52,8 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     syncE2eeStatus,
     hydrateServerConversations: bound(conversations.hydrateServerConversations),
     hydrateConversation: bound(conversations.hydrateConversation),
+    hydrateOrForget: bound(conversations.hydrateOrForget),
+    noteConversationUpdate: bound(conversations.noteConversationUpdate),
     requestPlaceholderAgain: bound(requestPlaceholderAgain),
     forgetConversationNotMine: bound(conversations.forgetConversationNotMine),
     sendTextMessage: bound(messages.sendTextMessage),

@@ -9,12 +9,13 @@ import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
 import { type AckQueue, createAckQueue } from "./receive/ackQueue";
 import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
+import { createRetries, type Retries } from "./retries";
 
 /** One envelope on its way through the incoming chain. */
 export interface Arrival {
   readonly envelope: TransportEnvelope;
   readonly source: "socket" | "push";
-  /** Of the moment it arrived, which may be long before its turn. */
+  /** This is the epoch in which the envelope arrived, which may be long before its turn. */
   readonly epoch: number;
   readonly arrivedAt: number;
   /** It has joined the batch, whose write counts it as no longer pending. */
@@ -25,7 +26,7 @@ export interface DeferredAppend extends Arrival {
   input: IncomingMessage;
 }
 
-/** Where a message goes, and in which epoch it set out. */
+/** A route says where a message goes, and in which epoch its sending began. */
 export interface Route {
   conversationId: string;
   /** Not used in a group. */
@@ -45,7 +46,7 @@ export interface TextSeriesItem {
 export interface ReactionDraft {
   route: Route;
   row: ReactionRow;
-  /** What everybody else has: the row to go back to when the send fails. */
+  /** This is the reaction that everybody else sees, and the one to go back to when the send fails. */
   before: ReactionRow | null;
   /** Absent once the wait is over. */
   cancelTimer?: () => void;
@@ -64,11 +65,14 @@ export interface ProtocolContext extends ChatProtocolDeps {
   epoch: number;
   channel?: ProtocolChannel;
   readonly heal: SelfHeal;
+  readonly retries: Retries;
 
   /** The server's list has just been merged, so the next connect need not fetch it. */
   skipNextMerge: boolean;
-  /** By conversation: when the server last said that the user is no participant. */
+  /** By conversation: when the server was asked and last said that the user is no participant. */
   readonly foreignConversations: Map<string, number>;
+  /** By conversation: how many updates have come. An answer that one has overtaken is out of date. */
+  readonly updateCounts: Map<string, number>;
 
   readonly incomingChain: SerialQueue;
   /** Socket envelopes on the chain whose turn has not come. */
@@ -77,14 +81,14 @@ export interface ProtocolContext extends ChatProtocolDeps {
   upcoming: Arrival[];
   /** Ids that a look-ahead has found to be new; each answers one check for a duplicate. */
   readonly knownNew: Set<string>;
-  /** Of group messages that have been opened. They are stored with the batch. */
+  /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
   seenIndexes: MegolmIndexRecord[];
   /** Decrypted, and waiting to be written in one transaction. */
   deferredAppends: DeferredAppend[];
   deferredSince: number;
   readonly deferredIds: Set<string>;
-  /** Addresses of the messages whose write has failed, until their next delivery is stored. */
-  readonly unwritten: Set<string>;
+  /** By id: the envelopes whose turn has come, and that have not been acknowledged. */
+  readonly heldBack: Map<string, TransportEnvelope>;
   readonly pending: PendingIncoming;
   readonly acks: AckQueue;
   /** By device address. */
@@ -109,8 +113,10 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     now,
     epoch: 0,
     heal: createSelfHeal({ db: deps.db, now }),
+    retries: createRetries(),
     skipNextMerge: false,
     foreignConversations: new Map(),
+    updateCounts: new Map(),
     incomingChain: createSerialQueue(),
     incomingDepth: 0,
     upcoming: [],
@@ -119,7 +125,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     deferredAppends: [],
     deferredSince: 0,
     deferredIds: new Set(),
-    unwritten: new Set(),
+    heldBack: new Map(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),
     acks: createAckQueue({
       hub: () => context.channel,
@@ -141,7 +147,10 @@ export function chatNotRunning(): Error {
   return new Error("чат не запущен");
 }
 
-/** The channel of that epoch. A later one may belong to another account, so it is never handed out. */
+/**
+ * Returns the channel only while that epoch lasts, because the channel of a later one may belong to another
+ * account.
+ */
 export function requireHub(context: ProtocolContext, epoch: number): ProtocolChannel {
   if (!context.channel || epoch !== context.epoch) throw chatNotRunning();
   return context.channel;

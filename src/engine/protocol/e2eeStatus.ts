@@ -3,7 +3,7 @@ import type { E2eeStatus } from "../../wire/e2ee";
 import type { ProtocolContext } from "./context";
 import type { ProtocolE2ee } from "./deps";
 
-/** Brings this device's keys and the server's idea of them together. Never fails. */
+/** Makes this device's keys agree with those that the server has for it. Never fails. */
 export async function syncE2eeStatus({ e2ee, sink }: ProtocolContext): Promise<void> {
   try {
     const status = await statusWithKeys(e2ee);

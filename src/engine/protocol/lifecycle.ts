@@ -46,14 +46,15 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
-  context.unwritten.clear();
+  context.heldBack.clear();
+  context.retries.forgetAll();
   context.latestSends.clear();
   dropReactionDrafts(context);
   context.pending.reset();
   context.pending.publishNow();
 }
 
-/** Nobody waits any more for the answer to a row that an earlier period left "sending". */
+/** Rows that an earlier run left "sending" are marked failed, since nobody waits for their answer any more. */
 async function failOrphanedSending(context: ProtocolContext): Promise<void> {
   const { epoch, state, writer } = context;
   try {

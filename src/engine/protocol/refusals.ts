@@ -1,5 +1,7 @@
 import { isList } from "../../content/envelope/members";
 import { ApiErrorCode, errorCodeOf, errorDetailsOf } from "../../foundation/errors/errorBody";
+import { nativeCodeOf } from "../../foundation/errors/errorMessage";
+import { t } from "../../foundation/i18n/translate";
 import { isRecord } from "../../foundation/json";
 import { toText } from "../../foundation/toText";
 import { deviceAddress } from "../e2ee/deviceAddress";
@@ -8,6 +10,22 @@ interface StaleDeviceList {
   userIds: string[];
   /** Device addresses. */
   devices: string[];
+}
+
+const CHAT_DELETED = "CHAT_DELETED";
+
+/** A send found the conversation deleted on the server; this device has removed it too. */
+export class ChatDeletedError extends Error {
+  override readonly name = "ChatDeletedError";
+  readonly code = CHAT_DELETED;
+
+  constructor() {
+    super(t("chats.deletedRemotely"));
+  }
+}
+
+export function isChatDeleted(error: unknown): boolean {
+  return nativeCodeOf(error) === CHAT_DELETED;
 }
 
 /** Comes from the hub, or from the encryption itself when the peer has no device at all. */

@@ -36,7 +36,10 @@ export function handleWatchedContactChange(
   actions.refresh([userId]);
 }
 
-/** An existing conversation hears of a lost contact by turning read-only; the draft of a new one has only this. */
+/**
+ * An existing conversation learns of a lost contact by turning read-only; a chat that is still a draft learns
+ * it only here.
+ */
 export function handleDraftPeerContactChange(
   userId: string,
   action: { type: ContactAction },

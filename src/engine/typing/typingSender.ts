@@ -24,8 +24,8 @@ export const typingSender = {
   /** For an action that lasts, such as a recording. Returns the function that ends it. */
   beginSustained(conversationId: string, action: OngoingAction): () => void {
     sendThrottled(conversationId, action);
-    // The timer is the throttle here. Checked again, a tick that comes a millisecond early would be
-    // skipped, and the peer's pill would expire before the next.
+    // The timer already throttles these signals. With the usual check on top, a tick that came a millisecond
+    // early would be skipped, and the peer's indicator would expire before the next.
     const stopRepeating = setRepeating(() => send(conversationId, action), SEND_INTERVAL_MS);
     return () => {
       stopRepeating();

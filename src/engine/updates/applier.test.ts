@@ -28,6 +28,7 @@ async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContex
     streakLineAllowed: () => true,
     getUsers: vi.fn(async () => []),
     rememberUsers: vi.fn(),
+    outdateAnswers: vi.fn(),
     hydrateConversationMeta: vi.fn(async () => undefined),
     resetGroupSession: vi.fn(async () => undefined),
     resetDevicesOf: vi.fn(async () => false),
@@ -153,6 +154,14 @@ describe("a change of members", () => {
       keyDropped: vi.mocked(context.resetGroupSession).mock.calls.length,
       fetched: vi.mocked(context.hydrateConversationMeta).mock.calls.length,
     }).toEqual(expected);
+  });
+
+  it("is not applied until the key that the leaver holds is dropped", async () => {
+    await createGroup();
+    const who = { userId: "boris", byUserId: "boris", date: iso(5) };
+    const left: Update = { ...inChat, ...who, type: "updateChatParticipants", action: { type: "deleted" } };
+    const resetGroupSession = () => Promise.reject(new Error("disk full"));
+    await expect(applyBatch([left], { resetGroupSession })).rejects.toThrow("disk full");
   });
 });
 

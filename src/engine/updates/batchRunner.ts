@@ -1,14 +1,18 @@
+import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { setTimer } from "../../platform/clock";
 import type { UserCard } from "../../wire/records";
 import type { Update } from "../../wire/updates";
 
-/** An update that fails this often is skipped: one bad entry must not hold up the log for ever. */
+/**
+ * An update that fails this often is skipped: one bad entry must not hold up the log for ever. When the storage
+ * fails the entry is not at fault, and skipping it could leave a removed member's key in use.
+ */
 export const MAX_UPDATE_ATTEMPTS = 3;
-/** The wait after the first failure in a row, and after the second. */
-export const UPDATE_RETRY_DELAYS_MS = [2000, 10000];
+/** The wait after the first failure in a row, and after each later one. */
+export const UPDATE_RETRY_DELAYS_MS = [2000, 10000] as const;
 
 export interface UpdatesApplier<Effects> {
-  /** A fresh record of what a batch puts off to its end. */
+  /** Creates the record in which a batch collects the work that it puts off to its end. */
   begin(): Effects;
   users(cards: readonly UserCard[]): void;
   /**
@@ -29,7 +33,7 @@ interface UpdateStall {
   from: string | null;
   /** How many updates of the page need not be applied again. */
   applied: number;
-  /** Of the update after those. */
+  /** This counts the failures of the next update, the first that is not applied yet. */
   failures: number;
 }
 
@@ -40,12 +44,12 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
 
   function scheduleRetry(failures: number) {
     cancelRetry?.();
-    cancelRetry = setTimer(retry, UPDATE_RETRY_DELAYS_MS[failures - 1] ?? 0);
+    cancelRetry = setTimer(retry, UPDATE_RETRY_DELAYS_MS[failures > 1 ? 1 : 0]);
   }
 
   /** False when the update is to be tried again. */
   function giveUpOn(update: Update, error: unknown, at: UpdateStall): boolean {
-    if (at.failures >= MAX_UPDATE_ATTEMPTS) {
+    if (at.failures >= MAX_UPDATE_ATTEMPTS && !isStorageFailure(error)) {
       console.warn(`[updates] апдейт ${update.type} пропущен после ${at.failures} попыток:`, error);
       return true;
     }
@@ -85,6 +89,9 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
       await applier.flush(effects);
       return isAlive() ? "done" : "stale";
     },
+
+    /** This is for a pass that failed outside its updates. */
+    retrySoon: () => scheduleRetry(1),
 
     isStalled: () => stall !== undefined,
 

@@ -12,7 +12,7 @@ export interface PinChange extends MessageTarget {
   pin: PinnedMessage | null;
 }
 
-/** The rooms that own what the update log tells of, by topic. */
+/** The update log reports changes to these stores and services of the folders above, grouped by topic. */
 export interface UpdatesPorts {
   contacts: {
     refresh(): Promise<unknown>;

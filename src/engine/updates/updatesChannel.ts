@@ -3,7 +3,7 @@ import type { DifferencePage } from "../../wire/updates";
 import { attach, connection, detach, invokeIfConnected, isConnected } from "../hub/appHub";
 import { invoke } from "../hub/hubConnection";
 
-/** The server takes the user's "last seen" from it. */
+/** The server derives the user's "last seen" time from these pings. */
 export const PING_INTERVAL_MS = 60000;
 
 interface UpdatesChannelCallbacks {
@@ -49,7 +49,8 @@ export function createUpdatesChannel(callbacks: UpdatesChannelCallbacks): Update
         onReconnecting: stopPing,
         onClosed: stopPing,
       });
-      // The chat connected first, and the hub tells only those who were attached at the time.
+      // If the chat connected first, the hub has announced that only to the owners who were attached at the
+      // time.
       if (isConnected() && !cancelPing) onConnected();
       return attached;
     },

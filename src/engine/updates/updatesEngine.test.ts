@@ -66,7 +66,7 @@ function setUp(length: number) {
   function failUpdate(number: number, times: number) {
     let left = times;
     steps.apply.mockImplementation(async (applied) => {
-      if (applied === number && left-- > 0) throw new Error("disk full");
+      if (applied === number && left-- > 0) throw new Error("malformed");
     });
   }
   function holdNextUpdate() {
@@ -153,6 +153,17 @@ describe("an update that fails", () => {
     expect(tried()).toEqual([1, 2, 2]);
     await pass(1);
     expect([tried(), cursors.get("anna")]).toEqual([[1, 2, 2, 2, 3], "3"]);
+  });
+
+  it("is never skipped while it is the storage that fails", async () => {
+    const { engine, apply, cursors, tried } = setUp(1);
+    apply.mockRejectedValue(new DOMException("no room", "QuotaExceededError"));
+    await engine.catchUp("start");
+    await pass(32_000);
+    expect([tried().length, cursors.get("anna")]).toEqual([5, "0"]);
+    apply.mockResolvedValue();
+    await pass(10_000);
+    expect(cursors.get("anna")).toBe("1");
   });
 
   it("does not pass its count on to the next one", async () => {

@@ -2,6 +2,7 @@
 // positions as opaque: stored, sent back and compared for equality.
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
+import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
 import type { DifferencePage } from "../../wire/updates";
 import { createBatchRunner, type UpdatesApplier } from "./batchRunner";
@@ -92,6 +93,8 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
       }
     } catch (error) {
       console.warn(`[updates] догон (${reason}) не прошёл:`, error);
+      // The return of the network starts a catch-up, but nothing announces that the storage works again.
+      if (isStorageFailure(error) && run.isAlive()) batches.retrySoon();
     }
     if (currentRun === run) currentRun = undefined;
   }

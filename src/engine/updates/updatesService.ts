@@ -5,6 +5,7 @@ import { UPDATES_DIFFERENCE_LIMIT, updatesApi } from "../../chatdata/updates/upd
 import { AppState } from "../../foundation/trackedToolkit";
 import { useUpdateStore } from "../../session/config/updateStore";
 import { setPtsSink } from "../../session/transport/pts";
+import { createRetries } from "../protocol/retries";
 import { createUpdatesApplier } from "./applier";
 import { appContext } from "./chats/appContext";
 import { loadUpdatesCursor, saveUpdatesCursor } from "./cursor";
@@ -12,6 +13,9 @@ import { finishResync, resync } from "./resync";
 import { createUpdatesChannel, type UpdatesChannel } from "./updatesChannel";
 import { type CatchUpReason, createUpdatesEngine } from "./updatesEngine";
 
+const SUBSCRIBE_RETRY = "subscribe";
+
+const retries = createRetries();
 let channel: UpdatesChannel | undefined;
 let appStateListener: { remove(): void } | undefined;
 
@@ -52,6 +56,7 @@ export function startUpdates(userId: string): () => void {
 
 export function stopUpdates(): void {
   engine.stop();
+  retries.forgetAll();
   setPtsSink(null);
   appStateListener?.remove();
   appStateListener = undefined;
@@ -70,10 +75,14 @@ async function subscribe(own: UpdatesChannel, userId: string): Promise<void> {
   try {
     const from = await loadUpdatesCursor(userId);
     const page = await own.subscribe(from, UPDATES_DIFFERENCE_LIMIT);
-    if (own === channel) await catchUp("channel", { from, page });
+    if (own !== channel) return;
+    retries.forget(SUBSCRIBE_RETRY);
+    await catchUp("channel", { from, page });
   } catch (error) {
     if (own !== channel) return;
     console.warn("[updates] Subscribe не прошёл, догоняю по HTTP:", error);
+    // The server announces nothing on a connection that has not subscribed. A new one subscribes by itself.
+    if (own.isConnected()) retries.later(SUBSCRIBE_RETRY, () => void subscribe(own, userId));
     await catchUp("channel");
   }
 }

@@ -5,7 +5,7 @@ import { UpdateRequiredError } from "./unknownVariant";
 
 const answered = (data: unknown, status = 400) =>
   Object.assign(new Error("Request failed"), { response: { status, data } });
-const hubBody = { error: "E2EE_DEVICE_LIST_STALE", devices: [{ userId: "u", deviceId: "d" }], n: 1 };
+const hubBody = { error: "E2EE_DEVICE_LIST_STALE", devices: [{ userId: "u", deviceId: "d" }], limit: "1" };
 const hubError = new Error(`An unexpected error occurred. HubException: ${JSON.stringify(hubBody)}`);
 
 describe("the text for the user", () => {

@@ -1,7 +1,10 @@
 import type { ApiErrorBody } from "../../wire/errors";
 import type { JsonRecord } from "../json";
 
-/** The lists are left to their reader, which keeps the good items of a list that has a bad one. */
+/**
+ * The two lists are checked by the code that reads them, which keeps the good items of a list that has a bad
+ * one.
+ */
 type CheckedFields = Omit<ApiErrorBody, "userIds" | "devices">;
 
 /** An error body as it arrived: any field may be missing, and a newer server may send more. */

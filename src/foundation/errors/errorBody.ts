@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from "../json";
+import { isRecord, type JsonRecord, parseJson } from "../json";
 import { toText } from "../toText";
 import { checkErrorBody, type ErrorBody } from "./checkErrorBody";
 
@@ -10,7 +10,8 @@ export { ApiErrorCode } from "../../wire/errors";
 export interface HubErrorInfo {
   error: string;
   message: string;
-  details: ErrorBody;
+  /** The whole object as it was parsed; no member is checked. */
+  details: JsonRecord;
 }
 
 /** An answer that is not JSON, such as a proxy's error page, has no body. */
@@ -29,14 +30,14 @@ export function parseHubError(error: unknown): HubErrorInfo | null {
   if (typeof text !== "string" || !text.includes("{")) return null;
   const body = parseJson(text.slice(text.indexOf("{")));
   if (!isRecord(body) || typeof body.error !== "string") return null;
-  return { error: body.error, message: toText(body.message ?? ""), details: checkErrorBody(body) };
+  return { error: body.error, message: toText(body.message ?? ""), details: body };
 }
 
 export function errorCodeOf(error: unknown): string | undefined {
   return httpErrorCode(error) ?? parseHubError(error)?.error;
 }
 
-export function errorDetailsOf(error: unknown): ErrorBody | null {
+export function errorDetailsOf(error: unknown): JsonRecord | null {
   return parseHubError(error)?.details ?? errorBodyOf(error) ?? null;
 }
 

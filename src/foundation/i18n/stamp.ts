@@ -17,7 +17,7 @@ export function stampOf(bundles: ReadonlyMap<string, Bundle>): string {
   return (hash >>> 0).toString(36);
 }
 
-/** By code unit: an order by locale would give each device a stamp of its own. */
+/** Keys are sorted by code unit, because sorting by locale would give each device a different stamp. */
 function byKey([a]: [string, unknown], [b]: [string, unknown]): number {
   return a < b ? -1 : 1;
 }

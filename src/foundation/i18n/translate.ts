@@ -5,7 +5,7 @@ import { applyPlaceholders, applyPlurals, type TextParams } from "./template";
 
 const baseBundles = new Map<string, Bundle>();
 const overridesByLanguage = new Map<string, Overrides>();
-/** Base and overrides in one, prepared when either changes: `t` runs at every render. */
+/** Base texts and overrides are merged whenever either changes, because `t` runs at every render. */
 const merged = new Map<string, ReadonlyMap<string, string | null>>();
 let currentLanguage = "ru";
 let stamp: string | undefined;
@@ -65,7 +65,10 @@ export function mergeBundle(language: string, texts: Overrides): void {
   merged.set(language, new Map([...(merged.get(language) ?? []), ...Object.entries(texts)]));
 }
 
-/** Changes with any base text, which tells a language pack stored against other texts from a current one. */
+/**
+ * The stamp changes with any bundled text, so a language pack that was stored for other texts can be
+ * recognised.
+ */
 export function bundleStamp(): string {
   stamp ??= stampOf(baseBundles);
   return stamp;

@@ -3,7 +3,7 @@ import { TextInput, type TextInputProps } from "react-native";
 import { create } from "../../platform/store";
 import { patchRender, type Render } from "./patchRender";
 
-// A store, so that a change of theme also reaches inputs that nothing else redraws.
+// The colour is kept in a store, so that a change of theme also reaches inputs that nothing else redraws.
 const usePlaceholderColor = create<{ color?: string }>()(() => ({}));
 
 export function setPlaceholderColor(color: string): void {

@@ -8,7 +8,7 @@ export function useVariant<Table extends ByPalette<unknown>>(table: Table): Tabl
   return table[useTheme().palette];
 }
 
-/** One component out of one for each look. */
+/** Takes one component for each look, and returns a component that draws the one for the current look. */
 export function themed<Props extends object>(
   table: ByPalette<ComponentType<Props>>,
   displayName: string,

@@ -1,15 +1,14 @@
+import { BACK_EVENT, isInOutline } from "./desk/outline";
 import type { Subscription } from "./listeners";
+import { answerHistoryMove, raiseGuardOnTouch } from "./page/backGuard";
 import { isNode } from "./runtime";
 
-/** Who is asked about a press of "back", in this order; within one rank the newest comes first. */
-const RANKS = ["dialog", "modal", "listener", "navigator"] as const;
+/** A press of "back" is offered to these ranks in this order; within one rank the newest listener comes first. */
+const RANKS = ["dialog", "modal", "listener", "escape", "navigator"] as const;
 
 export type BackRank = (typeof RANKS)[number];
 /** Answers true when it has used the press up. */
 export type BackListener = () => boolean | null | undefined;
-
-/** Marks the history entry that the app stands on, so that the browser's back button has one to leave. */
-const GUARD = "backGuard";
 
 let claims: { rank: BackRank; listener: BackListener }[] = [];
 
@@ -24,8 +23,9 @@ export function claimBack(rank: BackRank, listener: BackListener): Subscription 
   };
 }
 
-export function pressBack(): boolean {
-  return RANKS.some((rank) => claims.some((claim) => claim.rank === rank && claim.listener()));
+export function pressBack(by: "button" | "escape" = "button"): boolean {
+  const ranks = RANKS.filter((rank) => rank !== "escape" || by === "escape");
+  return ranks.some((rank) => claims.some((claim) => claim.rank === rank && claim.listener()));
 }
 
 // Adding the same listener again does nothing.
@@ -33,26 +33,25 @@ function listenToPage(): void {
   if (typeof window === "undefined") return;
   window.addEventListener("keydown", onKeyDown, { capture: true });
   if (isNode) return;
-  window.addEventListener("popstate", onHistoryMove);
-  // Browsers skip the entries that a page adds before the user has touched it.
-  window.addEventListener("pointerup", standOnGuard, { capture: true });
-  window.addEventListener("keyup", standOnGuard, { capture: true });
+  if (isInOutline) {
+    window.addEventListener(BACK_EVENT, onDeskBack);
+  } else {
+    window.addEventListener("popstate", onHistoryMove);
+    raiseGuardOnTouch(window);
+  }
 }
 
 function onKeyDown(event: KeyboardEvent): void {
   if (event.key !== "Escape" || event.isComposing) return;
-  // Or the toolkit's Modal and the browser's <dialog> would each close by themselves as well.
+  // Otherwise the toolkit's Modal and the browser's <dialog> would each close by themselves as well.
   event.preventDefault();
-  if (!event.repeat) pressBack();
-}
-
-function standOnGuard(): void {
-  if (history.state !== GUARD) history.pushState(GUARD, "");
+  if (!event.repeat) pressBack("escape");
 }
 
 function onHistoryMove(): void {
-  if (history.state === GUARD) return;
-  // Stepping forward, unlike a new entry, needs no touch between two presses.
-  if (pressBack()) history.forward();
-  else history.back();
+  answerHistoryMove(pressBack);
+}
+
+function onDeskBack(event: Event): void {
+  if (pressBack()) event.preventDefault();
 }

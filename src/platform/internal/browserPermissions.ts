@@ -21,9 +21,13 @@ export async function checkInBrowser(permission: Permission): Promise<Permission
   if (permission === "READ_CONTACTS") return (await importedBook()) ? "granted" : "denied";
   if (isLocation(permission)) return navigator.geolocation ? query("geolocation") : "unavailable";
   const isCamera = permission === "CAMERA";
-  const devices = (await navigator.mediaDevices?.enumerateDevices()) ?? [];
-  if (!devices.some(({ kind }) => kind === (isCamera ? "videoinput" : "audioinput"))) return "unavailable";
-  return query(isCamera ? "camera" : "microphone");
+  const [devices = [], status] = await Promise.all([
+    navigator.mediaDevices?.enumerateDevices(),
+    query(isCamera ? "camera" : "microphone"),
+  ]);
+  return devices.some(({ kind }) => kind === (isCamera ? "videoinput" : "audioinput"))
+    ? status
+    : "unavailable";
 }
 
 async function query(name: PermissionName): Promise<PermissionStatus> {

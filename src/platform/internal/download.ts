@@ -1,4 +1,6 @@
 import { setTimer } from "../clock";
+import { safeBaseName } from "./files/baseName";
+import { blobAt } from "./files/largeFiles";
 import { isNode } from "./runtime";
 
 /** The browser reads the address some time after the click. */
@@ -12,4 +14,18 @@ export function download(content: Blob, fileName: string): void {
   link.download = fileName;
   link.click();
   setTimer(() => URL.revokeObjectURL(link.href), ADDRESS_LIFE_MS);
+}
+
+/** The name may be a peer's. The type says nothing, so that no browser is tempted to show the file. */
+export async function downloadFile(path: string, name?: string): Promise<void> {
+  const content = new Blob([await blobAt(path)], { type: "application/octet-stream" });
+  download(content, safeBaseName(name || path));
+}
+
+/** False when the browser blocks the tab. The address is kept, since a player in the tab goes on reading it. */
+export function showInNewTab(content: Blob, type: string): boolean {
+  const charset = type.startsWith("text/") ? ";charset=utf-8" : "";
+  const tab = window.open(URL.createObjectURL(new Blob([content], { type: type + charset })));
+  if (tab) tab.opener = null;
+  return tab !== null;
 }

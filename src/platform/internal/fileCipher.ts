@@ -2,9 +2,8 @@ import { toBase64 } from "../base64";
 import { PlatformError } from "../nativeModule";
 import { randomBytes } from "../random";
 import { sha256 } from "../sha256";
-import { disk, piecesOf, writeWhole } from "./files/access";
+import { piecesOf } from "./files/access";
 import type { FileSource } from "./files/disk";
-import { resolvePath } from "./files/paths";
 import { type Bytes, gcmDecrypt, gcmEncrypt, IV_BYTES, TAG_BYTES } from "./seal";
 
 // Other devices open these files, so the format is fixed for good. The plaintext is cut into pieces, at
@@ -27,8 +26,11 @@ async function* placedPieces(source: FileSource, pieceBytes: number, iv: Bytes) 
   }
 }
 
-export async function encryptFile(path: string, outPath: string, key: CryptoKey) {
-  const source = await disk.read(resolvePath(path));
+export async function encryptPieces(
+  source: FileSource,
+  key: CryptoKey,
+  write: (pieces: AsyncIterable<Bytes>) => Promise<void>,
+) {
   const iv = randomBytes(IV_BYTES);
   const digest = sha256.create();
   let size = 0;
@@ -42,24 +44,18 @@ export async function encryptFile(path: string, outPath: string, key: CryptoKey)
     }
   }
 
-  await writeWhole(resolvePath(outPath), encrypted());
+  await write(encrypted());
   return { iv: toBase64(iv), sha256: toBase64(digest.digest()), size };
 }
 
-/** Nothing of a file that fails is left at `outPath`. */
-export async function decryptFile(path: string, outPath: string, key: CryptoKey, iv: Bytes, hash: Bytes) {
-  const source = await disk.read(resolvePath(path));
+export async function* decryptPieces(source: FileSource, key: CryptoKey, iv: Bytes, hash: Bytes) {
   const digest = sha256.create();
   for await (const piece of piecesOf(source, SEALED_PIECE_BYTES)) digest.update(piece);
   if (toBase64(digest.digest()) !== toBase64(hash)) {
     throw new PlatformError("SHA256_MISMATCH", "SHA256_MISMATCH: this is not the file that was sent");
   }
 
-  async function* decrypted() {
-    for await (const { piece, nonce, additionalData } of placedPieces(source, SEALED_PIECE_BYTES, iv)) {
-      yield await gcmDecrypt(key, nonce, piece, additionalData);
-    }
+  for await (const { piece, nonce, additionalData } of placedPieces(source, SEALED_PIECE_BYTES, iv)) {
+    yield await gcmDecrypt(key, nonce, piece, additionalData);
   }
-
-  await writeWhole(resolvePath(outPath), decrypted());
 }

@@ -1,7 +1,7 @@
 import type { Permission, PermissionStatus } from "./browserPermissions";
 import type { DeviceContact } from "./contacts/vcard";
 
-/** What a test has set about permissions and the phone book. It holds over the browser's own answers. */
+/** A test sets permissions and the phone book here, overriding the browser's own answers. */
 export const scriptedAccess = {
   statuses: new Map<Permission, PermissionStatus>(),
   /** For the next prompt. */

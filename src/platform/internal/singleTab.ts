@@ -1,25 +1,23 @@
 import { setTimer } from "../clock";
-import { useLayerAppearance } from "./layerAppearance";
+import { companionOf, phoneAddress } from "./desk/addresses";
+import { element } from "./page/element";
 import { profile } from "./profile";
 import { texts } from "./texts";
 
 /** After a reload the page before may hold the lock a moment longer. */
 const GRACE_MS = 700;
 
-const NOTICE_STYLE = `
-  position: fixed; inset: 0; z-index: 1; display: grid; place-content: center; padding: 32px;
-  color-scheme: light dark; background: Canvas; color: CanvasText;
-  font: 16px/1.4 system-ui, sans-serif; text-align: center`;
-
-/** Plain elements, and the browser's language: the app that knows better is not loaded. */
 function showNotice(): HTMLElement {
-  useLayerAppearance.setState({ language: navigator.language.slice(0, 2) });
-  const title = Object.assign(document.createElement("h2"), { textContent: texts().otherTabTitle });
-  const hint = Object.assign(document.createElement("p"), { textContent: texts().otherTabHint });
-  const notice = Object.assign(document.createElement("div"), { role: "alert" });
-  notice.style.cssText = NOTICE_STYLE;
-  notice.append(title, hint);
-  return document.body.appendChild(notice);
+  const otherProfile = phoneAddress(location.href, companionOf(profile));
+  const notice = element(
+    "div",
+    { className: "notice", role: "alert" },
+    element("div", { className: "mascot" }),
+    element("h2", {}, texts().otherTabTitle),
+    element("p", {}, texts().otherTabHint),
+    element("a", { href: otherProfile, target: "_top" }, texts().otherProfile),
+  );
+  return (document.querySelector("main") ?? document.body).appendChild(notice);
 }
 
 /** Resolves once this tab holds the profile, which it then does until it is closed. */

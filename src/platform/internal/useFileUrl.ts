@@ -1,19 +1,32 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { fileUrl } from "../files";
 import { toPlatformError } from "./errors";
+import { blobAt } from "./files/largeFiles";
+
+/** Rejects a file that must not be loaded. */
+type Check = (content: Blob) => Promise<void>;
+
+async function open(file: string, check?: Check): Promise<string> {
+  const content = await blobAt(file);
+  await check?.(content);
+  return URL.createObjectURL(content);
+}
 
 /** The address from which the page loads a file of the app. Absent without a file, and while it opens. */
-export function useFileUrl(file: string | undefined, onError: (error: Error) => void): string | undefined {
+export function useFileUrl(
+  file: string | undefined,
+  onError: (error: Error) => void,
+  check?: Check,
+): string | undefined {
   const [opened, setOpened] = useState<{ file: string; url: string }>();
   const fail = useEffectEvent(onError);
 
   useEffect(() => {
     if (file === undefined) return;
     let isWanted = true;
-    const opening = fileUrl(file).then(
-      (handle) => {
-        if (isWanted) setOpened({ file, url: handle.url });
-        return handle;
+    const opening = open(file, check).then(
+      (url) => {
+        if (isWanted) setOpened({ file, url });
+        return url;
       },
       (error) => {
         if (isWanted) fail(toPlatformError(error, "EIO"));
@@ -22,9 +35,9 @@ export function useFileUrl(file: string | undefined, onError: (error: Error) => 
     return () => {
       isWanted = false;
       setOpened(undefined);
-      void opening.then((handle) => handle?.release());
+      void opening.then((url) => url && URL.revokeObjectURL(url));
     };
-  }, [file]);
+  }, [file, check]);
 
   return opened?.file === file ? opened?.url : undefined;
 }

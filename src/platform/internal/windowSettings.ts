@@ -1,7 +1,7 @@
 import { create } from "../store";
 import { isNode } from "./runtime";
 
-/** What holds instead of the browser's own answer. */
+/** These values override what the browser says of the window. */
 export interface WindowSettings {
   width?: number;
   height?: number;

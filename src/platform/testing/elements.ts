@@ -1,3 +1,5 @@
+import { fromBase64 } from "../base64";
+import { pngAddressOf } from "../internal/canvasBitmap";
 import type { TextSelection } from "../internal/styledInput/selection";
 import type { VideoViewProps } from "../videoView";
 import { rendered } from "./rendered";
@@ -48,6 +50,14 @@ export const elementControls = {
     const onLayout = Reflect.get(element, "__reactLayoutHandler");
     rendered(() => onLayout?.({ nativeEvent: { layout: { x, y, width, height } } }));
   },
+
+  canvas: (testID: string) => ({
+    png(): Uint8Array {
+      const canvas = elementOf(testID).querySelector("canvas");
+      if (!canvas) throw new Error(`"${testID}" is no canvas.`);
+      return fromBase64(pngAddressOf(canvas).replace(/^.*,/, ""));
+    },
+  }),
 
   list: (testID: string) => ({
     setVisible(keys: readonly string[]): void {

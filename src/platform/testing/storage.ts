@@ -16,6 +16,12 @@ export const storageControls = {
       storageFaults.keyValue = error;
     },
   },
+  database: {
+    /** While it is full, every statement that would change a row fails. This works in Node only. */
+    setFull(isFull: boolean) {
+      storageFaults.databaseFull = isFull;
+    },
+  },
   credentials: {
     get locked() {
       return storageFaults.credentialsLocked;
@@ -42,6 +48,7 @@ export const storageControls = {
 
 export function resetStorage(): void {
   storageFaults.keyValue = null;
+  storageFaults.databaseFull = false;
   storageFaults.credentialsLocked = false;
   storageFaults.files.clear();
   // A browser test gets empty storage with its new context.

@@ -1,8 +1,9 @@
 import { type ComponentRef, forwardRef } from "react";
 import type { ImageProps, ImageURISource } from "react-native";
 import { Image as WebImage } from "react-native-web";
-import { loadPicture } from "../canvas";
-import { readBytes, stat } from "../files";
+import { stat } from "../files";
+import { measureImage } from "../images";
+import { checkPictureHeader } from "../internal/pictures/header";
 import { useFileUrl } from "../internal/useFileUrl";
 import { withAria } from "./aria";
 
@@ -22,16 +23,17 @@ function fileSourceOf(source: Props["source"]): ImageURISource | undefined {
 
 const FileAwareImage = forwardRef<ComponentRef<typeof WebImage>, Props>(function Image(props, ref) {
   const file = fileSourceOf(props.source);
-  const url = useFileUrl(file?.uri ?? undefined, (error) => {
+  function fail(error: Error) {
     props.onError?.({ nativeEvent: { error: error.message } });
     props.onLoadEnd?.();
-  });
+  }
+  const url = useFileUrl(file?.uri ?? undefined, fail, checkPictureHeader);
   return <WebImage {...withAria(props)} ref={ref} source={file ? { ...file, uri: url } : props.source} />;
 });
 
 /** As the picture is displayed: turned as its EXIF data asks. */
 async function sizeOf(uri: string): Promise<Size> {
-  const { width, height } = await (isFile(uri) ? loadPicture(await readBytes(uri)) : WebImage.getSize(uri));
+  const { width, height } = await (isFile(uri) ? measureImage(uri) : WebImage.getSize(uri));
   return { width, height };
 }
 

@@ -1,25 +1,29 @@
-import { useEffectEvent, useLayoutEffect } from "react";
+import { useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { ModalProps } from "react-native";
 import { Modal as WebModal } from "react-native-web";
 import { claimBack } from "../internal/backButton";
 import { isNode } from "../internal/runtime";
+import { holdModalFocus } from "./modalFocus";
 
 export function Modal({ children, animationType, ...props }: ModalProps) {
   return (
     // A closed window stays until its animation ends, which without a browser is never.
     <WebModal {...props} animationType={isNode ? "none" : animationType}>
-      {props.visible !== false && <BackClaim onBack={props.onRequestClose} />}
+      {props.visible !== false && <KeyClaim onBack={props.onRequestClose} />}
       {children}
     </WebModal>
   );
 }
 
 /** Stands before the content, so that a modal inside it claims later and is asked first. */
-function BackClaim({ onBack }: { onBack?(event?: unknown): void }) {
+function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
   const onPress = useEffectEvent(() => {
     onBack?.();
     return true;
   });
   useLayoutEffect(() => claimBack("modal", onPress).remove, []);
-  return null;
+
+  const marker = useRef<HTMLElement>(null);
+  useLayoutEffect(() => (marker.current && !isNode ? holdModalFocus(marker.current) : undefined), []);
+  return <span ref={marker} hidden />;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { RefreshControlProps } from "react-native";
-import { ActivityIndicator } from "react-native-web";
+import { ActivityIndicator } from "./ActivityIndicator";
 
 /** The gap opens at half the finger's pace, which feels like pulling against a spring. */
 const RESISTANCE = 0.5;

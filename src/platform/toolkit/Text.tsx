@@ -1,7 +1,10 @@
-import { type ComponentRef, createContext, forwardRef, useContext, useMemo } from "react";
+import { type ComponentRef, createContext, forwardRef, useCallback, useContext, useMemo } from "react";
 import type { TextInputProps, TextProps, TextStyle } from "react-native";
-import { Text as WebText, TextInput as WebTextInput } from "react-native-web";
+import { StyleSheet, Text as WebText, TextInput as WebTextInput } from "react-native-web";
+import { focusOnceShown, takesFocus } from "../internal/focusOnceShown";
+import { isNode } from "../internal/runtime";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
+import { SYSTEM_FONT } from "../systemFonts";
 import { withAria } from "./aria";
 import { FittedText } from "./FittedText";
 import { type FontScaling, fontFactor, scaleFont } from "./fontScale";
@@ -11,6 +14,8 @@ import { LongPressText } from "./longPress";
 const EnclosingText = createContext<FontScaling | undefined>(undefined);
 
 const selectFontScale = (settings: WindowSettings) => settings.fontScale;
+
+const base = StyleSheet.create({ font: { fontFamily: SYSTEM_FONT } });
 
 /** Lines of about one length. The toolkit's types do not know the property. */
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
@@ -25,6 +30,11 @@ function linkKeys({ accessibilityRole, onPress }: TextProps): TextProps | undefi
       if (key === "Enter" && event.currentTarget instanceof HTMLElement) event.currentTarget.click();
     },
   };
+}
+
+/** React's own `autoFocus` comes too early for a field on a screen that is about to show. */
+function focusIfStillHidden(field: unknown): void {
+  if (field instanceof HTMLElement && !isNode && !takesFocus(field)) focusOnceShown(field);
 }
 
 // Both are made by `forwardRef` for the sake of its `render`, which the theme wraps.
@@ -46,7 +56,7 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
         {...withAria(props)}
         {...linkKeys(props)}
         ref={ref}
-        style={props.textBreakStrategy === "balanced" ? [BALANCED, style] : style}
+        style={[!enclosing && base.font, props.textBreakStrategy === "balanced" && BALANCED, style]}
       />
     </EnclosingText>
   );
@@ -61,7 +71,22 @@ export const TextInput = Object.assign(
       outlineStyle: "solid",
       caretColor: props.cursorColor ?? props.selectionColor,
     } as const;
-    return <WebTextInput {...withAria(props)} ref={ref} style={[caret, scaleFont(props.style, factor)]} />;
+    const { autoFocus } = props;
+    const hold = useCallback(
+      (field: ComponentRef<typeof WebTextInput> | null) => {
+        if (typeof ref === "function") ref(field);
+        else if (ref) ref.current = field;
+        if (autoFocus) focusIfStillHidden(field);
+      },
+      [ref, autoFocus],
+    );
+    return (
+      <WebTextInput
+        {...withAria(props)}
+        ref={hold}
+        style={[base.font, caret, scaleFont(props.style, factor)]}
+      />
+    );
   }),
   { State: WebTextInput.State },
 );

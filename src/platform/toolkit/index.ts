@@ -2,6 +2,7 @@
 // react-native-web, plus what it leaves out or leaves empty.
 export { AccessibilityInfo } from "./AccessibilityInfo";
 export { ActionSheetIOS } from "./ActionSheetIOS";
+export { ActivityIndicator } from "./ActivityIndicator";
 export { Alert } from "./Alert";
 export { Animated } from "./Animated";
 export { Appearance, useColorScheme } from "./Appearance";

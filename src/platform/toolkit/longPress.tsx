@@ -46,6 +46,22 @@ export function contextMenuAsLongPress(onLongPress: OnPress) {
   };
 }
 
+/** On a control that answers to a long press alone, such as a bubble, Enter is that press. */
+export function enterAsLongPress(onLongPress: OnPress) {
+  if (!onLongPress) return undefined;
+  return {
+    onKeyDown(
+      event: Record<"nativeEvent" | "target" | "currentTarget", unknown> & { preventDefault(): void },
+    ) {
+      const { nativeEvent, target, currentTarget } = event;
+      const isEnter = nativeEvent instanceof KeyboardEvent && nativeEvent.key === "Enter";
+      if (!isEnter || nativeEvent.repeat || target !== currentTarget) return;
+      event.preventDefault();
+      onLongPress(asPress(event));
+    },
+  };
+}
+
 type PressableTextProps = ComponentProps<typeof WebText> & { onPress?: OnPress; onLongPress?: OnPress };
 
 /** A text with `onLongPress`, which react-native-web ignores. */

@@ -10,14 +10,24 @@ import {
   TouchableOpacity as WebTouchableOpacity,
   View as WebView,
 } from "react-native-web";
+import { adjustableKeys } from "./adjustable";
 import { withAria } from "./aria";
-import { contextMenuAsLongPress, withoutClickOnLift } from "./longPress";
+import { contextMenuAsLongPress, enterAsLongPress, withoutClickOnLift } from "./longPress";
 import { withPressLocation, withTouchArea } from "./touchArea";
 
 type Host = ComponentRef<typeof WebView>;
 
+/** The page lays a veil over a marked control under the mouse. A backdrop is none; a row leaves its role to its texts. */
+function hoverMark(props: PressableProps | TouchableOpacityProps) {
+  const isRow = "tabIndex" in props && props.tabIndex === -1 && !props["aria-hidden"];
+  const isControl = isRow || props.role || props.accessibilityRole;
+  return props.onPress && isControl
+    ? { dataSet: { ...("dataSet" in props && props.dataSet), pressable: true } }
+    : undefined;
+}
+
 export const View = forwardRef<Host, ViewProps>(function View(props, ref) {
-  return <WebView {...withAria(props)} ref={ref} />;
+  return <WebView {...adjustableKeys(props)} {...withAria(props)} ref={ref} />;
 });
 
 export const Pressable = forwardRef<Host, PressableProps>(function Pressable(props, ref) {
@@ -25,7 +35,9 @@ export const Pressable = forwardRef<Host, PressableProps>(function Pressable(pro
   return (
     <WebPressable
       {...contextMenuAsLongPress(props.disabled ? undefined : props.onLongPress)}
+      {...enterAsLongPress(props.disabled || onPress ? undefined : props.onLongPress)}
       {...withAria(props)}
+      {...hoverMark(props)}
       onPress={withPressLocation(onPress ?? undefined)}
       onLongPress={withoutClickOnLift(props.onLongPress)}
       ref={ref}
@@ -40,7 +52,7 @@ export const Pressable = forwardRef<Host, PressableProps>(function Pressable(pro
 export const TouchableOpacity = forwardRef<Host, TouchableOpacityProps>(
   function TouchableOpacity(props, ref) {
     return (
-      <WebTouchableOpacity {...withAria(props)} ref={ref}>
+      <WebTouchableOpacity {...withAria(props)} {...hoverMark(props)} ref={ref}>
         {withTouchArea(props.hitSlop, props.children)}
       </WebTouchableOpacity>
     );

@@ -1,3 +1,5 @@
+// This folder draws messages: the list, the row around each message, the bubble of each kind and rich text.
+
 import { useState } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, useVariant } from "../../foundation/theme";

@@ -7,7 +7,7 @@ import type { MessageBubbleProps } from "./bubbleProps";
 /** What a message holds. */
 export type ContentKind = Exclude<MessageKind, "media" | "system"> | MediaKind | "emoji" | "tombstone";
 
-/** What a row shows: that, or something in front of it. */
+/** A row shows the message's content, or something that stands in for it, such as an album or a veil. */
 export type BubbleKind = ContentKind | "album" | "veil";
 
 export function contentKindOf(message: ChatMessage): ContentKind {

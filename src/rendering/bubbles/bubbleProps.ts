@@ -31,7 +31,7 @@ export interface MessageBubbleProps extends Omit<RowProps, "bubble" | "failed" |
   onRevealVeil?(): void;
 }
 
-/** What the bubble of each kind may take its pick of. */
+/** Every kind of bubble gets these props, and uses those that it needs. */
 export interface KindBubbleProps extends Omit<MessageBubbleProps, keyof RunPlace>, RunPlace {
   /** For the footer. Absent without reactions, and where they stand below the row. */
   chips?: ChipsElement;

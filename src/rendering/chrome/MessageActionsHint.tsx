@@ -45,7 +45,7 @@ interface FadingSlotProps extends Pick<ThreadViewport, "subscribe"> {
   children: ReactNode;
 }
 
-/** All that a step of the fade draws again. */
+/** This is the only component that renders again at each step of the fade. */
 function FadingSlot({ subscribe, readOpacity, children }: FadingSlotProps) {
   const opacity = useSyncExternalStore(
     subscribe,

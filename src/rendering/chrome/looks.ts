@@ -6,15 +6,15 @@ import { BUBBLE_GUTTER, bubbleAvatarOwner, type RowProps } from "./row";
 
 export interface UnderBubble {
   alignEnd: boolean;
-  /** From the side that it is aligned to. */
+  /** The indent is measured from the side that the row is aligned to. */
   indent: number;
 }
 
 export interface MessageLook {
   Row: ComponentType<RowProps>;
-  /** Otherwise the row names the author. */
+  /** The sender's name stands at the bubble; when false, the row shows it. */
   senderAtBubble: boolean;
-  /** Otherwise the row shows the time and the ticks. */
+  /** The time and the ticks stand in the bubble's footer; when false, the row shows them. */
   timeInFooter: boolean;
   /** A text has a background, a border and shaped corners. */
   framed: boolean;

@@ -75,7 +75,7 @@ export function createMessageScroller(host: ScrollerHost) {
   return {
     scrollToMessage,
     isBusy: () => pending !== undefined,
-    /** Somebody else moves the list now. */
+    /** Ends the pending scroll, because the user or other code is moving the list now. */
     giveWay: () => finish(pending),
     stop: release,
   };

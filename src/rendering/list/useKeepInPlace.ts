@@ -4,7 +4,10 @@ import { isMessageItem, threadItemKey } from "../../chatdata/thread/threadLookup
 import { setTimer } from "../../platform/clock";
 import type { ListRef } from "./listGeometry";
 
-/** The last of the newer pages arrives with the news that it is the last, and must not be scrolled past. */
+/**
+ * The position is held a little longer, because the last newer page arrives just as the window attaches, and
+ * must not be scrolled past.
+ */
 const KEEP_POSITION_MS = 1000;
 
 /** Tells the list what to hold still when rows are added at either end. `items` run newest first. */
@@ -26,8 +29,9 @@ function useFollowsEnd(detached: boolean): boolean {
 }
 
 /**
- * The list holds the top of the first row on screen that may be held. An older page moves the day's
- * divider up and may take the sender's name off what was the oldest message, so neither of those may.
+ * The list keeps the top of the first eligible row on screen in place. The day's divider and the oldest
+ * message are not eligible: an older page moves the divider up, and may take the sender's name off that
+ * message.
  */
 function useHeldRows(list: ListRef, items: readonly ThreadItem[]) {
   const oldestBefore = useRef<string>(undefined);
@@ -37,7 +41,7 @@ function useHeldRows(list: ListRef, items: readonly ThreadItem[]) {
   }, [items]);
 
   return useMemo(() => {
-    /** Then there may be no other row to hold. */
+    /** A row that fills the screen has to be held, since there may be no other. */
     function fillsScreen(key: string): boolean {
       const state = list.current?.getState();
       return !!state && (state.sizes.get(key) ?? 0) > state.scrollLength / 2;

@@ -13,8 +13,8 @@ export interface VisibleRowsHost {
 }
 
 /**
- * Reports the rows that have stayed on screen. The list's own report cannot be asked for again, and
- * counts a row that has only just arrived; read marks are sent on the strength of this one.
+ * Reports the rows that have stayed on screen for a while; read marks depend on this. The list's own report
+ * is not used, because it cannot be requested again and counts a row that has only just arrived.
  */
 export function createVisibleRows(host: VisibleRowsHost) {
   let shownSince = new Map<string, number>();
@@ -31,7 +31,7 @@ export function createVisibleRows(host: VisibleRowsHost) {
     });
     shownSince = new Map(rows.map(({ key, since }) => [key, since]));
 
-    // A wait that runs already is never too long: whatever has arrived since is due later.
+    // A timer that is already running is kept, since any row that appeared after it started is due later.
     const waits = rows.map(({ since }) => since + MIN_VIEW_MS - time).filter((ms) => ms > 0);
     if (waits.length > 0) cancelWait ??= setTimer(lookAfterWait, Math.min(...waits));
 

@@ -2,10 +2,12 @@ import { describe, expect, it, vi } from "vitest";
 import { aMessage, asMedia } from "../../../tests/support/messages";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMessage } from "../../chatdata/model/message";
+import { downloadThumb, ensureMediaShown } from "../../media/download/download";
 import { documentDir, unlink, writeText } from "../../platform/files";
-import { bindRenderingPorts } from "../ports";
 import { computePhotoBubbleSize, mediaBoxWidth } from "./mediaBox";
 import { verifyMediaFiles } from "./mediaFilesCheck";
+
+vi.mock("../../media/download/download", () => ({ ensureMediaShown: vi.fn(), downloadThumb: vi.fn() }));
 
 it.each([
   [200, 0, 160],
@@ -36,12 +38,10 @@ describe("checking a message's files", () => {
   async function effectsOf(...messages: ChatMessage[]): Promise<unknown[][]> {
     const effects: unknown[][] = [];
     useChatStore.setState({ setMediaState: (...call) => void effects.push(call.slice(3)) });
-    bindRenderingPorts({
-      ensureMediaShown: () => effects.push(["shown"]),
-      async downloadThumb() {
-        effects.push(["poster"]);
-        throw new Error("offline");
-      },
+    vi.mocked(ensureMediaShown).mockImplementation(() => void effects.push(["shown"]));
+    vi.mocked(downloadThumb).mockImplementation(async () => {
+      effects.push(["poster"]);
+      throw new Error("offline");
     });
     for (const message of messages) await verifyMediaFiles(message);
     return effects;

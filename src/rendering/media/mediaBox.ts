@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
 import { useWindowDimensions } from "../../foundation/trackedToolkit";
+import { stated } from "./mediaFacts";
 
 const WINDOW_SHARE = 0.65;
 const MIN_WIDTH = 160;
@@ -33,14 +34,9 @@ export function computePhotoBubbleSize(
   pictureHeight: number | undefined,
   boxWidth: number,
 ): { width: number; height: number } {
-  const ratio =
-    isLength(pictureWidth) && isLength(pictureHeight) ? pictureWidth / pictureHeight : UNKNOWN_ASPECT_RATIO;
+  const [width, height] = [stated(pictureWidth), stated(pictureHeight)];
+  const ratio = width && height ? width / height : UNKNOWN_ASPECT_RATIO;
   return { width: boxWidth, height: roundWithin(boxWidth / ratio, MIN_HEIGHT, MAX_HEIGHT) };
-}
-
-/** The sizes are the sender's word, and may be anything up to infinity. */
-function isLength(pixels: number | undefined): pixels is number {
-  return pixels !== undefined && pixels > 0 && Number.isFinite(pixels);
 }
 
 function roundWithin(value: number, min: number, max: number): number {

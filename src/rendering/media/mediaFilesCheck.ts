@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { rebaseToDocumentDir } from "../../chatdata/files/mediaDirectory";
 import { type ChatMessage, mediaAddress } from "../../chatdata/model/message";
+import { downloadThumb, ensureMediaShown } from "../../media/download/download";
 import { exists } from "../../platform/files";
-import { renderingPorts } from "../ports";
 
 /** So that scrolling back over a long thread asks the file system nothing. */
 const foundPaths = new Set<string>();
@@ -32,7 +32,7 @@ export async function verifyMediaFiles(message: ChatMessage): Promise<void> {
   if (claimsFile && mediaPath && !(await fileExists(mediaPath))) {
     return relocate(message, mediaState, mediaPath);
   }
-  renderingPorts.ensureMediaShown(message);
+  ensureMediaShown(message);
   if (media.thumb) await requestPoster(message);
 }
 
@@ -51,7 +51,7 @@ async function requestPoster(message: ChatMessage): Promise<void> {
   const address = mediaAddress(message);
   if (requestedPosters.has(address)) return;
   requestedPosters.add(address);
-  renderingPorts.downloadThumb(message).catch((error) => console.warn("[chat] постер не загружен:", error));
+  downloadThumb(message).catch((error) => console.warn("[chat] постер не загружен:", error));
 }
 
 async function fileExists(path: string): Promise<boolean> {

@@ -63,7 +63,6 @@ export function ReactionChips(props: ReactionChipsProps) {
           <Chip
             key={chip.emoji}
             look={look}
-            accessibilityLabel={`${chip.emoji} ${chip.count}`}
             aria-selected={chip.mine}
             onPress={onPress && (() => onPress(chip.emoji))}
             onLongPress={onLongPress && (() => onLongPress(chip.emoji))}
@@ -99,9 +98,17 @@ function Chip({ look, children, ...button }: PressableProps & { look: ChipLook; 
       style={({ pressed }) => [styles.chip, shape, pressed && styles.pressed]}
     >
       {layer && <View style={[StyleSheet.absoluteFill, { backgroundColor: layer }]} />}
-      {brackets && <Text style={[styles.count, { color: fg }]}>[</Text>}
+      {brackets && (
+        <Text aria-hidden style={[styles.count, { color: fg }]}>
+          [
+        </Text>
+      )}
       {children}
-      {brackets && <Text style={[styles.count, { color: fg }]}>]</Text>}
+      {brackets && (
+        <Text aria-hidden style={[styles.count, { color: fg }]}>
+          ]
+        </Text>
+      )}
     </Pressable>
   );
 }
@@ -115,7 +122,7 @@ function Face({
   if (face.kind === "count") return <Count look={look} label={face.label} />;
   const ringColor = face.userIds.length > 1 && !look.layer ? look.base : undefined;
   return (
-    <View style={styles.avatars}>
+    <View role="img" aria-label={String(chip.count)} style={styles.avatars}>
       {face.userIds.map((userId, index) => {
         const avatar = (
           <UserAvatar

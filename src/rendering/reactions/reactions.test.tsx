@@ -15,7 +15,7 @@ it.each([
   expect(screen.getByRole("button", { name: "Другие реакции" }).textContent).toBe(last);
   const selected = screen
     .getAllByRole("button")
-    .filter((button) => button.getAttribute("aria-selected") === "true");
+    .filter((button) => button.getAttribute("aria-pressed") === "true");
   expect(selected.map((button) => button.textContent)).toEqual(marked);
   fireEvent.click(screen.getByRole("button", { name: "🙏" }));
   expect(onPick).toHaveBeenCalledWith("🙏");

@@ -1,4 +1,5 @@
 import { splitCodeLines } from "../../content/richText";
+import { t } from "../../foundation/i18n/translate";
 import { fontSize, MONOSPACE, makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { highlighted, type SegmentSetting } from "./segments";
@@ -18,7 +19,15 @@ export function CodeBlock({ code, setting }: { code: string; setting: SegmentSet
       <Text aria-hidden style={[styles.column, styles.numbers]}>
         {lines.map((_, index) => index + 1).join("\n")}
       </Text>
-      <ScrollView horizontal nestedScrollEnabled showsHorizontalScrollIndicator={false}>
+      {/* It takes the focus, so that the arrow keys reach the end of a long line. */}
+      <ScrollView
+        tabIndex={0}
+        role="group"
+        aria-label={t("screens.code")}
+        horizontal
+        nestedScrollEnabled
+        showsHorizontalScrollIndicator={false}
+      >
         <View {...KEEP_GESTURES}>
           <Text style={[styles.column, styles.code]}>{highlighted(lines.join("\n"), setting)}</Text>
         </View>

@@ -13,6 +13,7 @@ import {
 } from "../../content/richText";
 import { fontSize, spacing, useTheme } from "../../foundation/theme";
 import { StyleSheet, Text, type TextStyle, View } from "../../foundation/trackedToolkit";
+import { isAtDesk } from "../../platform/deskInput";
 import { bubbleTone } from "../chrome/tone";
 import { CodeBlock } from "./CodeBlock";
 import { drawSegments, type SegmentSetting } from "./segments";
@@ -146,8 +147,10 @@ function useTextSetting(props: RichTextProps): TextSetting {
   const { colors } = useTheme();
   const tone = bubbleTone(colors, mine);
   const lineHeight = Math.round(size * LINE_HEIGHT_EM);
+  // A finger that rests on a message wants its menu.
+  const userSelect = isAtDesk() ? "text" : "none";
   return {
-    style: { color: color ?? tone.text, fontSize: size, lineHeight, userSelect: "none" },
+    style: { color: color ?? tone.text, fontSize: size, lineHeight, userSelect },
     accent: color ?? tone.accent,
     hitColor: colors.searchHit,
     numberOfLines,
@@ -163,7 +166,7 @@ function mentionedIds(blocks: readonly RichBlock[]): string[] {
 }
 
 const styles = StyleSheet.create({
-  quote: { flexDirection: "row", gap: spacing.xs, marginVertical: 2 },
+  quote: { flexDirection: "row", gap: spacing.sm, marginVertical: 2 },
   quoteBar: { width: 3, borderRadius: 2 },
   line: { flexDirection: "row" },
   marker: { flexShrink: 0 },

@@ -45,6 +45,6 @@ function copy(text: string, confirmation: string): void {
 }
 
 function openUrl(href: string): void {
-  // The error would name the address, which is a piece of a message.
+  // The error is not logged, because it would contain the address, which is part of a message.
   Linking.openURL(href).catch(() => console.warn("[richtext] ссылка не открылась"));
 }

@@ -2,7 +2,10 @@ import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 
 const ACTIVE_ACCOUNT_KEY = "activeAccountId";
 
-/** Every per-account item. The account wipe removes exactly these, so a new one must be listed here. */
+/**
+ * These are all items that are stored per account. The account wipe removes exactly these, so a new one must
+ * be listed here.
+ */
 export const ACCOUNT_STORAGE_KEYS = [
   "callHistory",
   "callHistorySeenAt",
@@ -33,7 +36,7 @@ export async function ensureAccountScope(): Promise<string | null> {
   if (activeAccountId !== undefined) return activeAccountId;
   try {
     const stored = await getItem(ACTIVE_ACCOUNT_KEY);
-    // A sign-in or sign-out that finished during the read knows better than the read.
+    // A sign-in or sign-out that finished during the read is newer than the read, and wins.
     if (activeAccountId === undefined) activeAccountId = stored;
     return activeAccountId;
   } catch (error) {

@@ -6,7 +6,8 @@ import { sessionEndReasonOf } from "./stage";
 function onSessionEnded(serverReason?: string): void {
   const { user, clearAuth } = useAuthStore.getState();
   const reason = sessionEndReasonOf(serverReason);
-  // Calls that were under way fail too, mostly without a reason, and must not erase the one that ended it.
+  // Calls that were under way fail too, mostly without a reason; they must not erase the reason why the session
+  // ended.
   const isFirstNews = user !== null && !isSigningOut();
   if (reason || isFirstNews) useAuthStore.setState({ sessionEndReason: reason });
   clearAuth({ notifyServer: false, wipeData: reason === "account_deleted" }).catch((error) =>

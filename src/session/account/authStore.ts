@@ -1,3 +1,6 @@
+// This folder knows who is signed in, and makes every call to the server in their name. This store is its
+// centre: it restores the session at the start, takes a new one at a sign-in and ends it at a sign-out.
+
 import { getStatus } from "../../foundation/errors/apiError";
 import { create } from "../../platform/store";
 import type { DeviceRole, FullUser, UserCard } from "../../wire/records";
@@ -19,7 +22,10 @@ export interface SignInOptions {
 
 export interface AuthState {
   user: AuthUser | null;
-  /** As of the sign-in or the start. Refreshes do not update it: calls read theirs from storage. */
+  /**
+   * This is the token from the sign-in or the start. Refreshes do not update it: calls read theirs from
+   * storage.
+   */
   accessToken: string | null;
   linked: boolean;
   deviceRole: DeviceRole | null;
@@ -27,11 +33,11 @@ export interface AuthState {
   pinSetupPostponed: boolean;
   /** The stored session has been looked for, whatever was found. */
   isInitialized: boolean;
-  /** Outlives the sign-out, so that the sign-in screen can say why it came. */
+  /** The reason is kept after the sign-out, so that the sign-in screen can say why the session ended. */
   sessionEndReason: SessionEndReason | null;
 
   initialize(): Promise<void>;
-  /** For background entries, which may run before `initialize` or without it. */
+  /** Background tasks call this, since they may run before `initialize` or without it. */
   ensureUserLoaded(): Promise<void>;
   /** Resolves when the device is registered with the server, or has turned out to be unknown to it. */
   setAuth(user: FullUser, accessToken: string, refreshToken: string, options?: SignInOptions): Promise<void>;
@@ -51,7 +57,7 @@ const SIGNED_OUT = {
   pinSetupPostponed: false,
 };
 
-/** Tells a session from a later one of the same user. */
+/** Sign-ins are counted to tell a session from a later one of the same user. */
 let signIns = 0;
 
 export function shouldStartBootstrap(previous: AuthUser | null): boolean {
@@ -114,7 +120,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async setAuth(fullUser, accessToken, refreshToken, options = {}) {
       if (!refreshToken) throw new Error("auth.authorization без refreshToken");
       const signIn = ++signIns;
-      // The sign-in screen shows before a sign-out has ended, whose last steps would hit the new account.
+      // The sign-in screen shows before a sign-out has finished, and the last steps of that would hit the new
+      // account.
       await whenSignedOut();
       set({ sessionEndReason: null });
       resetPushRegistration();

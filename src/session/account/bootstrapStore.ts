@@ -19,7 +19,7 @@ interface BootstrapProgress {
 
 interface BootstrapState extends BootstrapProgress {
   begin(ownerId: string, steps: readonly { id: string; required: boolean }[]): void;
-  /** With an owner, a late report from another user's run is dropped. */
+  /** When an owner is given, a late report from another user's run is dropped. */
   markStep(id: string, status: BootstrapStepStatus, error?: string, ownerId?: string): void;
   settle(): void;
   markStalled(): void;

@@ -11,7 +11,7 @@ export function createLimitsApi({ get }: ApiTransport) {
 export const limitsApi = createLimitsApi(apiTransport);
 
 interface LimitsState {
-  /** As the server sent them, now or in an earlier run: each reader has its own fallback. */
+  /** The limits are kept as the server sent them, now or in an earlier run; each reader has its own fallback. */
   limits: Partial<AccountLimits> | null;
   /** The server has announced a newer configuration since the last refresh. */
   stale: boolean;
@@ -23,7 +23,10 @@ interface LimitsState {
   clear(): void;
 }
 
-/** What was asked for before a sign-out must not become the limits of the next account. */
+/**
+ * Clears are counted so that an answer requested before a sign-out does not become the limits of the next
+ * account.
+ */
 let clears = 0;
 
 export const useLimitsStore = create<LimitsState>()((set, get) => ({

@@ -1,6 +1,6 @@
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
-import type { PrimarySwitch, PrimarySwitchPending, SwitchDevice } from "../../wire/account";
+import type { PrimarySwitchPending, PrimarySwitchState, SwitchDevice } from "../../wire/account";
 import type { IsoTime } from "../../wire/records";
 
 /** "waiting": this phone asked to become the primary one. "asked": another phone asks this one. */
@@ -14,7 +14,7 @@ export interface WaitingLayout {
   setupHint: boolean;
 }
 
-export function switchView(state: PrimarySwitch | null): SwitchView {
+export function switchView(state: PrimarySwitchState | null): SwitchView {
   if (state?.type !== "primarySwitchPending") return { kind: "none" };
   return { kind: state.isNewDevice ? "waiting" : "asked", pending: state };
 }

@@ -34,12 +34,12 @@ interface SignOutRun {
 }
 
 let running: { run: SignOutRun; done: Promise<void> } | undefined;
-/** The last sign-out, with the wipe that may follow it. */
+/** This settles when the last sign-out, and the wipe that may follow it, have finished. */
 let lastWork: Promise<unknown> = Promise.resolve();
 
 const logFailure = (line: string) => (error: unknown) => console.warn(line, error);
 
-/** Comes first, since the server is told with the tokens that go next. */
+/** This step comes first, because telling the server needs the tokens that the next step removes. */
 async function stopActivities(notifyServer: boolean): Promise<void> {
   steps.clearGroupCalls();
   const sharingStopped = steps

@@ -1,7 +1,10 @@
 import { t } from "../../foundation/i18n/translate";
 import type { DeviceRole } from "../../wire/records";
 
-/** `stageFor` never gives "pinSetup": the navigator makes it out of "main" while a PIN is required. */
+/**
+ * `stageFor` never gives "pinSetup": the navigator shows that stage instead of "main" while a PIN is
+ * required.
+ */
 export type AppStage = "auth" | "pending" | "pinSetup" | "main";
 
 const DEVICE_ROLES = ["primary", "linked", "pending"] as const;

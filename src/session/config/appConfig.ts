@@ -1,5 +1,6 @@
 import { isRecord, type JsonRecord } from "../../foundation/json";
 import { os } from "../../platform/device";
+import { STREAK_STYLES } from "../../wire/constants";
 import type { IsoTime } from "../../wire/records";
 
 export interface AppFeatures {
@@ -54,22 +55,6 @@ export interface AppConfig {
 
 const XMPP_DOMAIN = "meet.zuna.local";
 const SHARE_ORIGIN = "https://zuna.local";
-const STREAK_STYLES = [
-  "ring",
-  "fire",
-  "sprout",
-  "crystal",
-  "battery",
-  "orbit",
-  "signal",
-  "pet_cat_m",
-  "pet_bunny_m",
-  "pet_bear_m",
-  "pet_wolf_m",
-  "pet_cat_f",
-  "pet_bunny_f",
-  "pet_fox_f",
-];
 
 const section = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 const flag = (value: unknown, fallback: boolean) => (typeof value === "boolean" ? value : fallback);
@@ -118,7 +103,10 @@ export function mergeUpdate(sent: unknown): UpdateConfig | null {
   };
 }
 
-/** Field by field, so that readers get a whole, well-typed configuration whatever the server sent. */
+/**
+ * Each field is checked on its own, so that readers get a whole, well-typed configuration whatever the server
+ * sent.
+ */
 export function mergeAppConfig(raw: unknown): AppConfig {
   const sent = section(raw);
   const xmpp = section(sent.jitsiXmpp);

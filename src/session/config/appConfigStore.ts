@@ -17,9 +17,9 @@ interface AppConfigState {
   config: AppConfig;
   /** As the server sent it. */
   serverConfig: Partial<ServerConfig> | null;
-  /** The server has answered in this process, so what is stored is no newer than what is held. */
+  /** The server has answered since the app started, so the stored copy cannot be newer than the one in memory. */
   loaded: boolean;
-  /** `config` is the server's, of now or of an earlier run, and not just the defaults. */
+  /** `config` came from the server, in this run or an earlier one, and is not just the defaults. */
   known: boolean;
   hydrate(): Promise<void>;
   /** Never rejects. `v` is the configuration version to ask for. */

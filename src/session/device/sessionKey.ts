@@ -6,7 +6,7 @@ import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 import { SessionKey } from "../../platform/sessionKey";
 import type { ProofSigner } from "../transport/sessionProof";
 
-/** Holds the public key that the server is known to have for this session. */
+/** This storage item holds the public key that the server is known to have for this session. */
 const BOUND_KEY_MARKER = "sessionKey.bound";
 
 const nativeKey = () => (os === "android" ? SessionKey.get() : null);

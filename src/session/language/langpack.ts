@@ -7,7 +7,10 @@ import { useLanguageStore } from "./languageStore";
 
 /** The server's corrections to the texts of one language. */
 interface LangpackCache {
-  /** Of the base texts that the pack corrects; a build with other texts starts over. */
+  /**
+   * This is the stamp of the bundled texts that the pack corrects; a build with other texts fetches the pack
+   * anew.
+   */
   stamp: string;
   version: number;
   strings: Record<string, string>;
@@ -58,7 +61,7 @@ async function applyStored(lang: string): Promise<LangpackCache | undefined> {
 /** A difference that starts from another version than the stored one is the whole pack. */
 function patchedStrings(stored: LangpackCache | undefined, difference: LanguagePackDifference) {
   const base = stored?.version === difference.fromVersion ? stored.strings : {};
-  // Stored, a value that is no text would make `t` throw at every start.
+  // A value that is not a string is dropped: once stored, it would make `t` throw at every start.
   const texts = Object.entries(difference.strings).filter(
     ([, text]) => typeof text === "string" || text === null,
   );

@@ -15,7 +15,7 @@ interface AccountPinStore {
   clear(): void;
 }
 
-/** What was asked for before a sign-out must not reappear after it. */
+/** Clears are counted so that an answer requested before a sign-out does not reappear after it. */
 let clears = 0;
 
 export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({

@@ -60,7 +60,10 @@ export function credentialsAccess(userRole: string | undefined): CredentialsAcce
     : { state: "available" };
 }
 
-/** The server's demand holds while state and role are still unknown; a mere offer waits for both. */
+/**
+ * A PIN that the server requires is asked for at once; a mere offer waits until the PIN's state and the
+ * device's role are known.
+ */
 export function pinSetupStage(
   user: { role: string; pinRequired: boolean } | null,
   deviceRole: DeviceRole | null,

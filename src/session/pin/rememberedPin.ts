@@ -1,4 +1,7 @@
-/** Spares the user a second entry right after the PIN was proved. It is never written anywhere. */
+/**
+ * The PIN is remembered right after it was proved, to spare the user a second entry. It is never written
+ * anywhere.
+ */
 let remembered: { userId: string; pin: string } | undefined;
 
 export function rememberPin(userId: string, pin: string): void {

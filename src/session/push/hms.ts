@@ -76,7 +76,7 @@ function requestHmsToken({ instanceId, events }: HmsPlugin): Promise<TokenAttemp
   return firstOutcome.finally(() => stops.forEach((stop) => stop()));
 }
 
-/** Whether the phone has an HMS application id tells a missing service from a misconfigured one. */
+/** Whether the phone has an HMS application id shows if the service is missing or only misconfigured. */
 async function aaidState({ instanceId }: HmsPlugin): Promise<string> {
   if (!instanceId?.getAAID) return "метода-нет";
   try {

@@ -67,7 +67,7 @@ export function upsertPushRegistration(): Promise<void> {
   return gate.run(upsertPushRegistrationOnce);
 }
 
-/** A job that is under way may speak for the session before; its outcome says nothing about the new one. */
+/** A registration that is under way may belong to the previous session, so a new one is made after it. */
 export async function registerNewSession(): Promise<void> {
   await gate.whenIdle();
   await upsertPushRegistration();

@@ -4,7 +4,7 @@ import { useAuthStore } from "../account/authStore";
 import { recoveryDraftFrom, useRecoveryDraftStore } from "./recoveryDraft";
 import type { SignInNavigation } from "./signInNavigation";
 
-/** Where every road to a session ends. The navigator follows the auth store by itself. */
+/** Every kind of sign-in ends here. The navigator follows the auth store by itself. */
 export function applyAuthorization({ user, tokens, deviceRole }: Authorization): Promise<void> {
   return useAuthStore.getState().setAuth(user, tokens.accessToken, tokens.refreshToken, { deviceRole });
 }

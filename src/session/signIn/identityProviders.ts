@@ -16,9 +16,10 @@ export type GoogleOutcome =
   | { kind: "no-gms" }
   | { kind: "native-failed"; reason: string };
 
-function required<Module>(name: string, module: NativeModule<Module>): Module {
+/** A module of an older build may lack the method, which is the same as having none. */
+function required<Module>(name: string, module: NativeModule<Module>, method: keyof Module): Module {
   const found = module.get();
-  if (!found) throw new Error(`${name} native module is missing`);
+  if (typeof found?.[method] !== "function") throw new Error(`${name} native module is missing`);
   return found;
 }
 
@@ -43,7 +44,7 @@ export function externalProviderTitle(id: string): string {
 }
 
 export async function requestYandexToken(): Promise<{ token: string } | "cancelled"> {
-  return required("YandexAuth", YandexAuth)
+  return required("YandexAuth", YandexAuth, "login")
     .login()
     .then((token) => ({ token }), asCancelled);
 }
@@ -54,7 +55,7 @@ async function hasGoogleServices(): Promise<boolean> {
 }
 
 export async function requestGoogleIdToken(): Promise<GoogleOutcome> {
-  const google = required("GoogleAuth", GoogleAuth);
+  const google = required("GoogleAuth", GoogleAuth, "login");
   if (!(await hasGoogleServices())) return { kind: "no-gms" };
   try {
     const webClientId = buildValue("GOOGLE_WEB_CLIENT_ID") ?? "";
@@ -70,7 +71,7 @@ export async function requestAppleCredential(): Promise<
   { token: string; displayName?: string } | "cancelled"
 > {
   if (os !== "ios") throw new Error(t("auth.appleIosOnly"));
-  return required("AppleAuth", AppleAuth)
+  return required("AppleAuth", AppleAuth, "login")
     .login()
     .then(
       ({ identityToken, fullName }) => ({ token: identityToken, displayName: fullName || undefined }),
@@ -79,7 +80,7 @@ export async function requestAppleCredential(): Promise<
 }
 
 export async function requestVkAuthCode(state: string, codeChallenge: string) {
-  return required("VkAuth", VkAuth).authorize(state, codeChallenge, VK_SCOPE).catch(asCancelled);
+  return required("VkAuth", VkAuth, "authorize").authorize(state, codeChallenge, VK_SCOPE).catch(asCancelled);
 }
 
 /** The one-time code with which a sign-in in the browser comes back; nothing for any other link. */

@@ -18,7 +18,7 @@ export interface RecoveryDraft {
   /** The server forced the recovery at a sign-in. */
   lockedByProtection: boolean;
   codeIssuedAt: number;
-  /** Once the server has accepted it. */
+  /** The code is stored here once the server has accepted it. */
   code: string | null;
   pinState: AccountPinState | null;
   pinRetryAt: IsoTime | null;

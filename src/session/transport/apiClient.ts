@@ -80,7 +80,7 @@ async function applyEtag(response: AxiosResponse): Promise<AxiosResponse> {
   return resend({ ...request, _skipConditional: true });
 }
 
-/** A re-send carries the present token, and would do in one account what was asked for in another. */
+/** A re-send carries the current token, so it must not repeat for one account what another had requested. */
 async function hasOutlivedAccount({ _caller }: ApiRequest): Promise<boolean> {
   return _caller?.accountId !== (await ensureAccountScope());
 }
@@ -95,13 +95,16 @@ async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<
 async function retryWithNewToken(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
   if (request._retry || skipsTokenRefresh(request.url ?? "") || (await hasOutlivedAccount(request)))
     throw error;
-  // A call that only waited for the refresh of another keeps its right to one of its own.
+  // A call that only waited for another call's refresh may still start a refresh of its own later.
   const startsRefresh = !isRefreshRunning();
   await refreshAfterUnauthorized();
   return resend({ ...request, _retry: startsRefresh });
 }
 
-/** A late refusal of the account before must not sign out, or wipe, the one that has signed in since. */
+/**
+ * A late refusal that was meant for the previous account must not sign out, or wipe, the one that has signed
+ * in since.
+ */
 async function isTokenReplaced({ headers }: ApiRequest): Promise<boolean> {
   const token = await readAccessToken().catch(() => null);
   return token !== null && headers.get("Authorization") !== `Bearer ${token}`;
@@ -152,7 +155,7 @@ function reportFailure(error: unknown): never {
   throw error;
 }
 
-/** Without this a call has neither origin nor token: it runs once, before the first call. */
+/** The interceptors give every call its origin and token, so this must run once before the first call. */
 export function installApiInterceptors(): () => void {
   const { request, response } = apiClient.interceptors;
   const preparation = request.use((attempt) => prepare(stampRequest(attempt)));

@@ -9,7 +9,10 @@ export interface LoggedRequest {
   data?: unknown;
   diagStart?: number;
   diagParams?: string;
-  /** The result of a re-send also passes the chain of the attempt before it, which must not log it again. */
+  /**
+   * The result of a re-send also passes through the interceptors of the first attempt; this flag keeps it
+   * from being logged twice.
+   */
   diagLogged?: boolean;
 }
 

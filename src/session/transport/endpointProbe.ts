@@ -3,7 +3,7 @@ import { bareHttp } from "../../platform/http";
 import { clientHeaders } from "./clientHeaders";
 import { PROBE_TIMEOUT_MS, pickWinner } from "./endpointRules";
 
-/** One cheap call, without a token: the origin has not yet proved to be there. */
+/** The probe is one cheap call, and carries no token because the origin is not trusted yet. */
 export function probeEndpoint(origin: string, timeoutMs: number): Promise<boolean> {
   return bareHttp.get(`${origin}/api/help.getConfig`, { headers: clientHeaders(), timeout: timeoutMs }).then(
     () => true,

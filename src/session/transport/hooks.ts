@@ -1,6 +1,6 @@
 import type { DeviceRole } from "../../wire/records";
 
-/** What the client tells the stores that are built on it, and that it therefore cannot import. */
+/** The API client reports through these hooks to the stores that are built on it, which it cannot import. */
 interface ApiHooks {
   /** The server ended the session; `reason` is its own word for why. */
   authFailure: ((reason?: string) => void) | null;

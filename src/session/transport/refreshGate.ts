@@ -28,7 +28,7 @@ function endSession(rejection: unknown): void {
   apiHooks.authFailure?.(getErrorParams(rejection).reason);
 }
 
-/** For a process in which no auth store listens: at least the dead tokens must not be used again. */
+/** A background process has no auth store to sign out, so it only removes the dead tokens from storage. */
 async function dropStoredSession(): Promise<void> {
   clearHttpCache();
   await multiRemove([ACCESS_TOKEN_KEY, "refreshToken", "user"]);
@@ -51,7 +51,10 @@ export async function refreshAuthorizationNow(): Promise<void> {
   });
 }
 
-/** For the realtime hub, which cannot repeat a connection with a new token as a call can. Never rejects. */
+/**
+ * The realtime hub needs a fresh token beforehand, since it cannot repeat a refused connection as a call can.
+ * Never rejects.
+ */
 export async function getFreshAccessToken(): Promise<string | null> {
   const token = await readAccessToken().catch((error) => {
     console.warn("[auth] токен доступа не прочитан:", error);

@@ -6,7 +6,7 @@ const MAX_LIST_LENGTH = 10;
 const MAX_DEPTH = 3;
 
 const SECRET_NAME_PART = /password|token|secret|code|authhash|verifier|email|phone|login|sha256/i;
-/** Too short to look for inside other names: `pinned` and `typing` are no secrets. */
+/** These names are secret only as whole names, not inside others: `pinned` and `typing` are no secrets. */
 const SECRET_WHOLE_NAME = /^(iv|keys?|pin|currentPin|newPin|proof)$/i;
 
 export function summarizeValue(name: string, value: unknown, depth: number): string {

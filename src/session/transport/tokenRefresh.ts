@@ -11,7 +11,10 @@ import { apiHooks } from "./hooks";
 import { createProofClock, makeSessionProof, staleProofServerTime } from "./sessionProof";
 import { changeTokens, readRefreshToken, writeAccessToken, writeRefreshToken } from "./tokenStorage";
 
-/** Generous, since a lost answer may cost a rotated token; but every other call waits for this one. */
+/**
+ * The limit is generous because a lost answer may cost a rotated token, and finite because every other call
+ * waits for this one.
+ */
 const REFRESH_TIMEOUT_MS = 60_000;
 
 type RefreshAnswer = AnswerOf<"auth.refreshAuthorization">;
@@ -35,7 +38,10 @@ class SessionChangedError extends Error {
 
 const proofClock = createProofClock();
 
-/** Only these end the session; after any other failure it may well be alive. */
+/**
+ * Only a refusal of the refresh token ends the session; after any other failure the session may well be
+ * alive.
+ */
 export function isRefreshRejected(error: unknown): boolean {
   const status = getStatus(error);
   return error instanceof NoRefreshTokenError || status === 401 || status === 403;
@@ -47,7 +53,7 @@ async function assertSameSession(refreshToken: string): Promise<void> {
   if (stored !== refreshToken) throw new SessionChangedError();
 }
 
-/** Goes past the interceptors, whose answer to a 401 would be to wait for this very refresh. */
+/** This call bypasses the interceptors, which would answer a 401 by waiting for this very refresh. */
 async function post(refreshToken: string): Promise<RefreshAnswer> {
   const proof = await makeSessionProof(sessionKeySigner, proofClock);
   try {

@@ -4,6 +4,7 @@ import { renderThemed } from "../../../tests/support/renderThemed";
 import { later } from "../../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
+  ACTIVE_GROUP_CALL,
   CALL,
   INVITE,
   resetShell,
@@ -12,37 +13,52 @@ import {
   settle,
   user,
 } from "../../../tests/support/shellState";
+import * as invites from "../../calls/group/invites";
+import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { lightColors } from "../../foundation/theme";
-import { create } from "../../platform/store";
 import { testPlatform } from "../../platform/testing";
+import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
-import { setMissingRoutes } from "../../routes/routes";
+import { postponePinOffer } from "../../security/account/pin/pinOffer";
+import { checkRestoreOffer } from "../../security/backup/backupService";
+import { takeLinkTransfer } from "../../security/link/tabletSide";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
+import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
-import { useAccountPinStore } from "../../session/pin/accountPinStore";
-import type { PrimarySwitch } from "../../wire/account";
-import { bindShellPorts } from "../startup/ports/shellPorts";
+import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
-// Where the user is taken does not depend on what the screens draw, so all but the navigators are placeholders.
-vi.mock("./tables/routeEntry", async (original) => {
-  const real = await original<typeof import("./tables/routeEntry")>();
-  const screenProps: typeof real.screenProps = (entry) =>
-    real.screenProps(
-      entry.screen !== real.MISSING && entry.screen.name?.endsWith("Navigator")
-        ? entry
-        : { screen: real.MISSING, title: entry.title ?? "common.noName" },
-    );
-  return { ...real, screenProps };
+// Where the user is taken does not depend on what the screens draw, so each is only its way out.
+vi.mock("./lazyScreen", async () => {
+  const { WayOut } = await import("./WayOut");
+  const Placeholder = () => (
+    <div data-testid="screen">
+      <WayOut />
+    </div>
+  );
+  return { lazyScreen: () => Placeholder };
 });
 
-beforeEach(resetShell);
+vi.mock("../../security/backup/backupService");
+vi.mock("../../security/link/tabletSide");
+vi.mock("../../security/primarySwitch/refreshPrimarySwitch");
+vi.mock("../../security/primarySwitch/switchFlows");
+
+beforeEach(() => {
+  resetShell();
+  vi.mocked(checkRestoreOffer).mockResolvedValue(false);
+  vi.mocked(takeLinkTransfer).mockResolvedValue(null);
+  vi.mocked(takeTransferIfAny).mockResolvedValue(null);
+  usePrimarySwitchStore.getState().clear();
+});
 
 const where = () => currentRoute()?.name;
 const stack = () => navigationRef.getRootState()?.routes.map(({ name }) => name);
@@ -94,35 +110,19 @@ describe("the stage", () => {
   it("withholds the required PIN screen under the bootstrap's overlay", async () => {
     await setPhase("failed");
     await start({ user: needsPin });
-    expect(screen.queryByText("PIN Zuna")).toBeNull();
+    expect(screen.queryByTestId("screen")).toBeNull();
     await setPhase("ready");
-    screen.getByText("PIN Zuna");
+    screen.getByTestId("screen");
   });
 
-  it.each([
-    [[], "LinkThisDevice"],
-    [["LinkThisDevice"], "Login"],
-  ])("of a tablet without %j begins at %s", async (missing, route) => {
+  it("of a tablet begins at its link code", async () => {
     testPlatform.device.set({ isTablet: true });
-    setMissingRoutes(missing);
     await start({ user: null });
-    expect(where()).toBe(route);
+    expect(where()).toBe("LinkThisDevice");
   });
 });
 
-describe("a missing screen", () => {
-  it("never opens by itself", async () => {
-    setMissingRoutes(["PinSetupRequired", "PinSetup", "RestoreBackup", "VendorPermissions", "IncomingCall"]);
-    bindShellPorts({ checkRestoreOffer: async () => true });
-    useChatStore.setState({ e2eeState: "this-device" });
-    useAccountPinStore.setState({ state: { type: "accountPinNone" } });
-    await start({ user: user({ pinRequired: true }) });
-    await setSession({ user: user() });
-    await setTarget({ kind: "missedWake", callerId: "boris" });
-    await setCalls({ incomingCall: CALL });
-    expect(stack()).toEqual(["Main"]);
-  });
-
+describe("a screen that failed to load", () => {
   it("has a way back, and on a pending device a way out", async () => {
     const clearAuth = vi.fn(async () => {});
     await start({ clearAuth });
@@ -150,9 +150,7 @@ describe("a pending target", () => {
   ])("%j leads to %j", async (target, routes, params) => {
     const conversations = { c: { id: "c", type: "group", title: "Boris" } } as unknown as Conversations;
     useChatStore.setState({ conversations });
-    bindShellPorts({
-      resolveProfileLink: async () => ({ kind: "found", userId: "b" }),
-    });
+    vi.spyOn(profileLinks, "resolveProfileLink").mockResolvedValue({ kind: "found", userId: "b" });
     await start();
     await settle(() => openRoute("Devices"));
     await setTarget(target);
@@ -183,7 +181,7 @@ describe("a pending target", () => {
     ["notFound", "Пользователь не найден"],
     ["failed", "Не удалось открыть профиль"],
   ] as const)("says so when a profile link ends as %s", async (kind, title) => {
-    bindShellPorts({ resolveProfileLink: async () => ({ kind }) });
+    vi.spyOn(profileLinks, "resolveProfileLink").mockResolvedValue({ kind });
     await start();
     await setTarget({ kind: "userByName", userName: "boris" });
     expect(testPlatform.alerts.shown).toMatchObject([{ title }]);
@@ -194,6 +192,7 @@ describe("a pending target", () => {
 describe("a ringing call", () => {
   it("wins over a group's invite, gives way to it, and closes when the ringing ends", async () => {
     await start();
+    await setCalls({ incomingGroupCall: INVITE });
     await setCalls({ incomingCall: CALL, incomingGroupCall: INVITE });
     expect(stack()).toEqual(["Main", "IncomingCall"]);
     await setCalls({ incomingGroupCall: INVITE });
@@ -203,17 +202,15 @@ describe("a ringing call", () => {
   });
 
   it("is not shown during another call, and is dropped once it has expired", async () => {
-    const [clearIncomingCall, dismissGroupCallInvite] = [vi.fn(), vi.fn()];
-    bindShellPorts({ clearIncomingCall, dismissGroupCallInvite });
+    const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
 
-    bindShellPorts({ isCallStillRinging: () => false, isGroupCallStillRinging: () => false });
-    await setCalls({ incomingCall: CALL });
-    await setCalls({ incomingGroupCall: INVITE });
+    await setCalls({ incomingCall: { ...CALL, expiresAt: 1 } });
+    expect(useCallStore.getState().incomingCall).toBeNull();
+    await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
     expect(stack()).toEqual(["Main"]);
-    expect(clearIncomingCall).toHaveBeenCalledOnce();
     expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");
   });
 });
@@ -229,33 +226,35 @@ it("greets a new account after the bootstrap, and forgets to before it does", as
 });
 
 describe("the history of another device", () => {
-  beforeEach(() => useChatStore.setState({ e2eeState: "this-device" }));
+  const MOVED = { conversations: 1, messages: 42, reactions: 0 };
+
+  beforeEach(() => {
+    useChatStore.setState({ e2eeState: "this-device" });
+    vi.mocked(checkRestoreOffer).mockResolvedValue(true);
+  });
 
   it.each([
-    [true, "takeLinkTransfer", "Чаты с телефона на месте"],
-    [false, "takeTransferIfAny", "Теперь этот телефон основной"],
-  ])("is announced (linked: %s)", async (linked, port, title) => {
-    bindShellPorts({ [port]: async () => ({ messages: 42 }), checkRestoreOffer: async () => true });
+    [true, takeLinkTransfer, "Чаты с телефона на месте"],
+    [false, takeTransferIfAny, "Теперь этот телефон основной"],
+  ])("is announced (linked: %s)", async (linked, take, title) => {
+    vi.mocked(take).mockResolvedValue(MOVED);
     await start({ linked });
     expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
     expect(where()).toBe("Chats");
   });
 
   it("gives way to the offer of a backup when it fails to arrive", async () => {
-    bindShellPorts({
-      takeTransferIfAny: () => Promise.reject(new Error("gone")),
-      checkRestoreOffer: async () => true,
-    });
+    vi.mocked(takeTransferIfAny).mockRejectedValue(new Error("gone"));
     await start();
     expect(where()).toBe("RestoreBackup");
   });
 
   it("is not announced after a sign-out", async () => {
-    const history = later<{ messages: number }>();
-    bindShellPorts({ takeTransferIfAny: () => history.promise });
+    const history = later<typeof MOVED>();
+    vi.mocked(takeTransferIfAny).mockReturnValue(history.promise);
     await start();
     await setSession({ user: null });
-    await settle(() => history.resolve({ messages: 42 }));
+    await settle(() => history.resolve(MOVED));
     expect(testPlatform.alerts.shown).toEqual([]);
   });
 });
@@ -265,8 +264,9 @@ it.each([
   [true, "Chats"],
 ])("offers a PIN once to an account without one (put off lately: %s)", async (postponed, route) => {
   testPlatform.http.answer(() => ({ status: 200, data: { type: "accountPinNone" } }));
-  bindShellPorts({ pinOfferPostponed: async () => postponed });
-  await start();
+  await setActiveAccount("anna");
+  if (postponed) await postponePinOffer();
+  await start({ pinSetupPostponed: false });
   await settle();
   expect(where()).toBe(route);
 
@@ -277,11 +277,9 @@ it.each([
 });
 
 it("shows a request to change the primary phone once, and again after it was gone", async () => {
-  const primarySwitchStore = create<{ state: PrimarySwitch | null }>()(() => ({ state: null }));
   const learn = (state: object) =>
-    settle(() => primarySwitchStore.setState({ state: state as PrimarySwitch }));
+    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitchState }));
   const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
-  bindShellPorts({ primarySwitchStore });
   await start();
 
   await learn(request);
@@ -301,7 +299,7 @@ it("gives the system's bar the colour of what lies above it", async () => {
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.tabBar, false);
   await settle(() => openRoute("Devices"));
   expect(setNavigationBarColor).toHaveBeenLastCalledWith(lightColors.background, false);
-  await setCalls({ activeCall: { id: "meeting", type: "groupCall" } });
+  await setCalls({ activeCall: ACTIVE_GROUP_CALL });
   expect(setNavigationBarColor).toHaveBeenLastCalledWith("#1A2430", true);
 });
 

@@ -1,20 +1,20 @@
 import { createStackNavigator } from "../../platform/navigation";
-import { type AuthRoutes, isRouteAvailable } from "../../routes/routes";
+import type { AuthRoutes } from "../../routes/routes";
 import { isTabletDevice } from "../../session/device/deviceId";
 import { useFrameOptions } from "./frames";
 import { AUTH_ROUTES } from "./tables/authRoutes";
-import { entriesOf, screenProps } from "./tables/routeEntry";
+import { entriesOf } from "./tables/routeEntry";
 
 const Stack = createStackNavigator<AuthRoutes>();
 
 export function AuthNavigator() {
   const optionsOf = useFrameOptions();
   // A tablet is usually a second device, which joins through the phone.
-  const first = isTabletDevice() && isRouteAvailable("LinkThisDevice") ? "LinkThisDevice" : "Login";
+  const first = isTabletDevice() ? "LinkThisDevice" : "Login";
   return (
     <Stack.Navigator initialRouteName={first} screenOptions={optionsOf("bare")}>
       {entriesOf(AUTH_ROUTES).map(([name, entry]) => (
-        <Stack.Screen key={name} name={name} {...screenProps(entry)} />
+        <Stack.Screen key={name} name={name} component={entry.screen} />
       ))}
     </Stack.Navigator>
   );

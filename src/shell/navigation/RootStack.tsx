@@ -6,7 +6,7 @@ import type { AppStage } from "../../session/account/stage";
 import { useIsBootstrapBusy } from "../startup/bootstrap/runner";
 import { useFrameOptions } from "./frames";
 import { MAIN_ROUTES, STAGE_ROUTES, type StackEntry } from "./tables/rootRoutes";
-import { entriesOf, screenProps } from "./tables/routeEntry";
+import { entriesOf } from "./tables/routeEntry";
 
 const Stack = createStackNavigator<RootRoutes>();
 
@@ -28,7 +28,7 @@ export const RootStack = memo(function RootStack({ stage }: { stage: AppStage })
           name={name}
           options={{ title: entry.title && t(entry.title), ...optionsOf(entry.frame) }}
           layout={stage === "pinSetup" ? afterBootstrap : undefined}
-          {...screenProps(entry)}
+          component={entry.screen}
         />
       ))}
     </Stack.Navigator>

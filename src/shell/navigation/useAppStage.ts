@@ -1,4 +1,3 @@
-import { isRouteAvailable } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
 import { type AppStage, stageFor } from "../../session/account/stage";
 import { useAccountPinStore } from "../../session/pin/accountPinStore";
@@ -13,7 +12,6 @@ export function usePinStage(): PinSetupStage {
 
 export function useAppStage(): AppStage {
   const sessionStage = useAuthStore(({ user, deviceRole }) => stageFor(user, deviceRole));
-  // Without a screen to set the PIN on, the demand would lock the user out for good.
-  const mustSetPin = usePinStage() === "required" && isRouteAvailable("PinSetupRequired");
+  const mustSetPin = usePinStage() === "required";
   return sessionStage === "main" && mustSetPin ? "pinSetup" : sessionStage;
 }

@@ -1,16 +1,33 @@
-import type { ComponentType } from "react";
+import { useEffect } from "react";
+import { abandonCall } from "../../calls/state/abandonCall";
+import { useCallStore } from "../../calls/state/callStore";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { StyleSheet } from "../../foundation/trackedToolkit";
 import { initialWindowMetrics, SafeAreaProvider } from "../../platform/safeArea";
-import type { ActiveCallRef } from "../startup/ports/calls";
+import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 
-export interface CallScreens {
-  ActiveCall: ComponentType;
-  GroupActiveCall: ComponentType<{ call: ActiveCallRef }>;
-}
+const ActiveCall = lazyComponent(
+  async () => (await import("../../calls/oneToOne/ActiveCall")).ActiveCall,
+  abandonCall,
+);
+const GroupActiveCall = lazyComponent(
+  async () => (await import("../../calls/group/overlay/GroupActiveCall")).GroupActiveCall,
+  abandonCall,
+);
 
 /** A call covers the navigator instead of being one of its routes, so that nothing can navigate it away. */
-export function ActiveCallLayer({ call, screens }: { call: ActiveCallRef; screens: CallScreens }) {
-  const { ActiveCall, GroupActiveCall } = screens;
+export function ActiveCallLayer() {
+  const call = useCallStore((state) => state.activeCall);
+  const rings = useCallStore((state) => state.incomingCall !== null);
+  const isInvited = useCallStore((state) => state.incomingGroupCall !== null);
+
+  // The screen of the call loads while it rings, so that the talk can begin as soon as it is accepted.
+  useEffect(() => {
+    if (rings) bestEffort(ActiveCall.preload());
+    if (isInvited) bestEffort(GroupActiveCall.preload());
+  }, [rings, isInvited]);
+
+  if (!call) return null;
   return (
     <SafeAreaProvider initialMetrics={initialWindowMetrics} style={StyleSheet.absoluteFill}>
       {call.type === "groupCall" ? (

@@ -1,12 +1,10 @@
 import { t } from "../../foundation/i18n/translate";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, View } from "../../foundation/trackedToolkit";
-import { isRouteAvailable } from "../../routes/routes";
 import { type BootstrapStepState, useBootstrapStore } from "../../session/account/bootstrapStore";
 import { CheckRow, PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
 import { dismissBootstrap, retryBootstrap } from "../startup/bootstrap/runner";
-import { BOOTSTRAP_STEPS, type BootstrapStep } from "../startup/bootstrap/steps";
-import { shellPorts } from "../startup/ports/shellPorts";
+import { BOOTSTRAP_STEPS } from "../startup/bootstrap/steps";
 import { CardText, OverlayCard } from "./OverlayCard";
 
 export function BootstrapScreen() {
@@ -22,9 +20,7 @@ export function BootstrapScreen() {
         <View style={[styles.fill, { width: `${percent}%` }]} />
       </View>
       <ScrollView style={styles.rows}>
-        {BOOTSTRAP_STEPS.filter(hasFeature).map(
-          ({ id }) => steps[id] && <StepRow key={id} id={id} step={steps[id]} />,
-        )}
+        {BOOTSTRAP_STEPS.map(({ id }) => steps[id] && <StepRow key={id} id={id} step={steps[id]} />)}
       </ScrollView>
       {isStuck && (
         <View style={styles.actions}>
@@ -35,12 +31,6 @@ export function BootstrapScreen() {
       )}
     </OverlayCard>
   );
-}
-
-/** The step of a feature that this version lacks ends at once, and its tick would claim work never done. */
-function hasFeature({ id }: BootstrapStep): boolean {
-  if (id === "phonebook") return shellPorts.phoneBook !== undefined;
-  return id !== "serviceChat" || isRouteAvailable("ServiceChat");
 }
 
 function StepRow({ id, step }: { id: string; step: BootstrapStepState }) {

@@ -1,20 +1,23 @@
 import { useEffect } from "react";
+import {
+  answerContactsDisclosure,
+  registerContactsDisclosureHost,
+  useContactsDisclosurePrompt,
+} from "../../chats/phoneBook/disclosure";
 import { t } from "../../foundation/i18n/translate";
 import { BackHandler, ScrollView } from "../../foundation/trackedToolkit";
-import { useStore } from "../../platform/store";
 import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
-import { shellPorts as ports } from "../startup/ports/shellPorts";
 import { CardText, OverlayCard } from "./OverlayCard";
 
 /** Explains the phone-book upload before the system asks for the contacts. */
 export function ContactsDisclosureHost() {
-  const visible = useStore(ports.contactsDisclosurePrompt, (state) => state.visible);
-  useEffect(() => ports.registerContactsDisclosureHost(), []);
+  const visible = useContactsDisclosurePrompt((state) => state.visible);
+  useEffect(registerContactsDisclosureHost, []);
   return visible ? <DisclosureCard /> : null;
 }
 
-const accept = () => ports.answerContactsDisclosure(true);
-const putOff = () => ports.answerContactsDisclosure(false);
+const accept = () => answerContactsDisclosure(true);
+const putOff = () => answerContactsDisclosure(false);
 
 function DisclosureCard() {
   useEffect(() => {

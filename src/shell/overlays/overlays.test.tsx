@@ -2,15 +2,13 @@ import { screen } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { resetShell, settle } from "../../../tests/support/shellState";
+import { confirmContactsDisclosure } from "../../chats/phoneBook/disclosure";
 import { setItem } from "../../platform/keyValueStore";
-import { create } from "../../platform/store";
 import { testPlatform } from "../../platform/testing";
-import { setMissingRoutes } from "../../routes/routes";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import type { AppConfig } from "../../session/config/appConfig";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useUpdateStore } from "../../session/config/updateStore";
-import { bindShellPorts } from "../startup/ports/shellPorts";
 import { BootstrapScreen } from "./BootstrapScreen";
 import { ContactsDisclosureHost } from "./ContactsDisclosureHost";
 import { UpdateGate } from "./UpdateGate";
@@ -42,14 +40,6 @@ it("the bootstrap's card tells how the required steps stand, and offers a way on
   await settle(useBootstrapStore.getState().markStalled);
   await press("Войти офлайн");
   expect(useBootstrapStore.getState().phase).toBe("ready");
-});
-
-it("the bootstrap's card ticks off no feature that this version lacks", () => {
-  const done = { status: "done", required: false } as const;
-  useBootstrapStore.setState({ steps: { phonebook: done, avatars: done, serviceChat: done } });
-  setMissingRoutes(["ServiceChat"]);
-  renderThemed(<BootstrapScreen />);
-  expect(["Телефонная книга", "Аватары", "Системный чат"].map(shows)).toEqual([false, true, false]);
 });
 
 describe("the update gate", () => {
@@ -116,16 +106,17 @@ describe("the update gate", () => {
 });
 
 it("the contacts card takes all but its main button for a no, and the back key only while it shows", async () => {
-  const contactsDisclosurePrompt = create(() => ({ visible: false }));
-  const answers: boolean[] = [];
-  bindShellPorts({ contactsDisclosurePrompt, answerContactsDisclosure: (answer) => answers.push(answer) });
   renderThemed(<ContactsDisclosureHost />);
   expect(testPlatform.back()).toBe(false);
 
-  await settle(() => contactsDisclosurePrompt.setState({ visible: true }));
-  await press("Продолжить");
-  await press("Не сейчас");
-  await settle(() => screen.getByTestId("backdrop").click());
-  expect(testPlatform.back()).toBe(true);
-  expect(answers).toEqual([true, false, false, false]);
+  async function answerBy(act: () => unknown) {
+    const answer = confirmContactsDisclosure("denied", true);
+    await screen.findByText("Доступ к контактам");
+    await settle(act);
+    return answer;
+  }
+  expect(await answerBy(() => screen.getByText("Не сейчас").click())).toBe(false);
+  expect(await answerBy(() => screen.getByTestId("backdrop").click())).toBe(false);
+  expect(await answerBy(() => expect(testPlatform.back()).toBe(true))).toBe(false);
+  expect(await answerBy(() => screen.getByText("Продолжить").click())).toBe(true);
 });

@@ -1,30 +1,25 @@
+import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
-import { useStore } from "../../platform/store";
-import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
+import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { useMainNavigation } from "../../routes/routes";
+import { refreshBackupState } from "../../security/backup/backupService";
+import { useBackupStore } from "../../security/backup/backupStore";
+import { backupStatusLine } from "../../security/backup/texts";
+import { SettingsPage } from "../../uikit/frames/SettingsPage";
+import { SettingsRow, SwitchRow } from "../../uikit/rows/settingsRows";
 import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
-import type { ReadableStore } from "../startup/ports/defaults";
-import type { MediaSettingsState } from "../startup/ports/settings";
-import { shellPorts } from "../startup/ports/shellPorts";
-import { SettingsRow, SwitchRow } from "./common/rows";
-import { SettingsPage } from "./common/SettingsPage";
-
-/** False when the page would be empty. */
-export function hasChatSettings(): boolean {
-  return shellPorts.mediaSettingsStore !== undefined || isRouteAvailable("Backup");
-}
 
 export function SettingsChatsScreen() {
-  const { mediaSettingsStore } = shellPorts;
   return (
     <SettingsPage>
-      {mediaSettingsStore && <SaveToGalleryRow store={mediaSettingsStore} />}
-      {isRouteAvailable("Backup") && <BackupRow />}
+      <SaveToGalleryRow />
+      <BackupRow />
     </SettingsPage>
   );
 }
 
-function SaveToGalleryRow({ store }: { store: ReadableStore<MediaSettingsState> }) {
-  const { saveToGallery, setSaveToGallery } = useStore(store);
+function SaveToGalleryRow() {
+  const { saveToGallery, setSaveToGallery } = useMediaSettingsStore();
   return (
     <Panel>
       <SwitchRow
@@ -40,13 +35,15 @@ function SaveToGalleryRow({ store }: { store: ReadableStore<MediaSettingsState> 
 
 function BackupRow() {
   const { navigate } = useMainNavigation();
-  const statusLine = shellPorts.useBackupStatusLine();
+  const remote = useBackupStore((state) => state.remote);
+  // The state is not stored, so after a restart the row would say that there is no backup.
+  useEffect(() => void refreshBackupState(), []);
   return (
     <Panel>
       <SettingsRow
         Icon={IconRefresh}
         title={t("backup.screenTitle")}
-        subtitle={statusLine ?? t("backup.none")}
+        subtitle={backupStatusLine(remote)}
         chevron
         onPress={() => navigate("Backup")}
       />

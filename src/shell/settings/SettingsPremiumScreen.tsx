@@ -1,23 +1,20 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing } from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
+import { premiumStatusLine } from "../../profile/payments/premiumView";
+import { usePremium } from "../../profile/payments/usePremium";
+import { SettingsPage } from "../../uikit/frames/SettingsPage";
+import { SettingsRow } from "../../uikit/rows/settingsRows";
 import { IconSparkles, Panel, PrimaryButton } from "../../uikit/UiKit";
-import { shellPorts as ports } from "../startup/ports/shellPorts";
-import { SettingsRow } from "./common/rows";
-import { SettingsPage } from "./common/SettingsPage";
 
 export function SettingsPremiumScreen() {
   const styles = useStyles();
-  const { view, busy, openCabinet } = ports.usePremium();
+  const { view, busy, openCabinet } = usePremium();
   const source = view.sourceKey && t(view.sourceKey);
   return (
     <SettingsPage>
       <Panel>
-        <SettingsRow
-          Icon={IconSparkles}
-          title={t("premium.title")}
-          subtitle={ports.premiumStatusLine(view)}
-        />
+        <SettingsRow Icon={IconSparkles} title={t("premium.title")} subtitle={premiumStatusLine(view)} />
       </Panel>
       {source ? <Text style={styles.note}>{source}</Text> : null}
       {view.action && (

@@ -2,20 +2,14 @@ import { screen } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { resetShell, settle } from "../../../tests/support/shellState";
-import { create } from "../../platform/store";
-import type { MediaSettingsState, PremiumView } from "../startup/ports/settings";
-import { bindShellPorts } from "../startup/ports/shellPorts";
+import type { PremiumView } from "../../profile/payments/premiumView";
+import * as premiumHook from "../../profile/payments/usePremium";
 import { SettingsChatsScreen } from "./SettingsChatsScreen";
 import { SettingsPremiumScreen } from "./SettingsPremiumScreen";
 
 beforeEach(resetShell);
 
 it("the chats page switches the saving to the gallery, and leads to the backup", async () => {
-  const mediaSettingsStore = create<MediaSettingsState>()((set) => ({
-    saveToGallery: true,
-    setSaveToGallery: (saveToGallery) => set({ saveToGallery }),
-  }));
-  bindShellPorts({ mediaSettingsStore });
   const { route } = renderScreen(SettingsChatsScreen, { routes: { Backup: null } });
 
   await settle(() => screen.getByRole("switch", { checked: true }).click());
@@ -30,21 +24,29 @@ describe("the premium page", () => {
   function open(view: Partial<PremiumView>, busy = false) {
     const openCabinet = vi.fn(async () => undefined);
     const premium = {
-      view: { visible: true, active: false, unsupported: false, ...view },
+      view: {
+        visible: true,
+        active: false,
+        validUntilMs: null,
+        sourceKey: null,
+        action: null,
+        unsupported: false,
+        ...view,
+      },
       busy,
       openCabinet,
     };
-    bindShellPorts({ usePremium: () => premium, premiumStatusLine: () => "|" });
+    vi.spyOn(premiumHook, "usePremium").mockReturnValue(premium);
     return { ...renderScreen(SettingsPremiumScreen), openCabinet };
   }
 
   it.each<[Partial<PremiumView>, string]>([
     [{ action: "connect" }, `Подключить${HINT}`],
     [{ action: "extend", sourceKey: "premium.source.admin" }, `Выдан администрациейПродлить${HINT}`],
-    [{ sourceKey: "premium.source.unheardOf" }, ""],
+    [{}, ""],
     [{ unsupported: true }, "Оплата недоступна в этой версии приложения"],
   ])("for %j adds to the status: %j", (view, text) => {
-    expect(open(view).container.textContent).toBe(`Zuna Premium|${text}`);
+    expect(open(view).container.textContent).toBe(`Zuna PremiumНе подключён${text}`);
   });
 
   it.each([

@@ -1,7 +1,16 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { startMapAuthSync } from "../../location/map/mapAuth";
+import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
+import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { startProfileLinkListener } from "../../profile/profileLinks";
+import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
@@ -12,19 +21,17 @@ import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { startPaymentReturnListener } from "./inbound/paymentReturn";
 import { initShareIntent } from "./inbound/shareIntent";
 import { runLocalMigrations } from "./migrations";
-import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** What runs from the first frame on, whoever is or is not signed in. */
 export function startProcessServices(): Stop {
   const stops = [
-    ports.startMapAuthSync(),
+    startMapAuthSync(),
     startEndpointSwitcher(),
-    ports.startResourceTokenRefresh(),
+    startResourceTokenRefresh(),
     installConfigVersionTracking(),
   ];
   restoreStoredState();
-  stops.push(initShareIntent(), ports.startProfileLinkListener(), startPaymentReturnListener());
+  stops.push(initShareIntent(), startProfileLinkListener(), startPaymentReturnListener());
   return stopAll(stops);
 }
 
@@ -33,15 +40,16 @@ function restoreStoredState(): void {
   const reads = [
     useAuthStore.getState().initialize(),
     runLocalMigrations(),
+    sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    ports.loadPhoneBook(),
+    usePhoneBookStore.getState().load(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
-    ports.hydrateLiveLocation(),
-    ports.hydrateGroupCalls(),
+    useLiveLocationStore.getState().hydrate(),
+    useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
-    ports.hydrateMediaSettings(),
+    useMediaSettingsStore.getState().hydrate(),
     useStickerStore.getState().hydrate(),
     useDiagSettingsStore.getState().hydrate(),
   ];

@@ -1,5 +1,4 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { bindShellPorts } from "./ports/shellPorts";
 import { setUpProcess } from "./setUpProcess";
 
 type Handler = (event: unknown) => Promise<void>;
@@ -21,27 +20,23 @@ const { calls, handlers, noted } = vi.hoisted(() => {
   return { calls, handlers, noted };
 });
 
+vi.mock("../../calls/push/handlers", () => noted("setUpPushHandlers", "handleHmsHeadlessMessage"));
 vi.mock("../../engine/e2ee/olm/olmBuild", () => noted("configureOlm"));
 vi.mock("../../foundation/alertBackButton", () => noted("installAlertBackButton"));
 vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));
 vi.mock("../../foundation/diagnostics/diagLog", () => noted("initDiagLog"));
 vi.mock("../../foundation/i18n/registerAllBundles", () => noted("registerAllBundles"));
 vi.mock("../../foundation/theme/installThemePatches", () => noted("installThemePatches"));
+vi.mock("../../location/live/liveSharing", () => noted("handleLiveEvent"));
+vi.mock("../../location/live/locationBridge", () => noted("registerLiveLocationHandler"));
+vi.mock("./wiring", () => noted("wireSubsystems"));
+vi.mock("../../security/account/deviceLock", () => noted("startDeviceLock"));
 vi.mock("../../session/account/authHooks", () => noted("installAuthHooks"));
 vi.mock("../../session/push/hms", () => noted("registerHmsBackgroundHandler"));
 vi.mock("../../session/transport/apiClient", () => noted("installApiInterceptors"));
 vi.mock("../../uikit/device/devicePerformance", () => noted("initDevicePerformance"));
 vi.mock("../../session/language/langpack", () => ({
   hydrateLocale: () => Promise.resolve().then(() => calls.push("localeRestored")),
-}));
-
-// A port that is read before the wiring has filled it is a quiet default, and notes nothing.
-vi.mock("./wiring", () => ({
-  wireSubsystems: () =>
-    bindShellPorts({
-      ...noted("setUpDeviceLock", "setUpConferenceKit", "setUpPushHandlers"),
-      ...noted("registerLiveLocationHandler", "handleLiveEvent", "handleHmsHeadlessMessage"),
-    }),
 }));
 
 beforeEach(() => {
@@ -51,14 +46,14 @@ beforeEach(() => {
 it("has texts, theme, network and session ready before any handler that a push can wake", () => {
   setUpProcess();
   expect(calls).toEqual([
+    "wireSubsystems",
     "configureOlm",
     "registerAllBundles",
     "installAlertBackButton",
     "installThemePatches",
     "installApiInterceptors",
-    "setUpDeviceLock",
+    "startDeviceLock",
     "installAuthHooks",
-    "setUpConferenceKit",
     "setUpPushHandlers",
     "initAnalytics",
     "initDevicePerformance",

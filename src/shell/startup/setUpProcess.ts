@@ -1,17 +1,20 @@
+import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../calls/push/handlers";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
 import { initDiagLog } from "../../foundation/diagnostics/diagLog";
 import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
+import { handleLiveEvent } from "../../location/live/liveSharing";
+import { registerLiveLocationHandler } from "../../location/live/locationBridge";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
+import { startDeviceLock } from "../../security/account/deviceLock";
 import { installAuthHooks } from "../../session/account/authHooks";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
 import { installApiInterceptors } from "../../session/transport/apiClient";
 import { initDevicePerformance } from "../../uikit/device/devicePerformance";
-import { shellPorts as ports } from "./ports/shellPorts";
 import { wireSubsystems } from "./wiring";
 
 /**
@@ -27,10 +30,9 @@ export function setUpProcess(): void {
 
   installThemePatches();
   installApiInterceptors();
-  ports.setUpDeviceLock();
+  startDeviceLock();
   installAuthHooks();
-  ports.setUpConferenceKit();
-  ports.setUpPushHandlers();
+  setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();
 
@@ -39,10 +41,10 @@ export function setUpProcess(): void {
 }
 
 function registerBackgroundEntries(): void {
-  registerHmsBackgroundHandler(ports.handleHmsHeadlessMessage);
-  ports.registerLiveLocationHandler(async (event) => {
+  registerHmsBackgroundHandler(handleHmsHeadlessMessage);
+  registerLiveLocationHandler(async (event) => {
     // No screen has read the language in a background start, and the handler may show a notification.
     await hydrateLocale();
-    await ports.handleLiveEvent(event);
+    await handleLiveEvent(event);
   });
 }

@@ -1,4 +1,7 @@
 import { useEffect, useRef } from "react";
+import { applyInitialNotification } from "../../calls/notifications/presses";
+import { setCallScreenMode } from "../../calls/oneToOne/callScreenMode";
+import type { Calls } from "../../calls/state/callStore";
 import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser, trackScreen } from "../../foundation/diagnostics/analytics";
@@ -8,8 +11,6 @@ import { syncLangpack } from "../../session/language/langpack";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { currentRoute } from "../navigation/navigationRef";
 import { useCalls } from "../useCalls";
-import type { Calls } from "./ports/calls";
-import { shellPorts as ports } from "./ports/shellPorts";
 import { startProcessServices } from "./processServices";
 import {
   hydrateAccount,
@@ -55,7 +56,7 @@ export function useAppServices(): void {
 
   useEffect(() => {
     const callScreen = callScreenOf(calls);
-    ports.setCallScreenMode(callScreen !== undefined);
+    void setCallScreenMode(callScreen !== undefined);
     trackScreen(callScreen ?? currentRoute()?.name ?? "unknown");
   }, [calls]);
 
@@ -65,7 +66,7 @@ export function useAppServices(): void {
     if (!isPending) stops.push(startUpkeep(user.id));
     if (!hasAppliedLaunchNotification.current) {
       hasAppliedLaunchNotification.current = true;
-      bestEffort(ports.applyInitialNotification(), "applyInitialNotification failed:");
+      bestEffort(applyInitialNotification(), "applyInitialNotification failed:");
     }
     return stopAll(stops);
   }, [user, isPending]);

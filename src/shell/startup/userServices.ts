@@ -1,45 +1,60 @@
+import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
+import { setupForegroundHandler } from "../../calls/push/handlers";
+import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
+import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
+import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { reconcileLiveSharing } from "../../location/live/liveSharing";
+import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
+import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
+import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
-import type { Stop } from "./ports/defaults";
-import { shellPorts as ports } from "./ports/shellPorts";
 
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(useUserDirectoryStore.getState().hydrate());
+  const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
-  bestEffort(ports.hydrateCallHistory().then(() => ports.takeBecameMissed()));
+  bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
   bestEffort(useContactsStore.getState().hydrate());
-  bestEffort(ports.hydratePhoneBook());
-  bestEffort(ports.hydrateServiceChat());
+  bestEffort(useLiveLocationStore.getState().hydrate());
+  bestEffort(usePhoneBookStore.getState().hydrateBook());
+  bestEffort(useServiceChatStore.getState().hydrate());
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
   bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(ports.refreshServiceChat(), "[app] serviceChat.refresh на старте не удался:");
+  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
   startChat();
-  ports.startMediaQueue();
+  startMediaQueue();
   return () => {
-    ports.stopMediaQueue();
+    // A voice message plays on without its thread, but not without its account.
+    interruptPlayback();
+    stopMediaQueue();
     stopChat();
   };
 }
 
 /** Catches up with what may have changed while the app was away. */
 export function startForegroundChecks(): Stop {
-  const reconcile = () => bestEffort(ports.reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
+  const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
   return onForeground(() => {
     reconcile();
@@ -52,14 +67,14 @@ export function startPushServices(): Stop {
   bestEffort(checkFullScreenCalls());
   return stopAll([
     Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
-    ports.setupForegroundHandler(),
+    setupForegroundHandler(),
   ]);
 }
 
 /** Never rejects: a device without the permission still registers its token. */
 async function askPermission(): Promise<void> {
   try {
-    if (await ports.requestNotificationPermission()) return;
+    if (await requestNotificationPermission()) return;
     console.warn("Разрешение на уведомления не выдано — входящие звонки в фоне не появятся");
   } catch (error) {
     console.warn("requestNotificationPermission failed:", error);
@@ -67,7 +82,7 @@ async function askPermission(): Promise<void> {
 }
 
 async function checkFullScreenCalls(): Promise<void> {
-  if (await ports.canShowFullScreenCall()) return;
+  if (await canShowFullScreenCall()) return;
   console.warn(
     "USE_FULL_SCREEN_INTENT не разрешён — на локскрине вместо экрана звонка будет плашка. Включается в настройках: openFullScreenCallSettings()",
   );
@@ -76,13 +91,21 @@ async function checkFullScreenCalls(): Promise<void> {
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
   syncPhoneBookIfDue();
-  bestEffort(ports.hydrateBackup(userId).then(() => ports.maybeAutoBackup(userId)));
-  return onForeground(() => {
-    syncPhoneBookIfDue();
-    bestEffort(ports.maybeAutoBackup(userId));
+  const backUpIfDue = () => bestEffort(maybeAutoBackup(userId));
+  backUpIfDue();
+  // At a cold start the device learns only a moment later that it is the one that makes backups.
+  // After a sign-in it has no history worth saving yet.
+  const stopWaitingForKeys = useChatStore.subscribe(({ e2eeState }, before) => {
+    if (before.e2eeState === "unknown" && e2eeState === "this-device" && !isBootstrapHandling(userId))
+      backUpIfDue();
   });
+  const stopForeground = onForeground(() => {
+    syncPhoneBookIfDue();
+    backUpIfDue();
+  });
+  return stopAll([stopWaitingForKeys, stopForeground]);
 }
 
 function syncPhoneBookIfDue(): void {
-  if (ports.shouldSyncPhoneBook()) bestEffort(ports.syncPhoneBook({ interactive: false }));
+  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }

@@ -1,3 +1,10 @@
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
+import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { callUpdates } from "../../calls/oneToOne/callUpdates";
+import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
+import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
+import { useCallStore } from "../../calls/state/callStore";
+import { leaveAccountCalls } from "../../calls/state/leaveAccount";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -5,15 +12,34 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import {
+  acceptLiveStartKey,
+  acceptRequestedLiveKey,
+  answerLiveKeyRequest,
+} from "../../location/live/keyExchange";
+import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
+import { useLiveLocationStore } from "../../location/live/liveLocationStore";
+import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
+import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
+import { retryMediaItem } from "../../media/queue/mediaQueue";
+import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
+import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
+import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
+import { deviceLockSession } from "../../security/account/deviceLock";
+import { useBackupStore } from "../../security/backup/backupStore";
+import { useDevicesStore } from "../../security/devices/devicesStore";
+import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
-import * as notBuilt from "./notBuilt";
 
 /**
  * This is the one place where the subsystems meet: each lower folder gets here what it needs of those above it.
@@ -30,19 +56,26 @@ export function wireSubsystems(): void {
 /** The session decides in which order these steps run. */
 function wireSession(): void {
   bindSessionPorts({
-    ...notBuilt.session,
-
     closeDb,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
+    clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
     clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearDevices: () => useDevicesStore.getState().clear(),
+    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
+    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
+    clearBackup: () => useBackupStore.getState().clear(),
+    resetDeviceLock: deviceLockSession.reset,
+    clearGroupCalls: () => useGroupCallStore.getState().clear(),
+    resetLiveLocation: resetLiveLocationOnLogout,
     clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
     clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
+    clearPhonePayment: () => usePhonePaymentStore.getState().clear(),
 
     deleteDbFor,
     removeAccountMedia,
@@ -53,21 +86,66 @@ function wireSession(): void {
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ ...notBuilt.chatData } satisfies ChatDataPorts);
+  bindChatDataPorts({ stopLiveOnBubbleDeleted } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {
+  const groupCalls = useGroupCallStore.getState();
   bindEnginePorts({
-    ...notBuilt.engine,
+    media: {
+      shouldAutoDownload,
+      downloadMedia,
+      downloadThumb,
+      deleteMedia: chatMediaApi.deleteMedia,
+      retryMediaItem,
+    },
+    liveLocation: {
+      acceptStartKey: acceptLiveStartKey,
+      acceptRequestedKey: acceptRequestedLiveKey,
+      answerKeyRequest: answerLiveKeyRequest,
+      rememberKeyIfEmpty: (conversationId, sessionId, key) =>
+        rememberLiveKey(conversationId, sessionId, key, { kind: "ifEmpty" }),
+      keyFor: liveKeyFor,
+      applyPoint: useLiveLocationStore.getState().applyPoint,
+    },
+    callReactions: {
+      activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
+      acceptCallReaction,
+      launch: useCallReactionsStore.getState().launch,
+      reset: useCallReactionsStore.getState().reset,
+    },
+    groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
   } satisfies EnginePorts);
 }
 
 function wireUpdates(): void {
   const contacts = useContactsStore.getState();
+  const liveLocation = useLiveLocationStore.getState();
   const pins = usePinnedMessagesStore.getState();
+  const groupCalls = useGroupCallStore.getState();
   bindUpdatesPorts({
-    ...notBuilt.updates,
     contacts: { refresh: contacts.refreshAfterChange, markBlockedStale: contacts.markBlockedStale },
     pins: { apply: pins.apply, invalidateAll: pins.invalidateAll },
+    payments: {
+      refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
+      emitPaymentSignal,
+    },
+    liveLocation: { refresh: liveLocation.refresh, clear: liveLocation.clear },
+    devices: {
+      isLoaded: () => useDevicesStore.getState().loaded,
+      refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
+      refreshPrimarySwitch,
+    },
+    moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
+    serviceChat: useServiceChatStore.getState(),
+    calls: callUpdates,
+    groupCalls: {
+      refresh: groupCalls.refresh,
+      clearLiveCalls: () => groupCalls.clear(true),
+      ringingInvite: () => useCallStore.getState().incomingGroupCall ?? undefined,
+      applyInvite: applyGroupCallInvite,
+      dismissInvite: dismissGroupCallInvite,
+    },
   } satisfies UpdatesPorts);
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import {
   Pressable,
@@ -36,7 +37,7 @@ export function MessageActionMenu({
 }: CardProps & { visible: boolean; onClose(): void }) {
   const { colors } = useTheme();
   return (
-    <AppModal visible={visible} transparent onRequestClose={onClose}>
+    <AppModal isMenu label={t("screens.menu")} visible={visible} transparent onRequestClose={onClose}>
       {(insets) => (
         <>
           <Backdrop color={colors.overlay} onPress={onClose} />

@@ -4,10 +4,8 @@ import { canReact, myReactionSet, reactionKey } from "../../chatdata/reactions/r
 import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { deleteMessageForAll, deleteMessageForMe } from "../../chats/actions/chatCommands";
 import { isAllowedInThread } from "../../chats/actions/messageRules";
-import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { ReactionBar } from "../../rendering/reactions/ReactionBar";
-import { isRouteAvailable } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import type { SheetAction } from "../../uikit/modals/SheetItem";
 import {
@@ -52,8 +50,6 @@ export function MessageMenu(props: MessageMenuProps) {
     inGroup: thread.isGroup,
     readOnly: thread.readOnly,
     pin: pins.stateOf(message),
-    forwarding: isRouteAvailable("ForwardPicker"),
-    reporting: chatsPorts.ReportDialog !== undefined,
   });
 
   return (

@@ -1,5 +1,5 @@
 import type { ChatMessage } from "../../chatdata/model/message";
-import { chatsPorts } from "../../chats/ports";
+import { ReportDialog } from "../../chats/reports/ReportDialog";
 import { t } from "../../foundation/i18n/translate";
 import { ReactionPickerSheet } from "../../rendering/reactions/ReactionPicker";
 import { myUserId } from "../../session/account/myUserId";
@@ -60,8 +60,7 @@ function PinScopeChoice({ thread, pins }: Omit<MessageSheetsProps, "messages">) 
 
 function Report({ thread, messages }: Omit<MessageSheetsProps, "pins">) {
   const { visible, subject: message, close } = useOverlay(thread.overlays, "report");
-  const { ReportDialog } = chatsPorts;
-  if (!ReportDialog || !visible || !message) return null;
+  if (!visible || !message) return null;
   const target = { kind: "message", conversationId: thread.meta.id, message, thread: messages } as const;
   return <ReportDialog target={target} onClose={close} />;
 }

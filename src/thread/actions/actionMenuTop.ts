@@ -9,7 +9,10 @@ interface MenuRoom {
   bottomInset: number;
 }
 
-/** Under the finger if the menu fits there, else above it. Of one that fits nowhere, the top stays in sight. */
+/**
+ * The menu opens under the finger if it fits there, else above it. If it fits nowhere, its top stays in
+ * sight.
+ */
 export function actionMenuTop({
   anchorY,
   menuHeight,

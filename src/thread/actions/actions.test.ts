@@ -11,20 +11,12 @@ describe("a message's menu", () => {
     inGroup: false,
     readOnly: false,
     pin: "none",
-    forwarding: true,
-    reporting: true,
   };
   const own = { senderId: "me", status: "sent" } as const;
   const place = { kind: "location", body: "", location: { lat: 1, lon: 2 } } as const;
 
   it.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
     ["a peer's text", {}, {}, "reply pin copy forward deleteForMe report"],
-    [
-      "a peer's text, without the optional features",
-      {},
-      { forwarding: false, reporting: false },
-      "reply pin copy deleteForMe",
-    ],
     [
       "an own text in a group",
       own,

@@ -14,7 +14,7 @@ export interface ForwardSelection {
   forward(): void;
 }
 
-/** A row goes out as a whole, and comes in as far as there is room. */
+/** Deselecting a row removes all of its messages; selecting it adds as many as the limit allows. */
 export function toggleForwardSelection(
   selected: ReadonlySet<string>,
   row: readonly ChatMessage[],

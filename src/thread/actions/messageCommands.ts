@@ -12,7 +12,7 @@ export function react({ id, peerUserId }: ConversationMeta, message: ChatMessage
   reactionActions.react(id, peerUserId, message, emoji);
 }
 
-/** A part of a long message stands for the whole. The composer can paste it with its formatting. */
+/** Copying one part of a long message copies the whole text. The composer can paste it with its formatting. */
 export function copyText(message: ChatMessage, window: readonly ChatMessage[]): void {
   const rich = seriesRichText(window, message);
   const plain = richTextToPlain(rich);

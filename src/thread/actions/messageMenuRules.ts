@@ -14,11 +14,8 @@ export interface MenuFacts {
   myUserId: string;
   inGroup: boolean;
   readOnly: boolean;
-  /** "fixed" is pinned for everyone, by somebody who may do more than this user. */
+  /** "fixed" means that the message is pinned for everyone and this user may not unpin it. */
   pin: "none" | "removable" | "fixed";
-  /** Whether this build has the feature. */
-  forwarding: boolean;
-  reporting: boolean;
 }
 
 export type MessageMenuEntry = keyof ReturnType<typeof offersFor>;
@@ -30,7 +27,7 @@ export function messageMenuEntries(message: ChatMessage, facts: MenuFacts): Mess
   return entries.filter((entry) => offers[entry] && isAllowedInThread(entry, facts.readOnly));
 }
 
-function offersFor(message: ChatMessage, { myUserId, inGroup, pin, forwarding, reporting }: MenuFacts) {
+function offersFor(message: ChatMessage, { myUserId, inGroup, pin }: MenuFacts) {
   const { kind, status, deleted } = message;
   const own = message.senderId === myUserId;
   const stuck = status === "queued" || status === "failed";
@@ -41,13 +38,13 @@ function offersFor(message: ChatMessage, { myUserId, inGroup, pin, forwarding, r
     unpin: canReact(message) && pin === "removable",
     copy: canCopyText(message),
     copyCoords: !deleted && kind === "location" && message.location !== undefined,
-    forward: forwarding && isForwardable(message),
+    forward: isForwardable(message),
     edit: own && !deleted && kind === "text" && (status === "sent" || stuck) && !message.forwardedFrom,
     deleteForAll: canDeleteForAll(message, myUserId),
     retry: own && !deleted && status === "failed",
     cancelSend: own && (stuck || (kind === "media" && status === "sending")),
     requestAgain: isUndecryptablePlaceholder(message),
     deleteForMe: canDeleteForMe(message),
-    report: reporting && canReportMessage(message, myUserId),
+    report: canReportMessage(message, myUserId),
   };
 }

@@ -27,6 +27,15 @@ export function usePinActions({ meta, readOnly, overlays }: Thread): PinActions 
   const scopesOf = (message: MessageRef) => items.find((item) => isSameMessage(item, message))?.scopes;
   const pinFor = (message: MessageRef, scope: PinScope) => changePinsFor(meta.id, message, [scope], true);
 
+  function confirmUnpin(target: MessageRef, scopes: readonly PinScope[]): void {
+    const removable = removableScopes(scopes, canPinAll);
+    if (removable.length === 0) return;
+    const remove = () => changePinsFor(meta.id, target, removable, false);
+    if (removable.includes("all")) {
+      confirmDestructive({ title: t("chats.pinned.unpinAllTitle"), button: t("chats.pinned.unpin") }, remove);
+    } else remove();
+  }
+
   return {
     view,
     advance,
@@ -40,12 +49,7 @@ export function usePinActions({ meta, readOnly, overlays }: Thread): PinActions 
 
     pin: (message) => (canPinAll ? overlays.getState().open("pinScope", message) : pinFor(message, "self")),
 
-    unpin(message) {
-      const removable = removableScopes(scopesOf(message) ?? [], canPinAll);
-      const remove = () => changePinsFor(meta.id, message, removable, false);
-      if (!removable.includes("all")) return remove();
-      confirmDestructive({ title: t("chats.pinned.unpinAllTitle"), button: t("chats.pinned.unpin") }, remove);
-    },
+    unpin: (message) => confirmUnpin(message, scopesOf(message) ?? []),
   };
 }
 

@@ -1,6 +1,5 @@
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
-import { threadPorts } from "../ports";
 import type { JumpToAddress } from "../reading/jumper";
 import type { RowActions } from "../rows/threadRows";
 import { cancelSend, retrySend } from "../sending/unsentMessages";
@@ -22,7 +21,7 @@ export function useRowActions(
     openUser,
     retrySend,
     cancelSend,
-    openMedia: threadPorts.media && (({ senderId, msgId }) => open("gallery", { senderId, msgId })),
+    openMedia: ({ senderId, msgId }) => open("gallery", { senderId, msgId }),
     toggleForwardSelection: selection.toggle,
   };
 }

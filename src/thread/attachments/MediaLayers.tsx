@@ -1,106 +1,115 @@
+import { useCallStore } from "../../calls/state/callStore";
 import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
+import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
 import { useStore } from "../../platform/store";
-import { isRouteAvailable, useMainNavigation } from "../../routes/routes";
+import { MediaGallery } from "../../rendering/gallery/MediaGallery";
+import { useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
+import { lazyComponent } from "../../uikit/lazy/lazyComponent";
+import { ContactPickSheet } from "../contactPick/ContactPickSheet";
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
-import { threadPorts } from "../ports";
 import type { JumpToAddress } from "../reading/jumper";
 import { hasRecipients } from "../sending/outbox";
 import { openLocationPicker, sendContactCard } from "../sending/sendCards";
 import { useRecordingSignal } from "../sending/typingSignals";
+import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
-import type { PhotoEditResult, ThreadMedia } from "./mediaPort";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
 import { sendFile, sendVideoNote } from "./sendMedia";
 
+const VideoNoteRecorder = lazyComponent(
+  async () => (await import("../../media/videoNote/VideoNoteRecorder")).VideoNoteRecorder,
+  (props) => props.onClose(),
+);
+
 interface LayerProps {
   thread: Thread;
-  media: ThreadMedia;
 }
 
 /** The sheets and full-screen layers by which media are picked, recorded, edited and looked at. */
 export function MediaLayers({ thread, onJump }: { thread: Thread; onJump: JumpToAddress }) {
-  const { media } = threadPorts;
-  if (!media) return null;
   return (
     <>
-      <Attach thread={thread} media={media} />
-      <EditPhoto thread={thread} media={media} />
-      <RecordVideoNote thread={thread} media={media} />
-      <PickContact thread={thread} media={media} />
-      <Gallery thread={thread} media={media} onJump={onJump} />
+      <Attach thread={thread} />
+      <EditPhoto thread={thread} />
+      <RecordVideoNote thread={thread} />
+      <PickContact thread={thread} />
+      <Gallery thread={thread} onJump={onJump} />
     </>
   );
 }
 
-function Attach({ thread, media: { queue, sources, views } }: LayerProps) {
+function Attach({ thread }: LayerProps) {
   const navigation = useMainNavigation();
   const { visible, close } = useOverlay(thread.overlays, "attach");
   const mediaOnly = useStore(thread.draft, (draft) => draft.attachments.length > 0);
   const hasMaps = useAppConfigStore(({ config }) => config.features.location && config.mapStyleUrl !== "");
-  const inCall = threadPorts.useActiveCallId() !== undefined;
+  const inCall = useCallStore((state) => state.activeCall !== null);
   const { attach } = thread.draft.getState();
   const { open } = thread.overlays.getState();
 
   async function pickAndSendFile() {
-    const file = hasRecipients(thread.meta) && (await pickFile(sources));
-    if (file) await sendFile({ ...thread, queue }, file);
+    const file = hasRecipients(thread.meta) && (await pickFile());
+    if (file) await sendFile(thread, file);
   }
 
   async function openRecorder() {
-    if (await mayRecordVideoNote(sources, inCall)) open("videoNote");
+    if (await mayRecordVideoNote(inCall)) open("videoNote");
   }
 
   return (
-    <views.AttachSheet
+    <AttachSheet
       visible={visible}
       onClose={close}
       mediaOnly={mediaOnly}
-      onGallery={() => void pickFromGallery(sources).then(attach)}
-      onCameraPhoto={() => void pickFromCamera(sources, "photo").then(attach)}
-      onCameraVideo={() => void pickFromCamera(sources, "video").then(attach)}
+      onGallery={() => void pickFromGallery().then(attach)}
+      onCameraPhoto={() => void pickFromCamera("photo").then(attach)}
+      onCameraVideo={() => void pickFromCamera("video").then(attach)}
       onFile={() => void pickAndSendFile()}
       onContact={() => open("contactPick")}
-      onVideoNote={sources.isVideoNoteSupported() ? () => void openRecorder() : undefined}
-      onLocation={
-        hasMaps && isRouteAvailable("LocationPicker")
-          ? () => void openLocationPicker(thread, navigation)
-          : undefined
-      }
+      onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
+      onLocation={hasMaps ? () => void openLocationPicker(thread, navigation) : undefined}
     />
   );
 }
 
-function EditPhoto({ thread, media: { queue, views } }: LayerProps) {
+const PhotoEditor = lazyComponent(
+  async () => (await import("../../media/editor/PhotoEditor")).PhotoEditor,
+  (props) => props.onCancel(),
+);
+
+function EditPhoto({ thread }: LayerProps) {
   const { visible, subject: photo, close, closing } = useOverlay(thread.overlays, "photoEditor");
   if (!visible || !photo) return null;
-  const apply = closing((result: PhotoEditResult) => applyPhotoEdit({ ...thread, queue }, photo, result));
-  return <views.PhotoEditor target={photo} onDone={apply} onCancel={close} />;
+  const apply = closing((result: PhotoEditResult) => applyPhotoEdit(thread, photo, result));
+  return <PhotoEditor target={photo} onDone={apply} onCancel={close} />;
 }
 
-function RecordVideoNote({ thread, media: { queue, views } }: LayerProps) {
+function RecordVideoNote({ thread }: LayerProps) {
   const { visible, close } = useOverlay(thread.overlays, "videoNote");
   const signalRecording = useRecordingSignal(thread.meta.id, "recordVideoNote");
+  if (!visible) return null;
   return (
-    <views.VideoNoteRecorder
+    <VideoNoteRecorder
       visible={visible}
       onClose={close}
-      onSend={(recording) => void sendVideoNote({ ...thread, queue }, recording)}
+      onSend={(clip) => sendVideoNote(thread, clip)}
       onRecordingChange={signalRecording}
     />
   );
 }
 
-function PickContact({ thread, media: { views } }: LayerProps) {
+function PickContact({ thread }: LayerProps) {
   const { visible, close, closing } = useOverlay(thread.overlays, "contactPick");
   const send = closing((contact: ContactCard) => sendContactCard(thread, contact));
-  return <views.ContactPickSheet visible={visible} onClose={close} onPick={send} />;
+  return <ContactPickSheet visible={visible} onClose={close} onPick={send} />;
 }
 
-function Gallery({ thread, media: { views }, onJump }: LayerProps & { onJump: JumpToAddress }) {
+function Gallery({ thread, onJump }: LayerProps & { onJump: JumpToAddress }) {
   const navigation = useMainNavigation();
   const openUser = useOpenUser();
   const { visible, subject: start, close } = useOverlay(thread.overlays, "gallery");
@@ -113,14 +122,14 @@ function Gallery({ thread, media: { views }, onJump }: LayerProps & { onJump: Ju
   }
 
   return (
-    <views.MediaGallery
+    <MediaGallery
       conversationId={thread.meta.id}
       chatTitle={thread.title}
       start={visible ? start : undefined}
       readOnly={thread.readOnly}
       onClose={close}
       onReply={thread.draft.getState().startReply}
-      onForward={isRouteAvailable("ForwardPicker") ? forward : undefined}
+      onForward={forward}
       onShowInChat={(message) => void onJump(message)}
       onMentionPress={openUser}
     />

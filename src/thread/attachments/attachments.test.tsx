@@ -4,32 +4,35 @@ import { aMessage } from "../../../tests/support/messages";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendCaptionContinuation } from "../../engine/chatEngine";
+import { createDoc } from "../../media/editor/document/editDoc";
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
+import { removeTemp } from "../../media/mediaFiles";
+import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import { testPlatform } from "../../platform/testing";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import type { AccountLimits } from "../../wire/account";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
-import { applyPhotoEdit, removeAttachment } from "./editAttachments";
-import type { MediaQueue, MediaSources, PhotoEditResult } from "./mediaPort";
+import { applyPhotoEdit, discardAttachments, removeAttachment } from "./editAttachments";
 import { pickFromGallery } from "./pickAttachments";
 import { sendPendingAttachments, sendVoice } from "./sendMedia";
 
 vi.mock("../../engine/chatEngine", { spy: true });
+vi.mock("../../media/mediaFiles", { spy: true });
+vi.mock("../../media/queue/mediaQueue", { spy: true });
 
 const question = aMessage("question", { body: "Where?" });
 const picked: PendingAttachment = { mediaKind: "photo", srcPath: "/picked", mime: "image/png" };
-const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: { sourcePath: "/source" } };
+const editOn = (sourcePath: string) => ({ originalPath: picked.srcPath, sourcePath, doc: createDoc(1, 1) });
+const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: editOn("/source") };
 
 function outboxWith(prepared: Partial<Draft>, conversationId = "chat") {
   const draft = createDraftStore();
   draft.setState(prepared);
   const removed: string[] = [];
-  const enqueueMediaBatch = vi.fn<MediaQueue["enqueueMediaBatch"]>(async () => ({
-    msgId: "m",
-    groupId: "g",
-  }));
-  const queue = { enqueueMediaBatch, removeTemp: (path: string) => void removed.push(path) };
-  return { draft, meta: draftMeta(conversationId, "anna"), queue, removed };
+  vi.mocked(enqueueMediaBatch).mockResolvedValue({ msgId: "m", groupId: "g" });
+  vi.mocked(removeTemp).mockImplementation(async (path = "") => void removed.push(path));
+  return { draft, meta: draftMeta(conversationId, "anna"), removed };
 }
 
 beforeEach(() => {
@@ -41,7 +44,7 @@ describe("sending attachments", () => {
   it("queues them with the caption and the reply, then deletes the editor's sources", async () => {
     const outbox = outboxWith({ text: " here ", attachments: [edited], replyTarget: question });
     await sendPendingAttachments(outbox);
-    expect(outbox.queue.enqueueMediaBatch).toHaveBeenCalledExactlyOnceWith(
+    expect(vi.mocked(enqueueMediaBatch)).toHaveBeenCalledExactlyOnceWith(
       "chat",
       [{ mediaKind: "photo", srcPath: "/export", pick: { mime: "image/jpeg", tempSource: true } }],
       {
@@ -61,7 +64,7 @@ describe("sending attachments", () => {
   ])("gives everything back when %s", async (_, conversationId, text, alerts) => {
     vi.spyOn(chatApi, "resolveDirect").mockRejectedValue(new Error("offline"));
     const outbox = outboxWith({ text, attachments: [edited], replyTarget: question }, conversationId);
-    outbox.queue.enqueueMediaBatch.mockRejectedValue(new Error("disk full"));
+    vi.mocked(enqueueMediaBatch).mockRejectedValue(new Error("disk full"));
 
     const done = sendPendingAttachments(outbox);
     outbox.draft.getState().attach([picked]);
@@ -88,7 +91,7 @@ describe("sending attachments", () => {
   it("does not take the draft for the caption of a voice message", async () => {
     const outbox = outboxWith({ text: "later" });
     await sendVoice(outbox, "/voice", 2000);
-    expect(outbox.queue.enqueueMediaBatch.mock.lastCall?.[2].caption).toBeUndefined();
+    expect(vi.mocked(enqueueMediaBatch).mock.lastCall?.[2]?.caption).toBeUndefined();
     expect(outbox.draft.getState().text).toBe("later");
   });
 });
@@ -99,7 +102,7 @@ describe("the files of an edited photo", () => {
     path: "/new",
     width: 1,
     height: 1,
-    edit: { sourcePath },
+    edit: editOn(sourcePath),
   });
 
   it.each<[string, PendingAttachment, PhotoEditResult, string, string[]]>([
@@ -128,6 +131,12 @@ describe("the files of an edited photo", () => {
     expect(outbox.draft.getState().attachments).toEqual([]);
     expect(outbox.removed).toEqual(["/export", "/source", "/new", "/second"]);
   });
+
+  it("go when the thread is left, but the picked files stay", () => {
+    const outbox = outboxWith({ attachments: [picked, edited] });
+    discardAttachments(outbox.draft);
+    expect(outbox.removed).toEqual(["/export", "/source"]);
+  });
 });
 
 describe("picking a photo and a video", () => {
@@ -143,11 +152,8 @@ describe("picking a photo and a video", () => {
   // The file is not there, so its size cannot be read.
   function pick(videoAllowOriginal: boolean) {
     useLimitsStore.setState({ limits: { videoMaxHeight: 720, videoAllowOriginal } as AccountLimits });
-    const sources: Partial<MediaSources> = {
-      pickMedia: async () => ({ assets }),
-      needsCompression: ({ sizeBytes }) => sizeBytes > 1e9,
-    };
-    return pickFromGallery(sources as MediaSources);
+    testPlatform.pick.media({ assets });
+    return pickFromGallery();
   }
 
   it("compresses without asking unless the account may send originals", async () => {

@@ -1,26 +1,29 @@
+import type { PhotoEditResult } from "../../media/editor/photoEdit";
+import { removeTemp } from "../../media/mediaFiles";
 import type { PendingAttachment } from "../composer/pendingAttachment";
-import type { PhotoEditResult } from "./mediaPort";
-import type { MediaOutbox } from "./sendMedia";
+import type { DraftStore } from "../sending/draftStore";
+import type { Outbox } from "../sending/outbox";
 
 // An edited photo owns two temporary files: its export, and the source that the editor prepared.
 // The file that the user picked is never ours to delete.
 
-export function removeAttachment({ draft, queue }: MediaOutbox, index: number): void {
+export function removeAttachment({ draft }: Outbox, index: number): void {
   const { attachments } = draft.getState();
-  for (const path of tempFilesOf(attachments[index])) queue.removeTemp(path);
+  for (const path of tempFilesOf(attachments[index])) void removeTemp(path);
   draft.setState({ attachments: attachments.toSpliced(index, 1) });
 }
 
-export function applyPhotoEdit(
-  { draft, queue }: MediaOutbox,
-  photo: PendingAttachment,
-  result: PhotoEditResult,
-): void {
+/** The draft ends with its screen, and nobody else knows of its temporary files. */
+export function discardAttachments(draft: DraftStore): void {
+  for (const path of draft.getState().attachments.flatMap(tempFilesOf)) void removeTemp(path);
+}
+
+export function applyPhotoEdit({ draft }: Outbox, photo: PendingAttachment, result: PhotoEditResult): void {
   const { attachments } = draft.getState();
   const edited = withEdit(photo, result);
   const [dropped, kept] = attachments.includes(photo) ? [photo, edited] : [edited, undefined];
   for (const path of tempFilesOf(dropped)) {
-    if (!tempFilesOf(kept).includes(path)) queue.removeTemp(path);
+    if (!tempFilesOf(kept).includes(path)) void removeTemp(path);
   }
   draft.setState({ attachments: attachments.map((item) => (item === photo ? edited : item)) });
 }

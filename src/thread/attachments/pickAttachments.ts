@@ -1,8 +1,17 @@
 import { stripFileScheme } from "../../chatdata/files/fileScheme";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
+import { requestCameraPermission } from "../../media/permissions";
+import { requestVideoNotePermissions } from "../../media/videoNote/videoNotePermissions";
+import {
+  type PickedAsset,
+  type PickResult,
+  pickMedia,
+  takePhoto,
+  takeVideo,
+} from "../../platform/mediaPicker";
 import type { PendingAttachment } from "../composer/pendingAttachment";
-import type { MediaSources, PickedAsset, PickResult } from "./mediaPort";
+import { pickFileForSend } from "./pickFileForSend";
 import { sentMime } from "./sendMedia";
 import { decideVideoTranscode, type VideoTranscodeChoice } from "./videoQuality";
 
@@ -12,26 +21,23 @@ type Asset = PickedAsset & { uri: string };
 
 const ANY_NUMBER = 0;
 
-export async function pickFromGallery(sources: MediaSources): Promise<PendingAttachment[]> {
-  const result = await sources.pickMedia({ mediaType: "mixed", selectionLimit: ANY_NUMBER });
-  return preparePickedAssets(sources, assetsOf(result, t("profile.galleryOpenFailed")));
+export async function pickFromGallery(): Promise<PendingAttachment[]> {
+  const result = await pickMedia({ mediaType: "mixed", selectionLimit: ANY_NUMBER });
+  return preparePickedAssets(assetsOf(result, t("profile.galleryOpenFailed")));
 }
 
-export async function pickFromCamera(
-  sources: MediaSources,
-  kind: "photo" | "video",
-): Promise<PendingAttachment[]> {
-  if (!(await sources.requestCameraPermission())) {
+export async function pickFromCamera(kind: "photo" | "video"): Promise<PendingAttachment[]> {
+  if (!(await requestCameraPermission())) {
     alertError(t("chats.attach.cameraPermissionDenied"));
     return [];
   }
-  const result = await (kind === "photo" ? sources.takePhoto() : sources.takeVideo());
-  return preparePickedAssets(sources, assetsOf(result, t("chats.attach.cameraOpenFailed")).slice(0, 1));
+  const result = await (kind === "photo" ? takePhoto() : takeVideo());
+  return preparePickedAssets(assetsOf(result, t("chats.attach.cameraOpenFailed")).slice(0, 1));
 }
 
-export async function pickFile(sources: MediaSources): Promise<PendingAttachment | undefined> {
+export async function pickFile(): Promise<PendingAttachment | undefined> {
   try {
-    return await sources.pickFileForSend();
+    return (await pickFileForSend()) ?? undefined;
   } catch (error) {
     console.warn("[chat] выбор файла не удался:", error);
     alertError(t("chats.attach.fileOpenFailed"));
@@ -39,8 +45,8 @@ export async function pickFile(sources: MediaSources): Promise<PendingAttachment
   }
 }
 
-export async function mayRecordVideoNote(sources: MediaSources, inCall: boolean): Promise<boolean> {
-  const allowed = !inCall && (await sources.requestVideoNotePermissions());
+export async function mayRecordVideoNote(inCall: boolean): Promise<boolean> {
+  const allowed = !inCall && (await requestVideoNotePermissions());
   if (!allowed) alertError(t(inCall ? "videoNote.busyInCall" : "videoNote.permissionDenied"));
   return allowed;
 }
@@ -53,8 +59,8 @@ function assetsOf({ didCancel, errorCode, errorMessage, assets = [] }: PickResul
 }
 
 /** All videos of one pick share one decision on their quality. Cancelling it keeps the photos. */
-async function preparePickedAssets(sources: MediaSources, assets: Asset[]): Promise<PendingAttachment[]> {
-  const choice = await decideVideoTranscode(sources, assets.filter(isVideo).map(videoSourceOf));
+async function preparePickedAssets(assets: Asset[]): Promise<PendingAttachment[]> {
+  const choice = await decideVideoTranscode(assets.filter(isVideo).map(videoSourceOf));
   return assets.flatMap((asset) => (isVideo(asset) ? asVideo(asset, choice) : [asPhoto(asset)]));
 }
 

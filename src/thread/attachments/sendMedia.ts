@@ -1,19 +1,18 @@
 import { captionToRichText, type RichTextValue, splitForSend } from "../../content/richText";
 import { sendCaptionContinuation } from "../../engine/chatEngine";
+import { removeTemp } from "../../media/mediaFiles";
+import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
+import type { MediaBatchItem } from "../../media/queue/sendBatch";
+import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { alertCodedError, ensureThreadConversation, type Outbox, replyRefFor } from "../sending/outbox";
-import type { MediaBatchItem, MediaQueue, VideoNoteRecording } from "./mediaPort";
-
-export interface MediaOutbox extends Outbox {
-  queue: MediaQueue;
-}
 
 const warnNotQueued = (error: unknown) =>
   console.warn("[chat] постановка в очередь отправки не удалась:", error);
 
 /** Whether the items were queued. If not, the caption and the reply target are the draft's again. */
 export async function sendMediaItems(
-  { draft, meta, queue }: MediaOutbox,
+  { draft, meta }: Outbox,
   items: readonly MediaBatchItem[],
   { takeDraft }: { takeDraft: boolean },
 ): Promise<boolean> {
@@ -29,7 +28,7 @@ export async function sendMediaItems(
   const [caption, ...rest] = parts;
   const options = { caption, replyTo: replyRefFor(replyTarget), captionContinues: rest.length > 0 };
   try {
-    const anchor = await queue.enqueueMediaBatch(conversationId, items, options);
+    const anchor = await enqueueMediaBatch(conversationId, items, options);
     if (anchor && options.captionContinues) {
       await sendCaptionContinuation(conversationId, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
     }
@@ -52,14 +51,14 @@ function splitCaption(text: string): RichTextValue[] | undefined {
   }
 }
 
-export async function sendPendingAttachments(outbox: MediaOutbox): Promise<void> {
-  const { draft, queue } = outbox;
+export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
+  const { draft } = outbox;
   const { attachments, giveBack } = draft.getState();
   // At once, so that a second press finds nothing to send.
   draft.setState({ attachments: [] });
   const queued = await sendMediaItems(outbox, attachments.map(toBatchItem), { takeDraft: true });
   if (!queued) return giveBack({ attachments });
-  for (const { edit } of attachments) if (edit) queue.removeTemp(edit.sourcePath);
+  for (const { edit } of attachments) if (edit) void removeTemp(edit.sourcePath);
 }
 
 function toBatchItem(attachment: PendingAttachment): MediaBatchItem {
@@ -82,24 +81,21 @@ export function sentMime(source: Pick<PendingAttachment, "mediaKind" | "mime" | 
   return source.mediaKind === "video" && source.videoTranscode !== "original" ? "video/mp4" : source.mime;
 }
 
-export async function sendVoice(
-  outbox: MediaOutbox,
-  srcPath: string,
-  durationMs: number,
-  waveform?: number[],
-) {
-  const pick = { mime: "audio/mp4", durationMs, waveform };
-  await sendMediaItems(outbox, [{ mediaKind: "voice", srcPath, pick }], { takeDraft: false });
+export async function sendVoice(outbox: Outbox, srcPath: string, durationMs: number, waveform?: number[]) {
+  const pick = { mime: "audio/mp4", durationMs, waveform, tempSource: true } as const;
+  await sendRecording(outbox, { mediaKind: "voice", srcPath, pick });
 }
 
-export async function sendVideoNote(outbox: MediaOutbox, { path, side, durationMs }: VideoNoteRecording) {
+export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteClip) {
   const pick = { mime: "video/mp4", width: side, height: side, durationMs, tempSource: true } as const;
-  await sendMediaItems(outbox, [{ mediaKind: "videoNote", srcPath: path, pick }], { takeDraft: false });
+  await sendRecording(outbox, { mediaKind: "videoNote", srcPath: path, pick });
 }
 
-export async function sendFile(
-  outbox: MediaOutbox,
-  { mediaKind, srcPath, mime, fileName }: PendingAttachment,
-) {
+/** A recording that the queue has not taken has no other owner who would delete it. */
+async function sendRecording(outbox: Outbox, item: MediaBatchItem): Promise<void> {
+  if (!(await sendMediaItems(outbox, [item], { takeDraft: false }))) await removeTemp(item.srcPath);
+}
+
+export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {
   await sendMediaItems(outbox, [{ mediaKind, srcPath, pick: { mime, fileName } }], { takeDraft: true });
 }

@@ -1,23 +1,22 @@
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
+import { pickVideoTranscodeParams, videoLimitsFromStore } from "../../media/prepare/video";
 import { stat } from "../../platform/files";
-import { useLimitsStore } from "../../session/account/limitsStore";
-import type { MediaSources } from "./mediaPort";
 
 export type VideoTranscodeChoice = "compress" | "original" | "cancel";
 
 /** Asks only when the account may send originals and compression would change something. */
 export async function decideVideoTranscode(
-  sources: Pick<MediaSources, "needsCompression">,
   videos: readonly { srcPath: string; durationMs?: number }[],
 ): Promise<VideoTranscodeChoice> {
-  const { videoMaxHeight, videoAllowOriginal } = useLimitsStore.getState().limits ?? {};
-  if (!videoMaxHeight || !videoAllowOriginal) return "compress";
+  const limits = videoLimitsFromStore();
+  if (!limits?.videoAllowOriginal) return "compress";
   const measured = await Promise.all(
     videos.map(async ({ srcPath, durationMs }) => ({ sizeBytes: await sizeOf(srcPath), durationMs })),
   );
-  if (!measured.some((video) => sources.needsCompression(video))) return "compress";
+  if (measured.every((video) => pickVideoTranscodeParams(limits, video).kind === "original"))
+    return "compress";
 
   diagLog("media", "диалог качества показан (Premium)");
   const choice = await askForQuality();

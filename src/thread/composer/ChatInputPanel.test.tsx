@@ -4,13 +4,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { fromMarkdown } from "../../content/richText";
+import * as voiceRecorder from "../../media/voice/voiceRecorder";
 import { setString } from "../../platform/clipboard";
 import { SafeAreaProvider } from "../../platform/safeArea";
 import { testPlatform as t } from "../../platform/testing";
 import { ChatInputPanel } from "./ChatInputPanel";
 import type { ChatInputPanelProps, ComposerHandle } from "./composerProps";
 import { rememberCopy } from "./draft/richPaste";
-import { bindComposerPorts, type VoiceRecorder } from "./ports";
 
 type Props = Partial<ChatInputPanelProps>;
 
@@ -50,7 +50,7 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
-  bindComposerPorts({ voiceRecorder: undefined });
+  vi.restoreAllMocks();
 });
 
 it("puts edits that come between two renders one after the other", () => {
@@ -151,21 +151,17 @@ describe("a voice message", () => {
     const calls: string[] = [];
     const note = (call: string) => async () => void calls.push(call);
     let report = (_ms: number) => {};
-    const recorder: VoiceRecorder = {
-      MAX_RECORDING_MS: 600_000,
-      startRecording: note("start"),
-      cancelRecording: note("cancel"),
-      discardRecording: note("discard"),
-      async stopRecording() {
-        calls.push("stop");
-        return { path: "/voice.m4a", durationMs: 600_000 };
-      },
-      subscribeRecordProgress(listener) {
-        report = listener;
-        return () => {};
-      },
-    };
-    bindComposerPorts({ voiceRecorder: recorder });
+    vi.spyOn(voiceRecorder, "startRecording").mockImplementation(note("start"));
+    vi.spyOn(voiceRecorder, "cancelRecording").mockImplementation(note("cancel"));
+    vi.spyOn(voiceRecorder, "discardRecording").mockImplementation(note("discard"));
+    vi.spyOn(voiceRecorder, "stopRecording").mockImplementation(async () => {
+      calls.push("stop");
+      return { path: "/voice.m4a", durationMs: 600_000 };
+    });
+    vi.spyOn(voiceRecorder, "subscribeRecordProgress").mockImplementation((listener) => {
+      report = listener;
+      return () => {};
+    });
     const view = renderThemed(
       <Owner onSendVoice={note("send")} onRecordingChange={(on) => calls.push(`${on}`)} />,
     );
@@ -173,7 +169,7 @@ describe("a voice message", () => {
       act(async () => {
         for (const ms of positions) report(ms);
       });
-    return { ...view, recorder, calls, reach };
+    return { ...view, calls, reach };
   }
 
   it.each([
@@ -211,12 +207,23 @@ describe("a voice message", () => {
   });
 
   it("tells of a refused microphone, and may be tried again", async () => {
-    const { recorder, calls } = renderWithRecorder();
-    vi.spyOn(recorder, "startRecording").mockRejectedValueOnce(new Error("refused"));
+    const { calls } = renderWithRecorder();
+    vi.mocked(voiceRecorder.startRecording).mockRejectedValueOnce(new Error("refused"));
     await press(RECORD);
     expect(t.alerts.shown.at(-1)?.message).toMatch(/^Нет доступа к микрофону/);
     await press(RECORD);
     expect(calls).toEqual(["start", "true"]);
+  });
+
+  it("is not started anew by a double tap on its own send button", async () => {
+    const { calls } = renderWithRecorder();
+    await press(RECORD);
+    await press("Отправить голосовое");
+    await press(RECORD);
+    expect(calls.at(-1)).toBe("send");
+    await pass(500);
+    await press(RECORD);
+    expect(calls.slice(-2)).toEqual(["start", "true"]);
   });
 
   it("is not started by a second tap on send", async () => {

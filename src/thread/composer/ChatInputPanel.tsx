@@ -31,6 +31,8 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   const formatting = useFormatting(draft, input, voice.progress !== undefined);
 
   useImperativeHandle(ref, () => ({
+    holdsRecording: voice.progress !== undefined,
+    focus: () => input.current?.focus(),
     insertText(insert) {
       const { text, selection } = draft.latest();
       draft.edit(insertAtSelection(text, selection, insert));
@@ -103,8 +105,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
               slot={chooseSlot()}
               onChangeText={typing.onChangeText}
               onSelectionChange={draft.select}
-              // While a send runs the key breaks the line: swallowed, it would join two messages into one word.
-              onSubmit={props.sending ? undefined : submit}
+              onSubmit={submit}
             />
             <MainButton
               isEmpty={isEmpty}

@@ -2,10 +2,15 @@ import type { ReactNode, Ref } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import type { MentionCandidate } from "../../rendering/mentions/mentionCandidates";
 
-/** For keys that are not the keyboard's. Both act at the input's selection, also while it has no focus. */
+/**
+ * The emoji panel types through this handle. Both actions work at the input's selection, even while it has no
+ * focus.
+ */
 export interface ComposerHandle {
+  holdsRecording: boolean;
   insertText(text: string): void;
   deleteBackward(): void;
+  focus(): void;
 }
 
 export interface ChatInputPanelProps {
@@ -16,7 +21,10 @@ export interface ChatInputPanelProps {
   /** Gets the draft with its mentions written as links. */
   onSend(text: string): void;
   sending: boolean;
-  /** The composer goes, and with it its memory of whom the labels mean: here is the draft with links. */
+  /**
+   * This is called when the composer unmounts and forgets whom its mentions mean. It gets the draft with
+   * mentions as links.
+   */
   onPutAway?(text: string): void;
 
   editTarget: ChatMessage | null;

@@ -1,5 +1,6 @@
 import type { MediaPick } from "../../chatdata/model/outgoingMedia";
 import type { MediaKind } from "../../content/envelope/payloads";
+import type { PhotoEdit } from "../../media/editor/photoEdit";
 
 /** A file that waits above the input until it is sent or removed. */
 export interface PendingAttachment extends Omit<MediaPick, "waveform" | "tempSource"> {
@@ -7,5 +8,5 @@ export interface PendingAttachment extends Omit<MediaPick, "waveform" | "tempSou
   /** Without "file://". */
   srcPath: string;
   /** The photo editor's document, and the prepared picture that it was made on. */
-  edit?: { sourcePath: string };
+  edit?: PhotoEdit;
 }

@@ -1,4 +1,7 @@
-import { type GroupCallLive, threadPorts } from "../ports";
+import { joinGroupCall } from "../../calls/group/groupCallActions";
+import type { GroupCallLive } from "../../calls/group/groupCallSnapshot";
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
+import { useCallStore } from "../../calls/state/callStore";
 import type { Thread } from "./useThread";
 
 interface RunningCall {
@@ -9,9 +12,9 @@ interface RunningCall {
 
 /** The call that runs in the thread's group. */
 export function useGroupCall({ meta, title, isGroup }: Thread): RunningCall | undefined {
-  const call = threadPorts.useLiveGroupCall(meta.id);
-  const activeCallId = threadPorts.useActiveCallId();
+  const call = useGroupCallStore((state) => state.live[meta.id]);
+  const activeCallId = useCallStore((state) => state.activeCall?.id);
   if (!call || !isGroup) return undefined;
-  const join = () => threadPorts.groupCalls?.joinGroupCall(call.callId, title);
+  const join = () => void joinGroupCall(call.callId, title);
   return { call, joined: activeCallId === call.callId, join };
 }

@@ -1,11 +1,11 @@
 import { useCallback } from "react";
+import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { flushQueuedMessages } from "../../engine/chatEngine";
 import { conversationSubscription, userSubscription } from "../../engine/realtime/subscriptions";
 import { useTypingStore } from "../../engine/typing/typingStore";
 import { setRepeating } from "../../platform/clock";
 import { useFocusEffect } from "../../platform/navigation";
-import { threadPorts } from "../ports";
 import type { Thread } from "./useThread";
 
 const HOLDER = "thread";
@@ -33,7 +33,7 @@ export function useLiveWhileFocused({ meta: { id, peerUserId }, isDraft, isGroup
 }
 
 function followGroupCall(conversationId: string) {
-  const refresh = () => threadPorts.groupCalls?.refresh(conversationId);
+  const refresh = () => void useGroupCallStore.getState().refresh(conversationId);
   refresh();
   return setRepeating(refresh, GROUP_CALL_REFRESH_MS);
 }

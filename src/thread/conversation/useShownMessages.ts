@@ -25,12 +25,16 @@ function useLoadedReactions(conversationId: string): void {
   const loaded = useReactionsStore((state) => conversationId in state.byConv);
   useEffect(() => {
     if (loaded || draftPeerOf(conversationId)) return;
-    // Behind the read of the first page, which would otherwise wait for the thousands that a long chat has.
+    // Reactions load after the first page of messages, which would otherwise wait for the thousands that a long
+    // chat has.
     return setTimer(() => void useReactionsStore.getState().load(conversationId), 0);
   }, [conversationId, loaded]);
 }
 
-/** So that the next visit starts at the newest messages, wherever this one has jumped to. */
+/**
+ * The window returns to the newest messages, so that the next visit starts there wherever this one has jumped
+ * to.
+ */
 function reattachWindow(conversationId: string): void {
   const { hasNewer, jumpToLatest } = useChatStore.getState();
   if (hasNewer[conversationId]) void jumpToLatest(conversationId);

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
@@ -7,6 +7,7 @@ import { type PeerRelation, usePeerRelation } from "../../chats/actions/relation
 import { type AuthorName, useAuthorName } from "../../chats/contacts/useAuthorName";
 import { useRouteParams } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
+import { discardAttachments } from "../attachments/editAttachments";
 import { type ComposerBlock, composerBlock } from "../composer/bars/composerBlock";
 import { createOverlayStore, type OverlayStore } from "../frame/overlayStore";
 import { createDraftStore, type DraftStore } from "../sending/draftStore";
@@ -46,6 +47,7 @@ export function useThread(meta: ConversationMeta): Thread {
   const calmDowns = useAuthStore((state) => state.user?.calmDowns);
   const authorName = useAuthorName(meta.id, title);
   const [draft] = useState(createDraftStore);
+  useEffect(() => () => discardAttachments(draft), [draft]);
   const [overlays] = useState(createOverlayStore);
 
   const composerState = directComposerState(gated, relation.state.relation, peerDeleted);

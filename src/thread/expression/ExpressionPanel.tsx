@@ -5,8 +5,8 @@ import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolk
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { create } from "../../platform/store";
 import { EmojiPanel } from "../../uikit/emoji/EmojiPanel";
-import { threadPorts } from "../ports";
 import { BackspaceKey } from "./BackspaceKey";
+import { StickerPanel } from "./StickerPanel";
 
 interface ExpressionPanelProps {
   height: number;
@@ -30,8 +30,7 @@ export function ExpressionPanel({
   onPickSticker,
 }: ExpressionPanelProps) {
   const styles = useStyles();
-  const StickerPanel = stickersEnabled ? threadPorts.StickerPanel : undefined;
-  const showsStickers = useChosenMode() === "stickers" && StickerPanel !== undefined;
+  const showsStickers = useChosenMode() === "stickers" && stickersEnabled;
   return (
     <View
       testID="expression-panel"
@@ -42,7 +41,7 @@ export function ExpressionPanel({
         <View style={styles.side} />
         <View role="tablist" style={styles.modes}>
           <ModeTab mode="emoji" selected={!showsStickers} />
-          {StickerPanel && <ModeTab mode="stickers" selected={showsStickers} />}
+          {stickersEnabled && <ModeTab mode="stickers" selected={showsStickers} />}
         </View>
         <View style={styles.side}>{!showsStickers && <BackspaceKey onBackspace={onBackspace} />}</View>
       </View>

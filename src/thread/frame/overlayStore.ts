@@ -51,7 +51,7 @@ export function useOverlay<Name extends OverlayName>(overlays: OverlayStore, nam
     if (overlays.getState().shown === name) overlays.setState({ shown: undefined });
   }
 
-  /** The action, preceded by the closing. */
+  /** Returns a function that closes the overlay and then runs the action. */
   function closing<Args extends unknown[]>(action: (...args: Args) => unknown) {
     return (...args: Args): void => {
       close();

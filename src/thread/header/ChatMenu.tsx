@@ -3,12 +3,11 @@ import { chatActions } from "../../chats/actions/chatActions";
 import { confirmDeleteChat, setChatMute, setChatPinned } from "../../chats/actions/chatCommands";
 import { MuteSheet } from "../../chats/actions/MuteSheet";
 import { isMuted, type MuteOption } from "../../chats/actions/mute";
-import { StreakDetails } from "../../chats/list/StreakDetails";
-import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { useMainNavigation } from "../../routes/routes";
 import { useStreaksEnabled } from "../../session/config/appConfigStore";
+import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { DropdownMenu } from "../../uikit/modals/DropdownMenu";
 import { SheetItem } from "../../uikit/modals/SheetItem";
 import {
@@ -25,13 +24,17 @@ import {
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
 
+const ThreadStreakSheet = lazyComponent(
+  async () => (await import("./ThreadStreakSheet")).ThreadStreakSheet,
+  (props) => props.onClose(),
+);
+
 /** The menu behind the header's "more" button, and the sheets that it opens. */
 export function ChatMenu({ thread, onSearch }: { thread: Thread; onSearch(): void }) {
   const { meta, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const { visible, close, closing } = useOverlay(overlays, "chatMenu");
-  const streaksEnabled = useStreaksEnabled();
-  const hasStreaks = streaksEnabled && chatsPorts.StreakSheet !== undefined;
+  const hasStreaks = useStreaksEnabled();
 
   const { id, peerUserId } = meta;
   const { open } = overlays.getState();
@@ -104,7 +107,7 @@ function MuteChoice({ thread: { meta, overlays } }: { thread: Thread }) {
   return <MuteSheet visible={visible} onClose={close} onPick={mute} />;
 }
 
-function StreakChoice({ thread: { meta, shownTitle, overlays } }: { thread: Thread }) {
-  const { visible, close } = useOverlay(overlays, "streak");
-  return visible && <StreakDetails meta={meta} title={shownTitle} onClose={close} />;
+function StreakChoice({ thread }: { thread: Thread }) {
+  const { visible, close } = useOverlay(thread.overlays, "streak");
+  return visible && <ThreadStreakSheet thread={thread} onClose={close} />;
 }

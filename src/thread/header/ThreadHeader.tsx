@@ -1,9 +1,9 @@
 import { useIsConnecting } from "../../chatdata/connection/connectionStore";
 import { isMuted, withMuteLine } from "../../chats/actions/mute";
 import { ConversationAvatar } from "../../chats/list/ConversationAvatar";
-import { chatsPorts } from "../../chats/ports";
 import { t } from "../../foundation/i18n/translate";
 import { useTheme } from "../../foundation/theme";
+import { useStreakKind, useStreakLook } from "../../profile/streaks/streakLook";
 import { useMainNavigation } from "../../routes/routes";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
 import { IconClose, IconForward, IconMore } from "../../uikit/UiKit";
@@ -46,7 +46,7 @@ function Title({ thread }: { thread: Thread }) {
   const { meta, shownTitle: title, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const connecting = useIsConnecting();
-  const streak = chatsPorts.useStreakLook(meta);
+  const streak = useStreakLook(meta, useStreakKind(meta));
   const livePeer = peerDeleted ? undefined : meta.peerUserId;
   const statusLine = usePeerStatusLine(livePeer);
   const online = usePeerOnline(livePeer);

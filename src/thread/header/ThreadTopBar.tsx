@@ -6,6 +6,8 @@ import { useSafeAreaInsets } from "../../platform/safeArea";
 import { IconBack } from "../../uikit/UiKit";
 
 export const THREAD_TOP_BAR_H = 56;
+/** Without a status bar above it, the avatar would all but touch the edge. */
+const MIN_TOP_INSET = 6;
 
 interface ThreadTopBarProps {
   title: ReactNode;
@@ -17,7 +19,7 @@ export function ThreadTopBar({ title, right, onBack }: ThreadTopBarProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   return (
-    <View style={[styles.bar, { paddingTop: useSafeAreaInsets().top }]}>
+    <View style={[styles.bar, { paddingTop: Math.max(useSafeAreaInsets().top, MIN_TOP_INSET) }]}>
       <View style={styles.row}>
         <Pressable
           accessibilityRole="button"

@@ -19,7 +19,7 @@ export function PinnedMessageBar({ title, preview, position, onPress, onUnpin }:
     <View style={styles.bar}>
       <Pressable
         accessibilityRole="button"
-        accessibilityLabel={`${title}: ${preview}`}
+        testID="pinned-bar"
         onPress={onPress}
         style={({ pressed }) => [styles.body, pressed && styles.pressed]}
       >

@@ -26,7 +26,7 @@ export interface PinOperations {
   ): Promise<void>;
   /** Forgets the copies too, so that every list comes from the server anew. */
   invalidateAll(): Promise<void>;
-  /** Leaves the copies, which lie in the account's own database. */
+  /** The stored copies are kept, since they lie in the account's own database. */
   clear(): void;
 }
 
@@ -40,7 +40,7 @@ interface Collaborators {
 
 interface RunningLoad {
   conversationId: string;
-  /** The pins have changed since it asked, so its answer may lack the change. */
+  /** The pins have changed since this load was requested, so its answer may lack the change. */
   isOutdated: boolean;
 }
 
@@ -115,7 +115,8 @@ export function createPinnedMessages({ get, set, kv, api, session }: Collaborato
 
     async invalidateAll() {
       for (const load of runningLoads) load.isOutdated = true;
-      // Asked for first: whoever loads again on hearing of the emptied store must not find the old copy.
+      // The copies are dropped before the store is emptied, so that a load which that triggers cannot find an
+      // old copy.
       const dropped = copies.dropAll();
       set({ pins: {} });
       await dropped;

@@ -1,13 +1,16 @@
+import { noteChatSeen, noteChatUnseen } from "../../calls/notifications/seenChat";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
 import { AppState } from "../../foundation/trackedToolkit";
-import { threadPorts } from "../ports";
+import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
+import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
 import { readBoundaryOf, readGateOpen } from "./readRules";
 
 export type ReadTracker = ReturnType<typeof createReadTracker>;
 
-/** Decides what the user has read in one conversation. What it has seen means nothing for another. */
+/** Decides what the user has read in one conversation. Each conversation needs a tracker of its own. */
 export function createReadTracker(conversationId: string) {
+  const { setAuto, stopSound } = useVideoNotePlaybackStore.getState();
   const gate = { focused: false, covered: false, jumping: false };
   let visibleItems: readonly ThreadItem[] = [];
   let lastReported = visibleItems;
@@ -15,7 +18,7 @@ export function createReadTracker(conversationId: string) {
 
   function markVisibleRead(): void {
     if (!readGateOpen({ ...gate, appActive: AppState.currentState === "active" })) return;
-    threadPorts.noteChatSeen(conversationId);
+    noteChatSeen(conversationId);
     const boundary = readBoundaryOf(visibleItems, readBoundary);
     if (boundary === readBoundary) return;
     readBoundary = boundary;
@@ -23,7 +26,7 @@ export function createReadTracker(conversationId: string) {
   }
 
   function chooseAutoplay(): void {
-    threadPorts.media?.videoNotes.autoplayAmong(gate.focused && !gate.covered ? visibleItems : []);
+    setAuto(gate.focused && !gate.covered ? pickAutoplayNote(visibleItems) : null);
   }
 
   function lookAgain(): void {
@@ -43,7 +46,7 @@ export function createReadTracker(conversationId: string) {
 
     setCovered(covered: boolean): void {
       gate.covered = covered;
-      if (covered) threadPorts.media?.videoNotes.stopSound();
+      if (covered) stopSound();
       lookAgain();
     },
 
@@ -55,9 +58,9 @@ export function createReadTracker(conversationId: string) {
 
     blur(): void {
       gate.focused = false;
-      threadPorts.noteChatUnseen();
+      noteChatUnseen();
       chooseAutoplay();
-      threadPorts.media?.videoNotes.stopSound();
+      stopSound();
     },
 
     /** The rows that the jump leaves behind must not count when it ends. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo } from "react";
+import { noteChatUnseen } from "../../calls/notifications/seenChat";
 import { AppState } from "../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../platform/navigation";
-import { threadPorts } from "../ports";
 import { createReadTracker, type ReadTracker } from "./readTracker";
 
 /** Tells the conversation's tracker when the user can see the list. Every conversation gets a new one. */
@@ -19,7 +19,7 @@ export function useReadTracking(conversationId: string, covered: boolean): ReadT
 
   useEffect(() => {
     const subscription = AppState.addEventListener("change", (state) =>
-      state === "active" ? tracker.markVisibleRead() : threadPorts.noteChatUnseen(),
+      state === "active" ? tracker.markVisibleRead() : noteChatUnseen(),
     );
     return () => subscription.remove();
   }, [tracker]);

@@ -5,6 +5,7 @@ import { allReactors, summarizeReactions } from "../../chatdata/reactions/reacti
 import type { StatusGlyph } from "../../chatdata/thread/statusGlyph";
 import { itemMessage, itemMessages, type MessageItem } from "../../chatdata/thread/threadLookup";
 import { View } from "../../foundation/trackedToolkit";
+import { roomierEdgeOf } from "../../platform/deskInput";
 import { shallow, useShallow } from "../../platform/store";
 import { MessageBubble } from "../../rendering/bubbles/MessageBubble";
 import { forwardPreviewOf, replyPreviewOf } from "./rowPreviews";
@@ -81,6 +82,9 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
       onPointerDown={({ nativeEvent }) => {
         touchY.current = nativeEvent.pageY;
       }}
+      onKeyDownCapture={(event) => {
+        touchY.current = roomierEdgeOf(event);
+      }}
     >
       {bubble}
     </View>
@@ -114,7 +118,8 @@ function useRowReactions(
 
   return {
     reactions: chips,
-    // The name draws the avatar's initials, and those of "You" would be a stranger's.
+    // The user's real name is used here, because the avatar draws its initials and those of "You" would be
+    // wrong.
     reactorName: (userId: string) => (userId === self.id ? self.name : authorName(userId)),
     onReactionPress: readOnly ? undefined : react,
     onReactionLongPress: (emoji: string) =>

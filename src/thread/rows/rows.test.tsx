@@ -109,7 +109,7 @@ describe("what a row shows", () => {
       ["Сообщение", "Переслано от Участник"],
       [],
     ],
-    ["a photo", { ...asMedia("photo"), body: "подпись" }, [/Фото$/, "подпись"], []],
+    ["a photo", { ...asMedia("photo"), body: "подпись" }, ["подпись", /^1 B/], []],
     ["media of no kind", { kind: "media", body: "подпись" }, ["подпись"], [/Фото/]],
     ["a system line", { kind: "system", body: "создана" }, ["создана"], [TIME]],
     [
@@ -156,7 +156,7 @@ describe("what a row shows", () => {
     renderThemed(<Rows messages={photos.with(0, { ...photos[0]!, reportedAt: 1 })} />);
     expect(screen.queryByText("подпись")).toBeNull();
     fireEvent.click(screen.getByText("Показать"));
-    expect(screen.getAllByText("подпись")).toHaveLength(3);
+    expect(screen.getAllByTestId("album-tile")).toHaveLength(3);
   });
 });
 

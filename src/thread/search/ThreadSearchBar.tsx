@@ -44,7 +44,7 @@ function Status({ line, loading, onReturn }: ThreadSearchBarProps) {
   return (
     <Pressable
       accessibilityRole={onReturn && "button"}
-      accessibilityLabel={onReturn && t("chats.search.return")}
+      accessibilityLabel={onReturn && [t("chats.search.return"), line].filter(Boolean).join(": ")}
       disabled={!onReturn}
       hitSlop={8}
       onPress={onReturn}

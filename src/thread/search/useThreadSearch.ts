@@ -52,6 +52,11 @@ export function useThreadSearch(
     [isJumping],
   );
 
+  function closeThreadSearch() {
+    setQuery(undefined);
+    setAnchor(undefined);
+  }
+
   function goToSearchHit(hitIndex: number | undefined) {
     const hit = hitIndex !== undefined && hits[hitIndex];
     if (!hit) return;
@@ -68,10 +73,7 @@ export function useThreadSearch(
   return {
     isOpen,
     open,
-    close() {
-      setQuery(undefined);
-      setAnchor(undefined);
-    },
+    close: closeThreadSearch,
     terms,
     hitKey: current && addrKey(current),
     onScrolledTo,
@@ -96,7 +98,7 @@ export function useThreadSearch(
   };
 }
 
-/** The parameter is a request, taken back once it is served so that it can be made again. */
+/** The route parameter is cleared once the search has opened, so that the same request can be made again. */
 function useStartSearchParam(open: () => void): void {
   const navigation = useMainNavigation();
   const { startSearch } = useRouteParams<"ChatThread">();

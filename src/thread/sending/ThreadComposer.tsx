@@ -4,6 +4,7 @@ import { fontSize, makeStyles, spacing } from "../../foundation/theme";
 import { Text, useWindowDimensions } from "../../foundation/trackedToolkit";
 import { useStore } from "../../platform/store";
 import { removeAttachment } from "../attachments/editAttachments";
+import { PendingAttachmentsRow } from "../attachments/PendingAttachmentsRow";
 import { sendPendingAttachments, sendVoice } from "../attachments/sendMedia";
 import { ChatInputPanel } from "../composer/ChatInputPanel";
 import type { ComposerHandle } from "../composer/composerProps";
@@ -13,10 +14,10 @@ import { ExpressionPanel } from "../expression/ExpressionPanel";
 import { stickerPanelHeight } from "../expression/panelHeight";
 import { useExpressionPanel } from "../expression/useExpressionPanel";
 import type { KeyboardState } from "../frame/useKeyboardHeight";
-import { threadPorts } from "../ports";
 import { sendSticker } from "./sendCards";
 import { sendComposerText } from "./sendText";
 import { signalTyping, useRecordingSignal } from "./typingSignals";
+import { useComposerKeyboard } from "./useComposerKeyboard";
 
 interface ThreadComposerProps {
   thread: Thread;
@@ -31,13 +32,13 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
     thread.draft,
   );
   const composer = useRef<ComposerHandle>(null);
+  useComposerKeyboard(composer, editTarget ?? replyTarget, attachments);
   const panel = useExpressionPanel(keyboard);
   const windowHeight = useWindowDimensions().height;
   const mentionCandidates = useMentionCandidates(thread.meta);
   const signalRecording = useRecordingSignal(thread.meta.id, "recordVoice");
   const insertEmoji = useCallback((emoji: string) => composer.current?.insertText(emoji), []);
 
-  const mediaOutbox = threadPorts.media && { ...thread, queue: threadPorts.media.queue };
   const hasAttachments = attachments.length > 0;
 
   function changeDraft(changed: string) {
@@ -46,7 +47,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
   }
 
   function send(input: string) {
-    if (mediaOutbox && hasAttachments && !editTarget) void sendPendingAttachments(mediaOutbox);
+    if (hasAttachments && !editTarget) void sendPendingAttachments(thread);
     else void sendComposerText(thread, input);
   }
 
@@ -69,8 +70,8 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
         stickerPanelOpen={panel.isOpen}
         onStickerPanelChange={panel.setOpen}
         hasAttachments={hasAttachments}
-        onAttach={mediaOutbox && (() => thread.overlays.getState().open("attach"))}
-        onSendVoice={mediaOutbox && ((...recording) => sendVoice(mediaOutbox, ...recording))}
+        onAttach={() => thread.overlays.getState().open("attach")}
+        onSendVoice={(...recording) => sendVoice(thread, ...recording)}
         onRecordingChange={signalRecording}
         banner={
           <>
@@ -94,12 +95,10 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
 
 function PendingAttachments({ thread }: { thread: Thread }) {
   const items = useStore(thread.draft, (draft) => draft.attachments);
-  if (!threadPorts.media) return null;
-  const { queue, views } = threadPorts.media;
   return (
-    <views.PendingAttachmentsRow
+    <PendingAttachmentsRow
       items={items}
-      onRemove={(index) => removeAttachment({ ...thread, queue }, index)}
+      onRemove={(index) => removeAttachment(thread, index)}
       onEdit={(index) => thread.overlays.getState().open("photoEditor", items[index])}
     />
   );

@@ -1,5 +1,6 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { toMarkdown } from "../../content/richText";
+import { createSerialQueue, type SerialQueue } from "../../platform/serialQueue";
 import { create, type StoreApi } from "../../platform/store";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 
@@ -11,9 +12,18 @@ export interface Draft {
   replyTarget?: ChatMessage;
 }
 
+/** What a send that failed gives back to the composer. */
+export type Unsent = Partial<Draft> | undefined;
+
 export interface DraftState extends Draft {
   /** A text or an edit is on its way. */
   sending: boolean;
+  /**
+   * Keeps `sending` up until the send, which must not fail, and all those beside it have ended. What they
+   * could not send then comes back in the order in which it was written.
+   */
+  trackSend(send: () => Promise<Unsent>): Promise<void>;
+  inTurn: SerialQueue;
   startReply(message: ChatMessage): void;
   cancelReply(): void;
   startEdit(message: ChatMessage): void;
@@ -27,11 +37,22 @@ export type DraftStore = StoreApi<DraftState>;
 
 /** One for each open thread. It is a store so that a keystroke redraws the composer and nothing else. */
 export function createDraftStore(): DraftStore {
+  let sends: Promise<Unsent>[] = [];
   return create<DraftState>()((set) => ({
     text: "",
     attachments: [],
     sending: false,
 
+    async trackSend(send) {
+      set({ sending: true });
+      const awaited = [...sends, send()];
+      sends = awaited;
+      const unsent = (await Promise.all(awaited)).filter((one) => one !== undefined);
+      if (sends !== awaited) return;
+      sends = [];
+      set((draft) => ({ ...unsent.reduceRight<Draft>(withUnsent, draft), sending: false }));
+    },
+    inTurn: createSerialQueue(),
     startReply: (replyTarget) => set({ replyTarget, editTarget: undefined }),
     cancelReply: () => set({ replyTarget: undefined }),
     startEdit(editTarget) {

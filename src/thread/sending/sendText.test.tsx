@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
+import { later } from "../../../tests/support/scriptedPhone";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
 import { sendComposerText } from "./sendText";
@@ -27,15 +29,40 @@ beforeEach(() => {
 });
 
 describe("sending the composer's text", () => {
-  it("sends it as a reply, and ignores a second press meanwhile", async () => {
-    vi.mocked(sendTextMessage).mockResolvedValue();
+  it("sends it as a reply, and the next one without waiting for it", async () => {
+    const first = later<void>();
+    vi.mocked(sendTextMessage).mockReturnValueOnce(first.promise).mockResolvedValue();
     const { draft, outbox, done } = send({ text: " noon ", replyTarget: question });
-    draft.setState({ text: "next" });
-    await Promise.all([done, sendComposerText(outbox, "next")]);
+    const next = sendComposerText(outbox, "next");
 
     const replyTo = { senderId: "anna", msgId: "question", excerpt: "When?" };
-    expect(sendTextMessage).toHaveBeenCalledExactlyOnceWith("chat", "anna", { body: "noon" }, replyTo);
-    expect(draft.getState()).toMatchObject({ text: "next", replyTarget: undefined, sending: false });
+    await vi.waitFor(() =>
+      expect(vi.mocked(sendTextMessage).mock.calls).toEqual([
+        ["chat", "anna", { body: "noon" }, replyTo],
+        ["chat", "anna", { body: "next" }, undefined],
+      ]),
+    );
+    expect(draft.getState().sending).toBe(true);
+    first.resolve();
+    await Promise.all([done, next]);
+    expect(draft.getState()).toMatchObject({ text: "", replyTarget: undefined, sending: false });
+  });
+
+  it("lets nothing come between the parts of a long text", async () => {
+    const long = later<void>();
+    vi.mocked(sendTextMessage).mockReturnValueOnce(long.promise).mockResolvedValue();
+    const { outbox } = send({ text: "word ".repeat(1000) });
+    const next = sendComposerText(outbox, "next");
+    await vi.waitFor(() => expect(sendTextMessage).toHaveBeenCalledOnce());
+    long.resolve();
+    await next;
+    expect(sendTextMessage).toHaveBeenCalledTimes(2);
+  });
+
+  it("gives back several that failed in the order in which they were written", async () => {
+    const { draft, outbox } = send({ text: "no" });
+    await sendComposerText(outbox, "fine");
+    expect(draft.getState().text).toBe("no\nfine");
   });
 
   it("keeps a text that is too long, and says by how much", async () => {
@@ -61,10 +88,10 @@ describe("sending the composer's text", () => {
   });
 
   it.each([
-    ["leaves a failure to the message's row", "чат не запущен", []],
-    ["tells that the chat is gone", "Чат удалён", ["Чат удалён"]],
-  ])("%s", async (_, reason, expected) => {
-    vi.mocked(sendTextMessage).mockRejectedValue(new Error(reason));
+    ["leaves a failure to the message's row", new Error("чат не запущен"), []],
+    ["tells that the chat is gone", new ChatDeletedError(), ["Чат удалён"]],
+  ])("%s", async (_, error, expected) => {
+    vi.mocked(sendTextMessage).mockRejectedValue(error);
     const { draft, done } = send({ text: "noon" });
     await done;
     expect(draft.getState().text).toBe("");

@@ -1,10 +1,11 @@
+import { MAX_MESSAGE_LENGTH } from "../../content/richText";
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
-import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
-import type { Draft } from "./draftStore";
+import type { Unsent } from "./draftStore";
 import { ensureThreadConversation, hasRecipients, type Outbox, replyRefFor } from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
@@ -12,47 +13,59 @@ type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 /** `input` is the draft with its mentions spelled out as markup. Never fails. */
 export async function sendComposerText(outbox: Outbox, input: string): Promise<void> {
   const { draft, meta } = outbox;
-  const { sending, editTarget, replyTarget } = draft.getState();
-  if (sending || !hasRecipients(meta)) return;
+  const { editTarget, replyTarget } = draft.getState();
+  if (!hasRecipients(meta)) return;
 
   const decision = decideSend(input, { editing: editTarget, replying: replyTarget });
   if (decision.kind === "ignore") return;
   if (decision.kind === "tooLong") return alertError(t("errors.MESSAGE_TOO_LONG", decision));
   if (decision.kind === "editTooLong") return alertError(t("errors.MESSAGE_EDIT_TOO_LONG", decision));
 
-  draft.setState({ text: "", editTarget: undefined, replyTarget: undefined, sending: true });
-  await (decision.kind === "edit" ? sendEdit(outbox, decision) : sendNew(outbox, decision));
-  draft.setState({ sending: false });
+  draft.setState({ text: "", editTarget: undefined, replyTarget: undefined });
+  await draft
+    .getState()
+    .trackSend(() => (decision.kind === "edit" ? sendEdit(outbox, decision) : sendNew(outbox, decision)));
 }
 
-async function sendNew(outbox: Outbox, decision: Decision<"send">): Promise<void> {
-  const { draft, meta } = outbox;
+async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Promise<Unsent> {
   const unsent = { text: decision.draft, replyTarget: decision.replying ?? undefined };
-  const conversationId = await ensureThreadConversation(meta);
-  if (!conversationId) return draft.getState().giveBack(unsent);
   try {
-    await sendTextMessage(conversationId, meta.peerUserId, decision.text, replyRefFor(unsent.replyTarget));
+    // The engine keeps the order in which it is handed messages, so a turn ends with the handing over.
+    const handed = await draft.getState().inTurn(async () => {
+      const conversationId = await ensureThreadConversation(meta);
+      if (!conversationId) return undefined;
+      const sent = sendTextMessage(
+        conversationId,
+        meta.peerUserId,
+        decision.text,
+        replyRefFor(unsent.replyTarget),
+      );
+      // The parts of a long text are handed over one by one, and nothing may come between them.
+      if (decision.text.body.length > MAX_MESSAGE_LENGTH) await sent;
+      return { sent };
+    });
+    await handed?.sent;
+    return handed ? undefined : unsent;
   } catch (error) {
     // A message that has its row shows the failure there, and is retried from there.
-    reportFailure(outbox, error, isNothingAppended(error) ? unsent : undefined);
+    return reportFailure(error, isNothingAppended(error) ? unsent : undefined);
   }
 }
 
-async function sendEdit(outbox: Outbox, decision: Decision<"edit">): Promise<void> {
-  const { id, peerUserId } = outbox.meta;
+async function sendEdit({ meta }: Outbox, decision: Decision<"edit">): Promise<Unsent> {
   try {
-    await sendEditMessage(id, peerUserId, decision.editing, decision.text);
+    await sendEditMessage(meta.id, meta.peerUserId, decision.editing, decision.text);
+    return undefined;
   } catch (error) {
-    reportFailure(outbox, error, { text: decision.draft, editTarget: decision.editing });
+    return reportFailure(error, { text: decision.draft, editTarget: decision.editing });
   }
 }
 
-function reportFailure({ draft }: Outbox, error: unknown, unsent: Partial<Draft> | undefined): void {
-  const chatDeleted = t("chats.deletedRemotely");
-  if (errorMessageOf(error) === chatDeleted) {
-    Alert.alert(chatDeleted);
-  } else if (unsent) {
-    draft.getState().giveBack(unsent);
-    alertFailure(error, t("chats.commandFailed"));
+function reportFailure(error: unknown, unsent: Unsent): Unsent {
+  if (isChatDeleted(error)) {
+    Alert.alert(t("chats.deletedRemotely"));
+    return undefined;
   }
+  if (unsent) alertFailure(error, t("chats.commandFailed"));
+  return unsent;
 }

@@ -2,7 +2,6 @@ import { useEffect } from "react";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { useRouteParams } from "../../routes/routes";
 import { useShareDraftStore } from "../composer/shareDraftStore";
-import { threadPorts } from "../ports";
 import type { DraftStore } from "./draftStore";
 
 /** Fills the draft with what the thread was opened for: another app's share, or a message to answer. */
@@ -13,7 +12,7 @@ export function useOpeningDraft(conversationId: string, draft: DraftStore): void
     const share = claimShareDraft && useShareDraftStore.getState().claim();
     if (!share) return;
     if (share.text) draft.setState({ text: share.text });
-    if (threadPorts.media) void share.attachments.then(draft.getState().attach);
+    void share.attachments.then(draft.getState().attach);
   }, [claimShareDraft, draft]);
 
   useEffect(() => {

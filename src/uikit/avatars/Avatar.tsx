@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
+import { splitGraphemes } from "../../content/text/graphemes";
 import { fontSize, fontWeight, makeStyles, useTheme } from "../../foundation/theme";
 import { Image, Text, View } from "../../foundation/trackedToolkit";
 import { IconUser } from "../icons/account";
@@ -57,6 +58,7 @@ export function Avatar({
     );
   }
 
+  const initials = avatarInitials(name);
   const backgroundColor = {
     initials: avatarColorOf(name, colors.avatars),
     deleted: colors.surfaceMuted,
@@ -73,13 +75,20 @@ export function Avatar({
         <Text
           allowFontScaling={false}
           selectable={false}
-          style={[styles.initials, { fontSize: Math.max(fontSize.xs, Math.round(size * 0.38)) }]}
+          style={[styles.initials, { fontSize: initialsSize(initials, size) }]}
         >
-          {avatarInitials(name)}
+          {initials}
         </Text>
       )}
     </View>
   );
+}
+
+/** An emoji is as wide as two letters, and square into its corners. */
+function initialsSize(initials: string, discSize: number): number {
+  const hasEmoji = /\p{Extended_Pictographic}|\p{Regional_Indicator}/u.test(initials);
+  if (hasEmoji && splitGraphemes(initials).length > 1) return Math.round(discSize * 0.28);
+  return Math.max(fontSize.xs, Math.round(discSize * 0.38));
 }
 
 const useStyles = makeStyles(({ colors }) => ({

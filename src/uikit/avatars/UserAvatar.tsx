@@ -1,9 +1,9 @@
-import { useEffect } from "react";
+import { useEffect, useId } from "react";
 import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useTheme } from "../../foundation/theme";
-import { Pressable, View } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { MOOD_BADGE_MIN_SIZE, satelliteAtCorner } from "../moods/badgeLayout";
 import { MoodHeroOverlay } from "../moods/MoodHeroOverlay";
 import { useShownMood } from "../moods/useShownMood";
@@ -14,7 +14,7 @@ export interface UserAvatarProps {
   userId: string | null | undefined;
   name: string;
   size?: number;
-  /** Wins over the directory's, also when it is null, and the directory learns it. */
+  /** A given id, even null, wins over the directory's, and is also written to the directory. */
   avatarId?: string | null;
   ringColor?: string;
   showOnline?: boolean;
@@ -36,6 +36,7 @@ export function UserAvatar({
   onPress,
 }: UserAvatarProps) {
   const { colors } = useTheme();
+  const dotId = useId();
   const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
   const isDeleted = entry?.isDeleted === true;
   const isOnline = usePresenceStore(
@@ -60,7 +61,12 @@ export function UserAvatar({
         ringColor={ringColor}
         fallback={isDeleted ? "deleted" : "initials"}
       />
-      {isOnline && <OnlineDot avatarSize={size} ringColor={backdrop} />}
+      {isOnline && (
+        // A button is named by its picture alone, and described by the dot.
+        <View id={dotId} aria-hidden={onPress && true} style={StyleSheet.absoluteFill}>
+          <OnlineDot avatarSize={size} ringColor={backdrop} />
+        </View>
+      )}
     </View>
   );
   const avatar =
@@ -85,7 +91,7 @@ export function UserAvatar({
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={name}
+      aria-describedby={isOnline ? dotId : undefined}
       hitSlop={4}
       onPress={onPress}
       style={({ pressed }) => pressed && { opacity: 0.6 }}

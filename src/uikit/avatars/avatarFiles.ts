@@ -24,7 +24,7 @@ export function buildLocalAvatarPath(
   return `file://${dir}/${sanitizeCacheKey(avatarCacheKey(userId, avatarId, size))}.jpg`;
 }
 
-/** Where the picture lies if it is cached. Whoever shows it finds out whether it is. */
+/** Returns the address that the picture has if it is cached, without checking that it is. */
 export function localCandidateUri(userId: string, avatarId: string, size: PictureSize): string | null {
   const dir = AvatarCache.get()?.avatarsDir;
   return dir ? buildLocalAvatarPath(dir, userId, avatarId, size) : null;
@@ -42,7 +42,7 @@ export async function ensureCachedAvatar(
   size: PictureSize,
 ): Promise<string | null> {
   const key = avatarCacheKey(userId, avatarId, size);
-  // A download that outlasts a clearing reports to the old map: its file is deleted with the rest.
+  // A download that outlasts a clearing writes to the old map, since its file is deleted with the rest.
   const files = knownFiles;
   try {
     const file = files.get(key) ?? (await AvatarCache.get()?.ensureFile?.(url, key));

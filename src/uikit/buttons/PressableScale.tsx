@@ -25,7 +25,7 @@ export function PressableScale({
   ...props
 }: PressableScaleProps) {
   const scale = useAnimatedValue(1);
-  // An animated style cannot be a function, so the pressable's own flag is out of reach.
+  // An animated style cannot be a function of the pressable's state, so the pressed state is kept here.
   const [pressed, setPressed] = useState(false);
 
   return (

@@ -46,7 +46,7 @@ function Catalogue({ groups, onPick }: EmojiPanelProps & { groups: EmojiGroup[] 
   const { list, activeSection, onScroll, scrollToSection } = useSectionScrolling(lines);
   const [toneItem, setToneItem] = useState<EmojiItem>();
 
-  // The host draws anew with every pick; a handler that stays the same spares the rows that.
+  // The host renders again with every pick; a stable handler keeps the rows from rendering with it.
   const host = useLatest(onPick);
   const pick = useCallback<PickEmoji>(
     (glyph, base) => {
@@ -94,7 +94,8 @@ function useSectionScrolling(lines: readonly EmojiLine[]) {
   const scrollOffset = useRef(0);
   const scrollTo = (offset: number) => list.current?.scrollToOffset({ offset, animated: false });
 
-  // A pick can add a row of recent emoji at the top. The grid must not slip from under the finger for that.
+  // A pick can add a row of recent emoji at the top; the list scrolls by as much, so the grid stays under the
+  // finger.
   const groupsOffset = lines.find(({ sectionId }) => sectionId !== "recent")?.offset ?? 0;
   const lastGroupsOffset = useRef(groupsOffset);
   useLayoutEffect(() => {
@@ -118,7 +119,7 @@ function useSectionScrolling(lines: readonly EmojiLine[]) {
 
 const useStyles = makeStyles(({ colors }) => ({
   panel: { flex: 1, justifyContent: "center" },
-  // Left to itself, the browser would make up for a new row of recent emoji a second time.
+  // The browser's own scroll anchoring is off, or it would correct for a new row of recent emoji a second time.
   list: { flex: 1, overflowAnchor: "none" },
   titleLine: {
     height: SECTION_TITLE_HEIGHT,

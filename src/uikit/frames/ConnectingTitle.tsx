@@ -20,7 +20,7 @@ interface ConnectingTitleProps {
   title: string;
   connecting?: boolean;
   variant?: "screen" | "inline";
-  /** Of the "inline" variant only. */
+  /** Only the "inline" variant uses this height. */
   height?: number;
   /** Shown in place of the title's text. */
   children?: ReactNode;

@@ -86,7 +86,7 @@ interface HeaderActionProps {
   style?: StyleProp<TextStyle>;
 }
 
-/** Without an action it still holds its end of the row. */
+/** Without an action this still takes up its space at the end of the row. */
 function HeaderAction({ label, onPress, disabled, style }: HeaderActionProps) {
   const styles = useStyles();
   if (!label || !onPress) return <View />;

@@ -1,2 +1,2 @@
-/** In a wide window a form stays about as wide as on a large phone. */
+/** On a tablet a form stays about as wide as on a large phone. */
 export const FORM_COLUMN = { width: "100%", maxWidth: 460, alignSelf: "center" } as const;

@@ -2,7 +2,7 @@ import { useCallback } from "react";
 import { useFocusEffect } from "../../platform/navigation";
 import { useTabBarStore } from "../tabBarStore";
 
-/** Holds the reason while `hidden`, and only for as long as the screen is in front. */
+/** Hides the tab bar under this reason while `hidden` is true and the screen is in front. */
 export function useHiddenTabBar(reason: string, hidden: boolean): void {
   useFocusEffect(
     useCallback(() => {

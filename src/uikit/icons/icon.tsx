@@ -15,7 +15,7 @@ const STROKE_UNITS = 1.8;
 const MIN_STROKE_POINTS = 1.25;
 
 const STRIKE = "M3.5 3.5l17 17";
-/** The whole grid but a band along the strike, which lets the strike stand clear of the glyph. */
+/** This clip is the whole grid except a band along the strike, which keeps the strike clear of the glyph. */
 const BESIDE_STRIKE = "M0 0l24 24H0zM3.8 0H24v20.2z";
 
 export function icon(drawing: Drawing): IconComponent {
@@ -67,5 +67,8 @@ function Glyph({ color, size, drawing: { line, solid, struck } }: IconProps & { 
   );
 }
 
-/** Unlike a view, a bare drawing gives way to a long text beside it, and lies under positioned siblings. */
+/**
+ * Unlike a view, a bare SVG shrinks beside a long text and lies under positioned siblings; this style
+ * prevents both.
+ */
 const UNSHRINKABLE = { flexShrink: 0, position: "relative" } as const;

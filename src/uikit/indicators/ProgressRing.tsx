@@ -1,3 +1,4 @@
+import { t } from "../../foundation/i18n/translate";
 import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { Circle, Svg } from "../../platform/svg";
 import { clampFraction } from "./fraction";
@@ -43,6 +44,7 @@ export function ProgressRing({
     <View
       testID={testID}
       accessibilityRole="progressbar"
+      aria-label={t("screens.loading")}
       accessibilityValue={{ min: 0, max: 100, now: Math.round(done * 100) }}
       style={square}
     >

@@ -11,12 +11,21 @@ interface WaveformProps {
   inactiveColor: string;
   height?: number;
   onSeek?(fraction: number): unknown;
+  onLongPress?(): unknown;
 }
 
 /** Silence still shows as a row of dots. */
 const MIN_BAR_HEIGHT = 3;
 
-export function Waveform({ bars, progress, activeColor, inactiveColor, height = 26, onSeek }: WaveformProps) {
+export function Waveform({
+  bars,
+  progress,
+  activeColor,
+  inactiveColor,
+  height = 26,
+  onSeek,
+  onLongPress,
+}: WaveformProps) {
   const width = useRef(0);
   const played = clampFraction(progress);
 
@@ -37,6 +46,7 @@ export function Waveform({ bars, progress, activeColor, inactiveColor, height = 
         width.current = nativeEvent.layout.width;
       }}
       onPress={seek}
+      onLongPress={onLongPress}
       style={[styles.row, { height }]}
     >
       {bars.map((bar, index) => {

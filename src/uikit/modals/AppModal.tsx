@@ -8,6 +8,7 @@ import {
   StyleSheet,
   View,
 } from "../../foundation/trackedToolkit";
+import { moveFocusByArrows } from "../../platform/arrowKeys";
 import {
   type EdgeInsets,
   initialWindowMetrics,
@@ -20,6 +21,10 @@ import { styleModalWindows } from "./systemBars";
 export interface AppModalProps {
   visible: boolean;
   onRequestClose?(): void;
+  /** Its name for screen readers. Without one, that of the first heading in it. */
+  label?: string;
+  /** The arrow keys move among its controls. */
+  isMenu?: boolean;
   transparent?: boolean;
   animationType?: "fade" | "slide";
   presentationStyle?: ModalProps["presentationStyle"];
@@ -37,7 +42,7 @@ export function modalInitialMetrics(): Metrics {
 }
 
 /** The host of every modal window. */
-export function AppModal({ animationType = "fade", children, ...window }: AppModalProps) {
+export function AppModal({ animationType = "fade", label, isMenu, children, ...window }: AppModalProps) {
   const { scheme } = useTheme();
   const [recreations, setRecreations] = useState(0);
   if (!window.visible && recreations > 0) setRecreations(0);
@@ -53,6 +58,7 @@ export function AppModal({ animationType = "fade", children, ...window }: AppMod
     <Modal
       {...window}
       key={recreations}
+      aria-label={label}
       animationType={animationType}
       statusBarTranslucent
       navigationBarTranslucent
@@ -60,7 +66,12 @@ export function AppModal({ animationType = "fade", children, ...window }: AppMod
     >
       <SafeAreaProvider initialMetrics={modalInitialMetrics()}>
         {/* Takes the first focus, which would otherwise ring the first row or raise a keyboard. */}
-        <View tabIndex={0} style={styles.root} onLayout={recreateIfCollapsed}>
+        <View
+          tabIndex={0}
+          style={styles.root}
+          onLayout={recreateIfCollapsed}
+          onKeyDown={isMenu ? moveFocusByArrows : undefined}
+        >
           {typeof children === "function" ? <WithInsets render={children} /> : children}
         </View>
       </SafeAreaProvider>

@@ -29,7 +29,7 @@ export function BottomSheet({
   // Only the sheet slides. A sliding window would drag the edge of its backdrop across the screen.
   const rise = animationType === "slide" ? height * SLIDE_SHARE_OF_WINDOW : 0;
   return (
-    <AppModal visible={visible} transparent onRequestClose={onClose}>
+    <AppModal isMenu visible={visible} transparent onRequestClose={onClose}>
       {({ bottom }) => (
         <View style={styles.window}>
           <Backdrop color={colors.overlay} onPress={onClose} />

@@ -16,7 +16,7 @@ interface ChoiceSheetProps {
   onClose(): unknown;
 }
 
-/** Closes itself before the chosen action runs. */
+/** The sheet closes itself before the chosen action runs. */
 export function ChoiceSheet({ visible, title, items, onClose }: ChoiceSheetProps) {
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { t } from "../../foundation/i18n/translate";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { AppModal } from "./AppModal";
@@ -17,7 +18,7 @@ const TOP_OFFSET = 56;
 export function DropdownMenu({ visible, onClose, children }: DropdownMenuProps) {
   const styles = useStyles();
   return (
-    <AppModal visible={visible} transparent onRequestClose={onClose}>
+    <AppModal isMenu label={t("screens.menu")} visible={visible} transparent onRequestClose={onClose}>
       {({ top }) => (
         <>
           <Backdrop color="rgba(0,0,0,0.15)" onPress={onClose} />

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { t } from "../../foundation/i18n/translate";
 import { setTimer } from "../../platform/clock";
 import { os } from "../../platform/device";
 import { ActionSheetLayer, type ActionSheetLayerProps } from "./ActionSheetLayer";
@@ -27,7 +28,14 @@ export function MessageActionSheet({
   });
 
   return (
-    <AppModal visible={visible} transparent onRequestClose={onClose} onDismiss={runDeferred}>
+    <AppModal
+      isMenu
+      label={t("screens.menu")}
+      visible={visible}
+      transparent
+      onRequestClose={onClose}
+      onDismiss={runDeferred}
+    >
       {({ bottom }) => (
         <ActionSheetLayer
           onClose={onClose}

@@ -5,7 +5,10 @@ import { VideoView } from "../../platform/videoView";
 import { useAvatarSource } from "../avatars/useAvatarSource";
 import { useMoodVideo } from "./useMoodVideo";
 
-/** The large picture is wanted however small the view is: it is what the mood is looked at for. */
+/**
+ * The full-size picture is loaded however small the view is, because the user has opened the mood to look at
+ * it.
+ */
 const FULL_PICTURE_POINTS = Number.POSITIVE_INFINITY;
 
 export interface MoodHeroMediaProps {

@@ -16,12 +16,15 @@ export interface MoodHeroOverlayProps {
   userId: string;
   name: string;
   mood: MoodRef;
-  /** The satellite takes its size from this. */
+  /** The satellite, the small round mood picture on the avatar, takes its size from this. */
   avatarSize: number;
   /** Where in the box the satellite's top left corner lies. */
   anchor(box: BoxSize, layout: MoodBadgeLayout): Corner;
   children: ReactNode;
-  /** An avatar in a row or a header. Otherwise a hero, which is measured and can be swiped. */
+  /**
+   * This is true for an avatar in a row or a header, and false for a profile's hero, which is measured and
+   * can be swiped.
+   */
   compact?: boolean;
   backgroundColor?: string;
   onUnavailable?(): void;

@@ -1,21 +1,9 @@
 import { type ByPalette, useVariant } from "../../foundation/theme/variants";
+import { MOOD_KIND_CODES } from "../../wire/moods";
 
 export const MOOD_KIND_CUSTOM = "custom";
 
-const CODES = [
-  "wink",
-  "smile",
-  "angry",
-  "cry",
-  "kiss",
-  "surprised",
-  "cute",
-  "sleepy",
-  "laugh",
-  MOOD_KIND_CUSTOM,
-] as const;
-
-export type MoodKindCode = (typeof CODES)[number];
+export type MoodKindCode = (typeof MOOD_KIND_CODES)[number];
 
 export interface MoodKind {
   code: MoodKindCode;
@@ -29,7 +17,7 @@ export interface MoodKind {
 }
 
 /** In the order of the kind picker. */
-export const MOOD_KINDS: readonly MoodKind[] = CODES.map((code) => ({
+export const MOOD_KINDS: readonly MoodKind[] = MOOD_KIND_CODES.map((code) => ({
   code,
   color: code,
   labelKey: `mood.kind.${code}.label`,

@@ -1,4 +1,4 @@
-/** The way from the satellite to the large picture, and the way back. */
+/** The swap from the satellite to the large picture takes this long, and so does the swap back. */
 export const MOOD_SWAP_MS = 350;
 export const MOOD_PHOTO_SHOW_MS = 2000;
 /** A video that has not ended by then, or never arrived, no longer holds the large picture open. */

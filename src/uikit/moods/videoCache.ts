@@ -10,7 +10,7 @@ const downloads = new Map<string, { file: Promise<string | null>; abort: AbortCo
 
 const folderIn = (directory: string) => `${directory}/mood-videos`;
 
-/** It is only a cache: what is not there is as good as deleted, and what stays goes with the next trim. */
+/** A failure to delete does not matter: either the file is gone already, or the next trim removes it. */
 const discard = (path: string) => unlink(path).catch(() => undefined);
 
 export function moodVideoPath(directory: string, userId: string, moodId: string): string {

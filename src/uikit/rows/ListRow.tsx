@@ -67,7 +67,8 @@ export function ListRow(props: ListRowProps) {
   ];
   const trailing = right ?? (chevron && <IconChevron color={colors.muted} size={20} />);
 
-  // The texts carry the role, and their presses rise to the row: a button may not hold the controls on its right.
+  // The button role is on the texts, whose presses bubble up to the row, because a button may not contain the
+  // controls on the right.
   const content = (
     <>
       <Slot>{left}</Slot>

@@ -46,7 +46,7 @@ interface PlaneProps {
 }
 
 interface PanelProps extends PlaneProps {
-  /** The caption in a look that heads every group; otherwise not shown. */
+  /** This caption shows only in a look that gives every group a heading. */
   label?: string;
   onCaptionPress?(): unknown;
 }

@@ -10,7 +10,7 @@ interface Countdown {
 
 /** Counts down once a second to 0. Only the first `initialSeconds` counts; later ones need `restart`. */
 export function useCountdown(initialSeconds: number): Countdown {
-  // An object, so that restarting from the same number is still a new run.
+  // The state is an object, so that restarting from the same number still counts as a new run.
   const [run, setRun] = useState({ from: initialSeconds });
   const [seconds, setSeconds] = useState(initialSeconds);
 

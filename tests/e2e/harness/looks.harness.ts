@@ -7,12 +7,10 @@ import { launchApp } from "../../../src/shell/entry";
 import type { Form, Language } from "../../looks/stage/forms";
 
 export { bundleOf } from "../../../src/foundation/i18n/bundles";
-export { setMissingRoutes } from "../../../src/routes/routes";
 export { useBootstrapStore } from "../../../src/session/account/bootstrapStore";
 export { reloadAppConfig } from "../../../src/session/config/appConfigStore";
-export { unchanging } from "../../../src/shell/startup/ports/defaults";
-export { bindShellPorts } from "../../../src/shell/startup/ports/shellPorts";
 export { inspect } from "../../looks/inspection/inspect";
+export { findScreenReaderFaults } from "../../looks/inspection/screenReader";
 export { testPlatform };
 
 const launched = preparePlatform().then(launchApp);
@@ -39,3 +37,4 @@ export async function wear({ palette, scheme, fontScale }: Form & { fontScale: n
   testPlatform.window.set({ fontScale });
   await settle();
 }
+export { fillPhotos } from "../../../bench/app/fillPhotos";

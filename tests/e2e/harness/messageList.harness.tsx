@@ -12,6 +12,7 @@ import { registerAllBundles } from "../../../src/foundation/i18n/registerAllBund
 import { ThemeProvider, useTheme } from "../../../src/foundation/theme";
 import { installThemePatches } from "../../../src/foundation/theme/installThemePatches";
 import { type ColorScheme, type ThemePalette, useThemeStore } from "../../../src/foundation/theme/themeStore";
+import { NavigationContainer } from "../../../src/platform/navigation";
 import { create } from "../../../src/platform/store";
 import { MessageList } from "../../../src/rendering/list/MessageList";
 import type {
@@ -91,7 +92,10 @@ useUserDirectoryStore.setState({ byId: { boris: { avatarId: null, displayName: N
 useReactionsStore.setState({ byConv: { chat: REACTIONS } });
 createRoot(document.querySelector("#root") ?? document.body).render(
   <ThemeProvider>
-    <Thread />
+    {/* Some bubbles open screens. */}
+    <NavigationContainer>
+      <Thread />
+    </NavigationContainer>
   </ThemeProvider>,
 );
 

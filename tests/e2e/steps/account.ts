@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Page } from "@playwright/test";
+import type { Frame, Page } from "@playwright/test";
 import type { TestBackend } from "../../support/backend";
 import { expect } from "../fixture";
 
@@ -18,8 +18,8 @@ export function newPerson(name: string): Person {
   return { name, userName, email: `${userName}@example.com`, password: "correct horse" };
 }
 
-export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-export const field = (page: Page, name: string) => page.getByRole("textbox", { name, exact: true });
+export const button = (page: Page | Frame, name: string) => page.getByRole("button", { name, exact: true });
+export const field = (page: Page | Frame, name: string) => page.getByRole("textbox", { name, exact: true });
 
 /** Loads the app, unless the test has done so. */
 async function openApp(page: Page): Promise<void> {
@@ -40,8 +40,8 @@ export async function typeMailedCode(page: Page, backend: TestBackend, email: st
   await boxes.fill(await backend.latestCode(email));
 }
 
-/** Opens an account with the mailed code, and stops on the welcome screen. */
-export async function createAccount(page: Page, backend: TestBackend, person: Person): Promise<void> {
+/** Fills in the form and the mailed code, and returns the id of the new account. */
+export async function submitSignUp(page: Page, backend: TestBackend, person: Person): Promise<string> {
   await openApp(page);
   await page.getByRole("tab", { name: "Sign up" }).click();
   await field(page, "Name").fill(person.name);
@@ -50,14 +50,38 @@ export async function createAccount(page: Page, backend: TestBackend, person: Pe
   await field(page, "Password").fill(person.password);
   await giveConsents(page);
   await button(page, "Continue").click();
-  await typeMailedCode(page, backend, person.email);
-  // The first start makes the keys and the database, which takes long on a busy machine.
-  await expect(page.getByText("Welcome to Zuna")).toBeVisible({ timeout: 60_000 });
+  const [answer] = await Promise.all([
+    page.waitForResponse("**/api/auth.signUp", { timeout: 60_000 }),
+    typeMailedCode(page, backend, person.email),
+  ]);
+  return (await answer.json()).user.user.id;
 }
 
-export async function closeWelcome(page: Page): Promise<void> {
+/** Opens an account with the mailed code, and stops on the welcome screen. */
+export async function createAccount(page: Page, backend: TestBackend, person: Person): Promise<void> {
+  await submitSignUp(page, backend, person);
+  await expectWelcome(page);
+}
+
+const pinOffer = (page: Page | Frame) => page.getByText("Create a Zuna PIN", { exact: true });
+
+async function putOffPinOffer(page: Page | Frame): Promise<void> {
+  await button(page, "Later").click();
+  await expect(pinOffer(page)).toHaveCount(0);
+}
+
+/** A new account is both greeted and offered a PIN, in either order. An offer that lies on top is put off. */
+export async function expectWelcome(page: Page | Frame): Promise<void> {
+  // The first start makes the keys and the database, which takes long on a busy machine.
+  await expect(page.getByText("Welcome to Zuna")).toBeAttached({ timeout: 60_000 });
+  await expect(pinOffer(page)).toBeAttached();
+  if (await button(page, "Later").isVisible()) await putOffPinOffer(page);
+}
+
+export async function closeWelcome(page: Page | Frame): Promise<void> {
   await button(page, "Great, let’s go!").click();
-  await expectSignedIn(page);
+  if ((await pinOffer(page).count()) > 0) await putOffPinOffer(page);
+  await button(page, "Settings").click({ trial: true });
 }
 
 /** Opens an account, and ends on the main tabs. */
@@ -66,24 +90,45 @@ export async function signUp(page: Page, backend: TestBackend, person: Person): 
   await closeWelcome(page);
 }
 
-/** Ends on the main tabs. */
-export async function signIn(page: Page, { userName, password }: Person): Promise<void> {
+export async function submitSignIn(page: Page, { userName, password }: Person): Promise<void> {
   await openApp(page);
   await field(page, "Login").fill(userName);
   await field(page, "Password").fill(password);
   await button(page, "Sign in").click();
+}
+
+/** Ends on the main tabs. */
+export async function signIn(page: Page, person: Person): Promise<void> {
+  await submitSignIn(page, person);
   await expectSignedIn(page);
 }
 
 /** The tabs are there, and nothing lies over them any more. */
 export async function expectSignedIn(page: Page): Promise<void> {
+  // Whether a PIN is offered depends on the account and on the phone's past, so the offer is put off when it comes.
+  const later = button(page, "Later");
+  await page.removeLocatorHandler(later);
+  await page.addLocatorHandler(
+    later,
+    async () => {
+      if (await pinOffer(page).isVisible()) await putOffPinOffer(page);
+    },
+    { noWaitAfter: true },
+  );
   await button(page, "Settings").click({ trial: true });
+}
+
+/** From anywhere on the main tabs. */
+export async function openProfile(page: Page): Promise<void> {
+  await button(page, "Settings").click();
+  await page.getByRole("button", { name: /^Edit profile/ }).click();
+  await expect(button(page, "Photo")).toBeVisible();
 }
 
 /** From anywhere on the main tabs. Ends on the sign-in form; the chats stay on the phone. */
 export async function signOut(page: Page): Promise<void> {
-  await button(page, "Settings").click();
+  await openProfile(page);
   await button(page, "Sign out").click();
-  await page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await page.getByText("Your chats will stay on this device").click();
   await expect(field(page, "Login")).toBeVisible();
 }

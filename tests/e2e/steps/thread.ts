@@ -66,7 +66,8 @@ export async function pinForAll(page: Page, text: string): Promise<void> {
   await expect(pinnedBar(page, text)).toBeVisible();
 }
 
-export const pinnedBar = (page: Page, text: string) => button(page, `Pinned message: ${text}`);
+export const pinnedBar = (page: Page, text: string) =>
+  page.getByTestId("pinned-bar").filter({ hasText: text, visible: true });
 
 export async function chooseInChatMenu(page: Page, entry: string): Promise<void> {
   await button(page, "Chat menu").click();

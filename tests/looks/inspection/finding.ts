@@ -1,5 +1,5 @@
 export interface Finding {
-  kind: "cut text" | "small target" | "weak contrast" | "no name";
+  kind: "cut text" | "small target" | "weak contrast" | "no name" | "screen reader";
   /** What is to be mended: a text, a control, a pair of colours. The report has one entry for each. */
   subject: string;
   /** The first text on which a pair of colours was seen, or a target's size. */

@@ -6,7 +6,7 @@ export interface ShownText {
 export function isShown(element: Element): boolean {
   return (
     element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
-    !element.closest("[aria-hidden=true], [inert]")
+    !element.closest("[aria-hidden=true], [inert], .spoken")
   );
 }
 

@@ -77,6 +77,9 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
         takes.findings.push(...findings.map((finding) => ({ ...finding, scene, form: name })));
         if (SHEET_FORMS.map(formName).includes(name)) pictures.set(name, await page.screenshot());
       }
+      // What a screen reader hears depends on the language alone.
+      const faults = await app.evaluate((app) => app.findScreenReaderFaults());
+      takes.findings.push(...faults.map((fault) => ({ ...fault, scene, form: language })));
     },
   };
 }

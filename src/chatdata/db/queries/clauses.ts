@@ -15,5 +15,5 @@ export function cursorWhere(before: MessageCursor | null | undefined): SqlFragme
     : { text: "", params: [] };
 }
 
-/** Message ids are chosen by senders: by its id alone only the user's own message may be meant. */
+/** Senders choose message ids, so a lookup by id alone must be limited to the user's own messages. */
 export const OWN_WITH_MSG_ID = "msg_id = ? AND status != 'received'";

@@ -2,11 +2,11 @@ import type { HealRequest } from "../../model/bookkeeping";
 import { number, optionalNumber, optionalText, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
 
-/** That a message could not be decrypted. */
+/** A report says that a message could not be decrypted. */
 export interface HealReport
   extends Pick<HealRequest, "id" | "kind" | "conversationId" | "ownerId">,
     Partial<Pick<HealRequest, "senderKey" | "sessionId" | "fromIndex">> {
-  /** When to ask first. */
+  /** The first request for the message is sent at this time. */
   firstAt: number;
   now: number;
 }

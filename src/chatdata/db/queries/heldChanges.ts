@@ -14,8 +14,9 @@ export function heldChangeQueries(sql: Sql) {
 
   return {
     /**
-     * Direct placeholders do not count: what is sent again has its newest text, and is never a deleted message.
-     * The plus makes the query read the few unparsed rows, and not the whole conversation.
+     * Placeholders in direct chats do not count: a message that is sent again has its newest text, and a
+     * deleted one is never sent again. The "+" in the query makes SQLite read the few unparsed rows instead
+     * of the whole conversation.
      */
     hasUnopenedFrom: async (conversationId: string, senderId: string) =>
       (await sql.number(

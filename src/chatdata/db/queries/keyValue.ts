@@ -11,7 +11,7 @@ export function keyValueQueries(sql: Sql) {
 
     deleteKv: (key: string) => sql.run("DELETE FROM kv WHERE key = ?", [key]),
 
-    /** Ignores ASCII case. */
+    /** The prefix is matched without regard to ASCII case. */
     deleteKvByPrefix: (prefix: string) =>
       sql.run("DELETE FROM kv WHERE key LIKE ? ESCAPE '\\'", [`${prefix.replace(/[\\%_]/g, "\\$&")}%`]),
   };

@@ -6,7 +6,7 @@ import { parseEntities, rowToMessage } from "../rows/messageRow";
 import type { Sql, SqlRow } from "../sql";
 import { cursorWhere, NEWEST_FIRST } from "./clauses";
 
-/** A rough net: the caller finds the actual links in what it catches. */
+/** This selects every message that might hold a link; the caller finds the actual links in them. */
 const LINK_CANDIDATES = `messages WHERE conversation_id = ? AND kind IN ('text', 'media') AND deleted = 0
   AND (body LIKE '%http://%' OR body LIKE '%https://%' OR body LIKE '%www.%' OR entities LIKE '%"type":"link"%')`;
 

@@ -54,6 +54,12 @@ export function mediaQueries(sql: Sql) {
       );
     },
 
+    async isIdOfAnotherSender(conversationId: string, senderId: string, msgId: string) {
+      // The plus keeps the planner on the index of ids, away from a walk through the conversation.
+      const statement = "SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ?";
+      return (await sql.number(statement, [msgId, conversationId, senderId])) === 1;
+    },
+
     /** A path that is left out stays; null clears it. */
     updateMediaState(
       conversationId: string,
@@ -75,13 +81,14 @@ export function mediaQueries(sql: Sql) {
     updateMediaMetaByMsgId: (msgId: string, media: MediaDescriptor) =>
       sql.run(`UPDATE messages SET media_meta = ? WHERE ${OWN_WITH_MSG_ID}`, [jsonColumn(media), msgId]),
 
-    /** The id of a thumbnail's blob counts too. */
+    /** A message also matches when one of the ids is that of its thumbnail's blob. */
     async markMediaDeletedByBlobIds(
       blobIds: readonly string[],
       state: MediaState = "deleted",
     ): Promise<DeletedMedia[]> {
       if (blobIds.length === 0) return [];
-      // Not LIKE: it ignores case and takes "_" and "%" for wildcards, and a false hit loses its files.
+      // LIKE would be wrong here: it ignores case and takes "_" and "%" for wildcards, and a message that
+      // matches by mistake loses its files.
       const fragments = valueRows(blobIds.map((id) => [`"blobId":${JSON.stringify(id)}`]));
       const where = `kind = 'media' AND EXISTS (SELECT 1 FROM (VALUES ${fragments.text}) WHERE instr(media_meta, column1))`;
       return sql.atomically(async (tx) => {

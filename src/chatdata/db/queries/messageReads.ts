@@ -5,7 +5,7 @@ import { rowToMessage, rowToMsgId } from "../rows/messageRow";
 import { placeholders, type Sql, type SqlParams, type SqlRow } from "../sql";
 import { AT_ADDRESS, cursorWhere, NEWEST_FIRST, OLDEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
 
-/** The messages that can be unread. */
+/** Only received messages can be unread. */
 const RECEIVED = "conversation_id = ? AND status = 'received' AND kind != 'system' AND deleted = 0";
 
 export function messageReads(sql: Sql) {
@@ -19,7 +19,7 @@ export function messageReads(sql: Sql) {
       return (await sql.number("SELECT 1 FROM messages WHERE server_id = ?", [serverId])) !== null;
     },
 
-    /** The first one found, of any sender in any conversation. */
+    /** Returns the first message found with this id, whatever its sender and conversation. */
     getMessageByMsgId: (msgId: string) => first("msg_id = ?", [msgId]),
 
     getOwnMessageByMsgId: (msgId: string) => first(OWN_WITH_MSG_ID, [msgId]),

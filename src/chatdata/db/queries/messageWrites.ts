@@ -12,7 +12,7 @@ import {
 import { placeholders, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
 
-/** Well within the 32766 parameters that a statement may have. */
+/** This keeps a statement well within SQLite's limit of 32766 parameters. */
 const ROWS_PER_INSERT = 500;
 
 const DELETE_REACTIONS =
@@ -50,7 +50,10 @@ export function messageWrites(sql: Sql) {
         return dbIds;
       }),
 
-    /** The unsent rest of a series moves along to the server's time, or this part would stand behind it. */
+    /**
+     * The parts of the same series that are still unsent move to the server's time too, so that they stay
+     * after this part.
+     */
     markMessageSent: (msgId: string, serverId: string, sentAt?: number) =>
       sql.atomically(async (tx) => {
         const sent = await tx.first(

@@ -43,7 +43,7 @@ export function searchQueries(sql: Sql, isSearchReady: () => boolean) {
 
   async function searchAll({ match, limit }: MessageSearch, scope: SqlFragment) {
     const hasManyHits = (await sql.number(`${HITS} LIMIT 1 OFFSET ${MANY_HITS}`, [match])) !== null;
-    // NOT INDEXED leaves only the way by row id.
+    // NOT INDEXED forces SQLite to look the rows up by row id.
     const hits = hasManyHits ? `WHERE +id IN (${HITS})` : `NOT INDEXED WHERE id IN (${HITS})`;
     return sql.all(
       rowToMessage,

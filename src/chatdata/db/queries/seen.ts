@@ -35,7 +35,7 @@ export function seenQueries(sql: Sql) {
       return (await sql.number("SELECT 1 FROM ingested WHERE server_id = ?", [serverId])) !== null;
     },
 
-    /** Those of the ids that have neither a message nor a mark. */
+    /** Returns those of the ids that are neither stored as a message nor marked as ingested. */
     unseenServerIds: (serverIds: readonly string[]) =>
       sql.all(
         (row) => text(row.value),
@@ -49,11 +49,14 @@ export function seenQueries(sql: Sql) {
 
     recordMegolmIndex: (record: MegolmIndexRecord) => recordMegolmIndexes([record]),
 
-    /** Not done with every record: nobody is told of an expired one meanwhile. */
+    /**
+     * Pruning is a step of its own and not part of every write; until it runs, the reads skip expired
+     * records.
+     */
     pruneMegolmIndexes: () =>
       sql.run("DELETE FROM megolm_indexes WHERE sent_at < ?", [now() - MEGOLM_INDEX_RETENTION_MS]),
 
-    /** From where a session's key may be shared with a member who joined at `since`. */
+    /** Returns the message index from which a session's key may be shared with a member who joined at `since`. */
     firstMegolmIndexSince: (conversationId: string, senderKey: string, sessionId: string, since: number) =>
       sql.number(
         `SELECT min(msg_index) FROM megolm_indexes

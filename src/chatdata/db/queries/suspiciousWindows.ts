@@ -16,7 +16,7 @@ export function suspiciousWindowQueries(sql: Sql) {
 
     getSuspiciousWindows: () => sql.all(rowToWindow, "SELECT * FROM suspicious_windows"),
 
-    /** In every conversation. Completes with how many messages were newly marked. */
+    /** Marks the sender's messages in every conversation, and completes with how many were newly marked. */
     markSuspicious: (senderId: string, from: number, to: number) =>
       sql.change(
         "UPDATE messages SET suspicious = 1 WHERE sender_id = ? AND sent_at BETWEEN ? AND ? AND suspicious = 0",

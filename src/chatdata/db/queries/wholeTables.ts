@@ -19,27 +19,33 @@ const WIPED_TABLES: readonly ChatTable[] = [
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
     return sql.all(
-      (row): ExportedRow => ({ ...row, __rowid: number(row.__rowid) }),
+      // The row is not copied: with forty columns a copy costs more than making the row did.
+      (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
       `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
       [afterRowid, limit],
     );
   }
 
-  /** Adds what is missing and changes nothing that is there, but for an empty preview. */
+  /**
+   * Inserts the rows that are missing. Existing rows are not changed, except that an empty preview is filled
+   * in.
+   */
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-    await sql.atomically(async (tx) => {
-      for (const row of rows) {
-        const names = columns.filter((name) => row[name] !== undefined);
-        if (names.length === 0) continue;
-        await tx.run(
-          `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
-          names.map((name) => row[name]),
-        );
-        if (table === "conversations") await fillEmptyPreview(tx, row);
-      }
-    });
+
+    async function importRow(tx: Sql, row: SqlRow) {
+      const names = columns.filter((name) => row[name] !== undefined);
+      if (names.length === 0) return;
+      await tx.run(
+        `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
+        names.map((name) => row[name]),
+      );
+      if (table === "conversations") await fillEmptyPreview(tx, row);
+    }
+
+    // The statements travel together and run in order; a round trip for each would cost more than the inserts.
+    await sql.atomically((tx) => Promise.all(rows.map((row) => importRow(tx, row))));
   }
 
   return {
@@ -64,7 +70,10 @@ async function fillEmptyPreview(sql: Sql, { id, last_message_preview: preview }:
   );
 }
 
-/** The name becomes part of a statement, and an archive is where it may have come from. */
+/**
+ * The table's name becomes part of a statement and may come from an archive, so it is checked against the
+ * known tables.
+ */
 function knownTable(table: ChatTable): ChatTable {
   if (!CHAT_TABLES.includes(table))
     throw new Error(`The chat database has no table ${JSON.stringify(table)}.`);

@@ -25,7 +25,7 @@ export function flag(column: Column): true | undefined {
   return column === 1 || undefined;
 }
 
-/** Compact, because queries look for fragments of the stored text. */
+/** The JSON has no white space, because queries search for fragments of the stored text. */
 export function jsonColumn(value: object | null | undefined): string | null {
   return value ? JSON.stringify(value) : null;
 }
@@ -34,7 +34,7 @@ export function json(column: Column): unknown {
   return parseJson(optionalText(column));
 }
 
-/** For records that were checked before they were stored: any JSON object is taken at its word. */
+/** The record was checked before it was stored, so any JSON object is accepted as it is. */
 export function storedRecord<T extends object>(column: Column): T | undefined {
   const value = json(column);
   return isRecord(value) ? (value as T) : undefined;

@@ -57,7 +57,7 @@ function parseMembers(column: Column): Member[] | undefined {
   return optional(json(column), isList) as Member[] | undefined;
 }
 
-/** The column values, by column name, of those of `keys` that the patch sets or clears. */
+/** Returns, by column name, the values of those `keys` that the patch sets or clears. */
 export function conversationColumns(
   patch: FieldPatch<ConversationFields>,
   keys: readonly (keyof ConversationFields)[],

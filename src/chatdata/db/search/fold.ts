@@ -6,7 +6,7 @@ export const FOLD_VERSION = 2;
 
 type Replacement = readonly [source: string, target: string];
 
-/** In lower case. The Cyrillic letters have Cyrillic targets. */
+/** All pairs are in lower case, and a Cyrillic letter always folds to a Cyrillic one. */
 export const FOLD_PAIRS: readonly Replacement[] = [
   ["ё", "е"],
   ["э", "е"],
@@ -36,7 +36,10 @@ export const FOLD_PAIRS: readonly Replacement[] = [
   ["`", ""],
 ];
 
-/** By target. In SQL the index's tokenizer strips these marks. */
+/**
+ * These letters are listed under the plain letter that they fold to. In SQL the index's tokenizer strips
+ * their marks.
+ */
 const LATIN_DIACRITICS = {
   a: "àáâãäåāăą",
   c: "çčć",

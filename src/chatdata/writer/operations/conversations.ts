@@ -5,7 +5,9 @@ import { applyFieldPatch, patchOf } from "../../model/patch";
 import { createdPatch, storeColumnsPatch } from "../conversationPatch";
 import type { GroupConversationInfo, MergeOptions, ServerConversationItem } from "../inputs";
 import { mergeServerItem } from "../serverListMerge";
+import type { TrimmedHistory } from "../sink";
 import type { WriteContext } from "./context";
+import { lastAfterRemoval } from "./lastMessage";
 
 /**
  * A conversation that the server's list lacks is spared when it was active this shortly before the list was
@@ -59,7 +61,8 @@ export async function mergeInto(
   items: readonly ServerConversationItem[],
   options?: MergeOptions,
 ): Promise<ConversationPatch[]> {
-  // All reads travel together, and so do all writes: a list of a thousand must not make a thousand trips.
+  // All reads are sent in one round trip, and so are all writes: a list of a thousand must not make a thousand
+  // trips.
   const known = new Map(
     await Promise.all(items.map(async ({ id }) => [id, await db.getConversation(id)] as const)),
   );
@@ -83,7 +86,10 @@ export async function mergeInto(
   return patches;
 }
 
-/** Makes the local list equal to the server's complete one: what that lacks is deleted with its history. */
+/**
+ * Makes the local list equal to the server's complete list: a conversation that the server lacks is deleted
+ * with its history.
+ */
 export async function reconcileServerConversations(
   context: WriteContext,
   items: readonly ServerConversationItem[],
@@ -96,6 +102,25 @@ export async function reconcileServerConversations(
     .map(({ id }) => id);
   for (const id of removedIds) await context.db.deleteConversationCascade(id);
   return { removedIds, patches: await mergeInto(context, items, { authoritative: true }) };
+}
+
+/**
+ * The messages of a conversation that has come back can be stored before the news of its removal is. So with
+ * `asOf` what was written later stays, and the conversation with it. Completes with nothing when all is gone.
+ */
+export async function removeConversation(
+  context: WriteContext,
+  id: string,
+  asOf?: number,
+): Promise<TrimmedHistory | undefined> {
+  const { db } = context;
+  if (asOf === undefined || !(await db.hasMessagesAfter(id, asOf))) {
+    await db.deleteConversationCascade(id);
+    return undefined;
+  }
+  const files = await db.keepMessagesAfter(id, asOf);
+  const patches = [await markReadUpTo(context, id, asOf), await lastAfterRemoval(context, id)];
+  return { upTo: asOf, spared: await db.messageIdsUpTo(id, asOf), files, patches };
 }
 
 export async function clearHistory({ db }: WriteContext, id: string): Promise<ConversationPatch | undefined> {

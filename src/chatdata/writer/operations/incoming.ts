@@ -15,7 +15,7 @@ interface Arrivals {
   items: CommittedIncoming[];
 }
 
-/** A message that is already stored counts for nothing. */
+/** A message that is already stored is skipped, and does not count as unread. */
 export async function appendIncoming(context: WriteContext, inputs: readonly IncomingMessage[]) {
   const { db } = context;
   const [windows, dbIds] = await Promise.all([
@@ -27,7 +27,10 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
   const byConversation = new Map<string, Arrivals>();
   for (const [index, input] of inputs.entries()) {
     const dbId = dbIds[index];
-    if (!dbId) continue;
+    if (!dbId) {
+      await db.noteRepeat(input);
+      continue;
+    }
     const own = input.own === true;
     const message: StoredMessage = { ...incomingMessageOf(input), dbId };
     if (!own && inSuspiciousWindow(windows, input.senderId, input.sentAt)) {
@@ -40,7 +43,7 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
     committed.push({ message, own });
   }
 
-  // Side by side, so that the statements of all conversations reach the database in one trip.
+  // The conversations are updated concurrently, so that their statements reach the database in one round trip.
   const patches = await Promise.all([...byConversation.values()].map((each) => countArrivals(context, each)));
   return { committed, patches };
 }

@@ -16,7 +16,7 @@ import { lastAfterRemoval, refreshPreview } from "./lastMessage";
 export interface AppliedDeletion {
   deletion: MessageDeletion;
   patch?: ConversationPatch;
-  /** Of a live location that has ended with its message. */
+  /** This is set when the deleted message was a live location, whose session ends with it. */
   liveSessionId?: string;
 }
 
@@ -46,7 +46,10 @@ export async function applyDelete({ db }: WriteContext, deletion: MessageDeletio
   };
 }
 
-/** With the change that has waited for the message, so that it is never stored or shown without it. */
+/**
+ * Fills a placeholder and applies the edit or deletion held for it in the same step, so that the outdated
+ * text is never stored or shown.
+ */
 export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
   const { db, preview } = context;
   const mediaState = input.kind === "media" && input.media ? "missing" : undefined;

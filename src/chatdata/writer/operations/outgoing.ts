@@ -23,7 +23,7 @@ export async function setStatus({ db }: WriteContext, change: StatusChange) {
   return after ? writeProtocol(db, conversation, after) : undefined;
 }
 
-/** After the upload: the label of a pending kind gives way to the final one. */
+/** Runs after the upload, and replaces the provisional preview of the conversation with the final one. */
 export async function attachMediaMeta({ db, preview }: WriteContext, msgId: string, media: MediaDescriptor) {
   await db.updateMediaMetaByMsgId(msgId, media);
   const message = await db.getOwnMessageByMsgId(msgId);

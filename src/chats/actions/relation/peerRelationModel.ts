@@ -75,7 +75,7 @@ export function createPeerRelationModel(
     const request = ++lastRequest;
     const { data: relation } = await api.getRelation(userId);
     if (request < oldestAccepted || (state.busy && !force)) return;
-    // Of two loads that cross on the way, the later one knows better.
+    // When two loads overlap, the answer to the later one wins.
     oldestAccepted = request;
     change({ relation });
   }

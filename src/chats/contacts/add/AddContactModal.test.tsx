@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { fullUser } from "../../../../tests/support/scriptedPhone";
 import { testPlatform } from "../../../platform/testing";
+import { contactActions } from "../../actions/contactActions";
 import { contactsApi } from "../contactsApi";
 import { useContactsStore } from "../contactsStore";
 import { AddContactModal } from "./AddContactModal";
@@ -68,6 +69,16 @@ describe("finding somebody by user name", () => {
     type("  bo");
     screen.getByText("Никого не найдено");
     expect(searches.size).toBe(0);
+  });
+
+  it("does not say that nobody was found once all who were found are invited", async () => {
+    const { type, answer } = setUp();
+    vi.spyOn(contactActions, "invite").mockResolvedValue();
+    type("bor");
+    await answer("bor", "boris");
+    await act(async () => fireEvent.click(screen.getByRole("button", { name: "Добавить" })));
+    expect(found()).toEqual([]);
+    expect(screen.queryByText("Никого не найдено")).toBeNull();
   });
 
   it("reads the lists again when the person turns out to be a contact, and keeps the row", async () => {

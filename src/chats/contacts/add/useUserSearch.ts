@@ -18,6 +18,8 @@ async function findUsers(query: string): Promise<UserCard[]> {
 export function useUserSearch() {
   const [text, setText] = useState("");
   const [results, setResults] = useState<UserCard[]>([]);
+  // Invited users leave the list, but were found all the same.
+  const [dropped, setDropped] = useState<string[]>([]);
   const [running, setRunning] = useState(false);
   // Answers come in any order, and only the one to the latest text counts.
   const lastChange = useRef(0);
@@ -34,15 +36,16 @@ export function useUserSearch() {
     if (change !== lastChange.current) return;
     useUserDirectoryStore.getState().rememberUsers(users);
     setResults(users);
+    setDropped([]);
     setRunning(false);
   }
 
   return {
     text,
-    results,
+    results: results.filter(({ id }) => !dropped.includes(id)),
     running,
     foundNobody: text.length >= MIN_QUERY_LENGTH && !running && results.length === 0,
     changeText: (next: string) => void changeText(next),
-    drop: (userId: string) => setResults((users) => users.filter(({ id }) => id !== userId)),
+    drop: (userId: string) => setDropped((ids) => [...ids, userId]),
   };
 }

@@ -19,7 +19,10 @@ import type { ContactsTab } from "./screenRules";
 import type { ContactsSearch } from "./useContactsSearch";
 
 const SEARCH_BAR_HEIGHT = 46 + spacing.md + spacing.sm;
-/** The list grows by the hidden tab bar. With less room than that a short one would spring back to its top. */
+/**
+ * Hiding the tab bar makes the list taller. Without this extra room a short list would then spring back to
+ * its top.
+ */
 const TAB_BAR_ROOM = 96;
 const SCROLL_THROTTLE_MS = 32;
 
@@ -81,7 +84,7 @@ export function ContactList({ tab, cards, search, refreshControl }: ContactListP
   );
 }
 
-/** The rows of requests show no online state, so nobody is asked about on their tabs. */
+/** Rows of requests show no online state, so no presence is requested on their tabs. */
 function useContactsPresence(tab: ContactsTab, cards: readonly PersonCard[]) {
   const showsOnline = tab === "contacts";
   const userIds = useMemo(() => (showsOnline ? cards.map(({ userId }) => userId) : []), [showsOnline, cards]);

@@ -1,18 +1,22 @@
 import { act, fireEvent, screen } from "@testing-library/react";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { fullUser } from "../../../../tests/support/scriptedPhone";
+import { startOutgoingCall } from "../../../calls/oneToOne/startOutgoingCall";
 import { usePresenceStore } from "../../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
+import { testPlatform } from "../../../platform/testing";
 import { useTabBarStore } from "../../../uikit/tabBarStore";
-import { bindChatsPorts, chatsPorts } from "../../ports";
+import { usePhoneBookStore } from "../../phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../phoneBook/sync";
 import { type ContactsState, useContactsStore } from "../contactsStore";
 import { ContactsScreen } from "./ContactsScreen";
 
 const entries = (...ids: string[]) => ids.map((userId) => ({ userId, date: "" }));
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const handles = () => screen.queryAllByText(/@\w+$/).map((line) => line.textContent?.replace(/.*@/, ""));
-const quietPorts = { ...chatsPorts, startOutgoingCall: undefined };
+vi.mock("../../phoneBook/sync", () => ({ syncPhoneBook: vi.fn(async () => "failed") }));
+vi.mock("../../../calls/oneToOne/startOutgoingCall", () => ({ startOutgoingCall: vi.fn() }));
 
 function show(state: Partial<ContactsState>) {
   useContactsStore.setState({
@@ -25,11 +29,10 @@ function show(state: Partial<ContactsState>) {
 }
 
 beforeEach(() => {
+  usePhoneBookStore.setState({ syncEnabled: false });
   useUserDirectoryStore.getState().rememberUsers(["boris", "vera", "gleb"].map((id) => fullUser(id).user));
   usePresenceStore.setState({ refresh: vi.fn() });
 });
-
-afterEach(() => bindChatsPorts(quietPorts));
 
 describe("the contacts screen", () => {
   it.each([
@@ -71,18 +74,16 @@ describe("the contacts screen", () => {
   });
 
   it("names and calls a contact as the phone book does, and reads the lists after any upload", async () => {
-    const book = { "79001112233": "Папа" };
-    const syncPhoneBook = vi.fn(async () => "failed");
-    const [startOutgoingCall, refresh] = [vi.fn(), vi.fn()];
-    const phoneBook = {
-      ...chatsPorts.phoneBook,
-      bookByPhone: () => book,
-      shouldSync: () => true,
-      syncPhoneBook,
-    };
-    bindChatsPorts({ phoneBook, startOutgoingCall });
+    const refresh = vi.fn();
+    vi.mocked(syncPhoneBook).mockClear();
+    usePhoneBookStore.setState({ syncEnabled: true });
+    testPlatform.permissions.set("READ_CONTACTS", "granted");
+    testPlatform.phoneBook.set([
+      { givenName: "Папа", familyName: "", displayName: "", phoneNumbers: ["+7 900 111-22-33"] },
+    ]);
     show({ contacts: [{ userId: "boris", date: "", phoneNumber: "+79001112233" }], refresh });
 
+    await screen.findByText("Папа");
     press("Видеозвонок Папа");
 
     expect(startOutgoingCall).toHaveBeenCalledExactlyOnceWith("boris", "Папа", true);

@@ -2,7 +2,6 @@ import { t } from "../../../foundation/i18n/translate";
 import { useTheme } from "../../../foundation/theme";
 import { useAuthStore } from "../../../session/account/authStore";
 import { EmptyState, IconUsers, PrimaryButton } from "../../../uikit/UiKit";
-import { chatsPorts } from "../../ports";
 import { resolveContactsEmptyCopy } from "./screenRules";
 
 export function useHasPhoneNumber(): boolean {
@@ -15,7 +14,7 @@ export function NoContacts({ onFind }: { onFind?(): void }) {
   return (
     <EmptyState
       title={title}
-      hint={chatsPorts.phoneBook.isAvailable ? hint : t("contacts.emptyNoPhoneBookHint")}
+      hint={hint}
       icon={<IconUsers color={colors.brand} size={32} />}
       primaryAction={onFind && <PrimaryButton title={t("contacts.findByUsername")} onPress={onFind} />}
     />

@@ -9,7 +9,7 @@ import {
   useTheme,
 } from "../../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { useMainNavigation } from "../../../routes/routes";
 import { IconChevron, IconPhone } from "../../../uikit/UiKit";
 import type { PersonCard } from "../personCards";
 import { InviteRow } from "./personRows";
@@ -18,7 +18,6 @@ export function PhoneBanner() {
   const { colors } = useTheme();
   const styles = useStyles();
   const navigation = useMainNavigation();
-  if (!isRouteAvailable("Profile")) return null;
   return (
     <Pressable
       accessibilityRole="link"

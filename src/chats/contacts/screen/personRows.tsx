@@ -1,4 +1,5 @@
 import { memo } from "react";
+import { startOutgoingCall } from "../../../calls/oneToOne/startOutgoingCall";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
@@ -6,7 +7,6 @@ import { useMainNavigation } from "../../../routes/routes";
 import { GlyphButton } from "../../../uikit/buttons/GlyphButton";
 import { Badge, CallActionButtons, IconClose, ListRow, UserAvatar } from "../../../uikit/UiKit";
 import { openDirectChat } from "../../actions/directChats";
-import { chatsPorts } from "../../ports";
 import { PERSON_AVATAR_SIZE } from "../PanelRow";
 import { handleOf, type PersonCard } from "../personCards";
 import { RowButton } from "../RowButton";
@@ -31,7 +31,7 @@ export const ContactRow = memo(function ContactRow({ card }: RowProps) {
       title={card.displayName}
       subtitle={handleLine(card)}
       left={<CardAvatar card={card} live />}
-      right={chatsPorts.startOutgoingCall && <CallButtons card={card} />}
+      right={<CallButtons card={card} />}
       onPress={() => openDirectChat(navigation, card.userId, card.displayName)}
       onLongPress={() => showContactMenu(card)}
     />
@@ -94,8 +94,8 @@ function CallButtons({ card: { userId, displayName: name } }: RowProps) {
     <CallActionButtons
       audioLabel={t("contacts.callUser", { name })}
       videoLabel={t("contacts.videoCallUser", { name })}
-      onAudio={() => chatsPorts.startOutgoingCall?.(userId, name, false)}
-      onVideo={() => chatsPorts.startOutgoingCall?.(userId, name, true)}
+      onAudio={() => startOutgoingCall(userId, name, false)}
+      onVideo={() => startOutgoingCall(userId, name, true)}
     />
   );
 }

@@ -1,4 +1,6 @@
-import { chatsPorts } from "../../ports";
+import { loadPhoneBookNames } from "../../phoneBook/names";
+import { usePhoneBookStore } from "../../phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../phoneBook/sync";
 import { useContactsStore } from "../contactsStore";
 
 function warn(error: unknown): void {
@@ -6,14 +8,13 @@ function warn(error: unknown): void {
 }
 
 async function uploadPhoneBook(): Promise<void> {
-  const { phoneBook } = chatsPorts;
-  await phoneBook.syncPhoneBook({ interactive: false }).catch(warn);
+  await syncPhoneBook({ interactive: false });
   // Even an upload that broke off may have made contacts.
-  await Promise.all([useContactsStore.getState().refresh(), phoneBook.loadPhoneBookNames()]);
+  await Promise.all([useContactsStore.getState().refresh(), loadPhoneBookNames()]);
 }
 
 /** Runs in the background, asks the user nothing and shows no failure. */
 export function catchUpWithPhoneBook(): void {
-  chatsPorts.phoneBook.loadPhoneBookNames().catch(warn);
-  if (chatsPorts.phoneBook.shouldSync()) uploadPhoneBook().catch(warn);
+  loadPhoneBookNames().catch(warn);
+  if (usePhoneBookStore.getState().shouldSync()) uploadPhoneBook().catch(warn);
 }

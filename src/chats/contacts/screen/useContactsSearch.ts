@@ -13,7 +13,8 @@ export function useContactsSearch(hasCards: boolean) {
   const [focused, setFocused] = useState(false);
   const searching = hasCards && (scrolled || focused || query !== "");
 
-  // The list and the field have gone without a last scroll or blur.
+  // With no cards left, the list and the field unmount without a last scroll or blur event, so both flags are
+  // reset here.
   if (!hasCards && (scrolled || focused)) {
     setScrolled(false);
     setFocused(false);

@@ -71,7 +71,8 @@ function AddMembers({ group }: GroupProps) {
   const nameOf = useMemberName();
   const memberIds = new Set(group.members?.map(({ userId }) => userId));
   const addable = useContactCards().filter(({ userId }) => !memberIds.has(userId));
-  // Somebody may join by invite after being chosen, and then has no row left to be unchosen in.
+  // A chosen person may join by invite meanwhile; their row is then gone, so they are dropped from the choice
+  // here.
   const newcomers = chosenIds.filter((userId) => !memberIds.has(userId));
   const close = () => setOpen(false);
 

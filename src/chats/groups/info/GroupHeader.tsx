@@ -3,9 +3,9 @@ import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, spacing } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
+import { AvatarSourceSheet } from "../../../profile/avatar/AvatarSourceSheet";
 import { useMainNavigation } from "../../../routes/routes";
 import { Avatar } from "../../../uikit/UiKit";
-import { chatsPorts } from "../../ports";
 
 const AVATAR_SIZE = 96;
 
@@ -19,21 +19,19 @@ export function GroupHeader({ group, name, canManage }: GroupHeaderProps) {
   const styles = useStyles();
   const navigation = useMainNavigation();
   const [isChoosingPhoto, setChoosingPhoto] = useState(false);
-  const { AvatarSourceSheet } = chatsPorts;
-  const canChangePhoto = canManage && AvatarSourceSheet !== undefined;
   const choosePhoto = () => setChoosingPhoto(true);
 
   return (
     <View style={styles.header}>
       {/* Keyboards and screen readers have the link below. */}
-      <Pressable tabIndex={-1} disabled={!canChangePhoto} onPress={choosePhoto}>
+      <Pressable tabIndex={-1} disabled={!canManage} onPress={choosePhoto}>
         <Avatar name={name} userId={group.id} avatarId={group.avatarId} size={AVATAR_SIZE} />
       </Pressable>
       <Text accessibilityRole="header" numberOfLines={2} style={styles.name}>
         {name}
       </Text>
       <Text style={styles.count}>{t("chats.participantsCount", { count: group.members?.length ?? 0 })}</Text>
-      {canChangePhoto && (
+      {canManage && (
         <>
           <Pressable accessibilityRole="button" hitSlop={0} onPress={choosePhoto}>
             <Text style={styles.link}>{t("chats.changeAvatar")}</Text>

@@ -7,13 +7,14 @@ import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { StreakVisibilityRow } from "../../../profile/streaks/StreakVisibilityRow";
+import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
 import { useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { useStreaksEnabled } from "../../../session/config/appConfigStore";
 import { Panel } from "../../../uikit/UiKit";
 import { setChatStreakHidden } from "../../actions/chatCommands";
 import { resolveChatTitle } from "../../contacts/displayNames";
-import { chatsPorts } from "../../ports";
 import { AdminPanel } from "./AdminPanel";
 import { DeleteGroupPanel, LeavePanel } from "./exits";
 import { GroupHeader } from "./GroupHeader";
@@ -33,7 +34,7 @@ export function GroupInfoScreen() {
     }, [conversationId]),
   );
 
-  // Leaving, deleting and being removed all end here.
+  // This closes the screen when the group is gone, whether the user left it, deleted it or was removed.
   useEffect(() => {
     if (isGone) navigation.popToTop();
   }, [isGone, navigation]);
@@ -44,7 +45,6 @@ export function GroupInfoScreen() {
 function GroupCard({ group }: { group: ConversationMeta }) {
   const { bottom } = useSafeAreaInsets();
   const me = useMyUserId();
-  const { SharedMediaSection } = chatsPorts;
   const name = resolveChatTitle(group);
   const isAdmin = isGroupAdmin(group, me);
   const canManage = isAdmin && !isClosedGroup(group);
@@ -56,7 +56,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
     >
       <GroupHeader group={group} name={name} canManage={canManage} />
       {canManage && <AdminPanel group={group} />}
-      {SharedMediaSection && <SharedMediaSection conversationId={group.id} title={name} />}
+      <SharedMediaSection conversationId={group.id} title={name} />
       <StreakPanel group={group} />
       <MemberList group={group} canManage={canManage} />
       <LeavePanel conversationId={group.id} />
@@ -67,8 +67,7 @@ function GroupCard({ group }: { group: ConversationMeta }) {
 
 function StreakPanel({ group: { id, streakHidden } }: { group: ConversationMeta }) {
   const hasStreaks = useStreaksEnabled();
-  const { StreakVisibilityRow } = chatsPorts;
-  if (!hasStreaks || !StreakVisibilityRow) return null;
+  if (!hasStreaks) return null;
   return (
     <Panel>
       <StreakVisibilityRow

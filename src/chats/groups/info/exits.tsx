@@ -4,7 +4,7 @@ import { useTheme } from "../../../foundation/theme";
 import { IconFlag, Panel, PanelDivider } from "../../../uikit/UiKit";
 import { confirmDeleteChat } from "../../actions/chatCommands";
 import { groupActions } from "../../actions/groupActions";
-import { chatsPorts } from "../../ports";
+import { ReportDialog } from "../../reports/ReportDialog";
 import { ActionRow } from "./ActionRow";
 import { askFirst } from "./askFirst";
 
@@ -27,8 +27,6 @@ export function LeavePanel({ conversationId }: ExitProps) {
 function Report({ conversationId }: ExitProps) {
   const { colors } = useTheme();
   const [isOpen, setOpen] = useState(false);
-  const { ReportDialog } = chatsPorts;
-  if (!ReportDialog) return null;
   return (
     <>
       <PanelDivider />

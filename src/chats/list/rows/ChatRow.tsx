@@ -7,9 +7,10 @@ import { formatWhenShort } from "../../../foundation/format/dates";
 import { t } from "../../../foundation/i18n/translate";
 import { avatarSize, fontSize, useTheme } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
+import { useStreakLook } from "../../../profile/streaks/streakLook";
+import type { StreakKind } from "../../../uikit/streaks/streakView";
 import { IconBellOff, IconPin, IconTicks, UnreadCount } from "../../../uikit/UiKit";
 import { isMuted } from "../../actions/mute";
-import { chatsPorts } from "../../ports";
 import { ChatPreviewText } from "../ChatPreviewText";
 import { ConversationAvatar } from "../ConversationAvatar";
 import type { RowActions } from "../listItems";
@@ -25,6 +26,7 @@ interface ChatRowProps {
   meta: ConversationMeta;
   title: string;
   now: number;
+  streakKind: StreakKind;
   /** Both are undefined outside the pinned block. */
   firstPinned?: boolean;
   lastPinned?: boolean;
@@ -48,7 +50,7 @@ export const ChatRow = memo(function ChatRow(props: ChatRowProps) {
   const { colors } = useTheme();
   const unread = meta.unreadCount + useChatStore((state) => state.pendingIncoming[meta.id] ?? 0);
   const awaitsKey = usePlaceholderGraceStore((state) => meta.id in state.conversations);
-  const streak = chatsPorts.useStreakLook(meta);
+  const streak = useStreakLook(meta, props.streakKind);
 
   const muted = isMuted(meta.muteUntil, now);
   const emphasised = isUnreadEmphasis(unread, muted);

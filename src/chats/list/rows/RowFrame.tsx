@@ -10,7 +10,7 @@ interface RowFrameProps {
   afterTitle?: ReactNode;
   beforeTime?: ReactNode;
   time: string;
-  /** The row has news. */
+  /** The row is highlighted because it has unread messages. */
   emphasised?: boolean;
   /** The line under the name. */
   children: ReactNode;

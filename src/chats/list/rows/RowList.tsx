@@ -1,8 +1,10 @@
 import { type ReactElement, useMemo } from "react";
+import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { spacing } from "../../../foundation/theme";
 import { FlatList } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { useMyUserId } from "../../../session/account/myUserId";
+import type { StreakKind } from "../../../uikit/streaks/streakView";
 import { useVisiblePresence } from "../../presence/useVisiblePresence";
 import { itemKey, type ListItem, personOf, type RowActions } from "../listItems";
 import {
@@ -23,7 +25,7 @@ import { ServiceRow } from "./ServiceRow";
 
 /** In screens: the visible one and two on either side. The toolkit's own 21 would keep 200 rows drawn. */
 const WINDOW_SIZE = 5;
-/** A tall phone's worth. */
+/** About this many rows fit on a tall phone. */
 const FIRST_ROWS = 12;
 /** In screens from the end. */
 const NEXT_PAGE_DISTANCE = 0.5;
@@ -31,6 +33,7 @@ const NEXT_PAGE_DISTANCE = 0.5;
 interface RowLook {
   titleOf(chat: ListedChat): string;
   now: number;
+  streakKindOf(chat: ConversationMeta): StreakKind;
   terms: readonly string[];
   selectedIds?: ReadonlySet<string>;
   disabled: boolean;
@@ -107,6 +110,7 @@ function Item({ item, block, look }: { item: ListItem; block?: PinnedBlockPositi
       meta={item.chat}
       title={titleOf(item.chat)}
       now={now}
+      streakKind={look.streakKindOf(item.chat)}
       firstPinned={block?.first}
       lastPinned={block?.last}
       selected={look.selectedIds?.has(item.chat.id)}

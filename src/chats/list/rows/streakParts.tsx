@@ -3,12 +3,16 @@ import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { Pressable } from "../../../foundation/trackedToolkit";
 import { useIsFocused } from "../../../platform/navigation";
+import { StreakStageBump } from "../../../profile/streaks/StreakStageBump";
+import type { StreakLook } from "../../../profile/streaks/streakLook";
 import { StreakIndicator } from "../../../uikit/UiKit";
-import { chatsPorts, type StreakLook } from "../../ports";
 import type { RowActions } from "../listItems";
 
 /** An avatar is large: it grows less than a glyph does. */
 export const RING_BUMP_SCALE = 1.12;
+
+/** The name line centres what it holds, while a glyph is drawn to stand on the baseline. */
+const ON_BASELINE = { top: -4 };
 
 interface StreakProps {
   meta: ConversationMeta;
@@ -28,10 +32,8 @@ export function StreakBump({ streak, ...props }: BumpProps & { streak: StreakLoo
 /** A component of its own, so that a change of focus redraws only the rows that have a streak. */
 function BumpWhileFocused({ meta, streak, inert, scale, children }: BumpProps & { streak: StreakLook }) {
   const enabled = useIsFocused() && !inert && streak.celebrate;
-  const { StreakStageBump } = chatsPorts;
-  if (!StreakStageBump) return children;
   return (
-    <StreakStageBump conversationId={meta.id} view={streak.view} enabled={enabled} scale={scale}>
+    <StreakStageBump conversationId={meta.id} stage={streak.view.stage} enabled={enabled} scale={scale}>
       {children}
     </StreakStageBump>
   );
@@ -51,6 +53,7 @@ export function StreakGlyph({ meta, streak, inert, backdrop, actions }: GlyphPro
       <Pressable
         accessibilityLabel={t("streak.card.title")}
         hitSlop={8}
+        style={ON_BASELINE}
         disabled={inert}
         onPress={() => actions.openStreak(meta.id)}
         onLongPress={() => actions.holdChat(meta)}

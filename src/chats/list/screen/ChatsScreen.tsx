@@ -1,3 +1,6 @@
+// This folder is about who the user talks to: the chat list, contacts, groups, user cards and search. This
+// screen, the list of chats, is where the app opens.
+
 import { useState } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";

@@ -2,17 +2,20 @@ import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
-import { chatsPorts } from "../../ports";
+import { useMainNavigation } from "../../../routes/routes";
+import { BackupProgressBar } from "../../../security/backup/BackupProgressBar";
+import { useDeviceLinkStore } from "../../../security/link/deviceLinkStore";
+import { linkIncomingLine } from "../../../security/link/texts";
 
 export function IncomingHistoryBanner() {
   const styles = useStyles();
-  const incoming = chatsPorts.useIncomingHistory();
-  if (!incoming) return null;
+  const line = linkIncomingLine(useDeviceLinkStore((state) => state.incoming));
+  const progress = useDeviceLinkStore((state) => state.progress);
+  if (!line) return null;
   return (
     <View style={styles.banner}>
-      <Text style={styles.text}>{incoming.line}</Text>
-      {incoming.progressBar}
+      <Text style={styles.text}>{line}</Text>
+      {progress && <BackupProgressBar progress={progress} />}
     </View>
   );
 }
@@ -30,7 +33,7 @@ export function ActivationBanner() {
       {awaitsSwitch ? t("chats.activateBanner.pendingSwitch") : t("chats.activateBanner.disabled")}
     </Text>
   );
-  if (!awaitsSwitch || !isRouteAvailable("PrimarySwitch")) return <View style={styles.banner}>{text}</View>;
+  if (!awaitsSwitch) return <View style={styles.banner}>{text}</View>;
   return (
     <Pressable
       accessibilityRole="button"

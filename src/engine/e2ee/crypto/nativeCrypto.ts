@@ -19,7 +19,7 @@ export interface EncryptedFile {
   path: string;
   keyB64: string;
   ivB64: string;
-  /** Of the encrypted file, as is the size. */
+  /** The digest and the size are those of the encrypted file. */
   sha256B64: string;
   size: number;
 }
@@ -35,7 +35,7 @@ export function encryptFile(plainPath: string): Promise<EncryptedFile> {
   });
 }
 
-/** For a second file under the same key, such as a video's poster. It gets an IV of its own. */
+/** Encrypts a second file, such as a video's poster, under the same key and an IV of its own. */
 export function encryptFileWithKey(plainPath: string, keyB64: string): Promise<EncryptedFile> {
   return callNative(async (native) => {
     const path = temporaryPath();

@@ -22,7 +22,7 @@ export interface Decrypted {
   /** Differs from the given one only when a new session has used up a one-time key. */
   accountPickle: string;
   sessionPickle: string;
-  /** The given pickle that `sessionPickle` continues; absent for a new session. */
+  /** This is the one of the given pickles that `sessionPickle` continues; it is absent for a new session. */
   continues?: string;
 }
 

@@ -20,6 +20,7 @@ interface DecryptJournalEntry {
  * stored and acknowledged. The journal keeps the plaintext, sealed, for that while.
  */
 export interface DecryptJournal {
+  /** Fails when the journal cannot be read: an envelope that is in it would not open a second time. */
   find(envelopeId: string): Promise<string | undefined>;
   /** Stores plaintexts, by envelope id, in one write with the key state that their decryption has moved on. */
   add(plaintexts: ReadonlyMap<string, string>, keyState: readonly StoredItem[]): Promise<void>;
@@ -60,20 +61,16 @@ export function createDecryptJournal(
     for (const itemKey of itemKeys) opened?.delete(itemKey);
   }
 
-  /** Only what is open: a journal that could not be read is pruned by a later decryption. */
+  /**
+   * Only entries that have been read are pruned here; a journal that could not be read is pruned by a later
+   * decryption.
+   */
   function keysOlderThan(time: number): string[] {
     return [...(opened ?? [])].filter(([, { at }]) => at < time).map(([itemKey]) => itemKey);
   }
 
   return {
-    async find(envelopeId) {
-      try {
-        return (await open()).get(JOURNAL_PREFIX + envelopeId)?.p;
-      } catch (error) {
-        console.warn("[e2ee] журнал расшифровки недоступен:", error);
-        return undefined;
-      }
-    },
+    find: async (envelopeId) => (await open()).get(JOURNAL_PREFIX + envelopeId)?.p,
     async add(plaintexts, keyState) {
       const at = now();
       await remove(keysOlderThan(at - DECRYPT_JOURNAL_MAX_AGE_MS));

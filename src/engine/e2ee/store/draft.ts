@@ -2,7 +2,10 @@ import type { E2eeStorage, StoredItem } from "./storage";
 
 export type Draft = ReturnType<typeof createDraft>;
 
-/** Changes to the storage that are read back at once, and that their owner stores later, in one write. */
+/**
+ * A draft collects changes to the storage. They can be read back at once, and its owner stores them later in
+ * one write.
+ */
 export function createDraft(storage: E2eeStorage) {
   const texts = new Map<string, string | null>();
   const changed = new Map<string, string>();

@@ -15,7 +15,10 @@ import { type E2eeVault, PICKLE_SECRET } from "./vault";
 
 export type Keyring = ReturnType<typeof createKeyring>;
 
-/** One account's stored keys, and what of them is kept in memory. For tasks of the engine's chain only. */
+/**
+ * The keyring holds one account's stored keys and caches some in memory. Only tasks on the engine's chain may
+ * use it.
+ */
 export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: SmallCrypto) {
   let cachedPickleKey: string | undefined;
   const inboundPickles = new Map<string, string>();
@@ -69,7 +72,10 @@ export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: Sm
         await storage.set(key, pickle);
         inboundPickles.set(key, pickle);
       },
-      /** In memory only: the stored pickle opens the same messages, it merely has further to ratchet. */
+      /**
+       * The advanced pickle is kept in memory only: the stored one opens the same messages, and merely has
+       * further to ratchet.
+       */
       advance(key: string, pickle: string): void {
         inboundPickles.set(key, pickle);
       },

@@ -35,8 +35,9 @@ const KEY_OWNER_PREFIX = "keyOwner.";
 export const sessionKeyOf = (userId: string, deviceId: string) =>
   SESSION_PREFIX + deviceAddress(userId, deviceId);
 /**
- * Holds the user under whose name the identity key first opened an olm message, which takes its private half.
- * The directory cannot tell whose a key is: it forgets a device whose messages may still be on their way.
+ * This item names the user whose olm message was first opened under the identity key, which proves that they
+ * hold its private half. The directory cannot tell whose a key is, since it forgets a device whose messages
+ * may still be on their way.
  */
 export const ownerKeyOf = (identityKey: string) => KEY_OWNER_PREFIX + identityKey;
 export const groupOutKeyOf = (conversationId: string) => GROUP_OUT_PREFIX + conversationId;

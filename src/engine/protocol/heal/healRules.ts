@@ -4,7 +4,10 @@ const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 const DAY_MS = 24 * HOUR_MS;
 
-/** Lets a run of unreadable messages become one request, and a key that is right behind them arrive. */
+/**
+ * This wait lets several unreadable messages share one request, and gives a key that is right behind them
+ * time to arrive.
+ */
 export const HEAL_BATCH_MS = 1500;
 export const STAGE_GAP_MS = 30_000;
 
@@ -16,7 +19,10 @@ export const PARTICIPANTS_PER_STAGE = 5;
 export const RESEND_MAX_MESSAGES = 50;
 export const RESEND_WINDOW_MS = 7 * DAY_MS;
 
-/** Of inner envelopes in one answer, which leaves room for escaping and encryption within a payload. */
+/**
+ * This limits the inner envelopes of one answer, and leaves room for escaping and encryption within a
+ * payload.
+ */
 export const RESEND_CHUNK_BYTES = 10_000;
 
 /** A group request asks the sender's devices, then the user's own, and only then the other members. */

@@ -22,7 +22,10 @@ export async function rememberUndecryptable(
   return remember(context, arrival, kept, `нечитаемый конверт ${id} не сохранён для ретро-расшифровки`);
 }
 
-/** Keeps only its place: an olm message cannot be opened later, only sent again. */
+/**
+ * Only the message's place is kept, because an olm message cannot be decrypted later and has to be sent
+ * again.
+ */
 export function rememberUndecryptableDirect(
   context: ProtocolContext,
   arrival: Arrival,
@@ -62,7 +65,8 @@ export async function requestPlaceholderAgain(
     ? groupHealId(conversationId, senderKey, sessionId)
     : directHealId(conversationId, senderId);
   const request = await db.getHealRequest(id);
-  // Before asking: the answer may fill the row while the request is still going out to other devices.
+  // The placeholder is rewritten before asking, because the answer may fill the row while the request is still
+  // going out to other devices.
   await rewritePlaceholder(context, epoch, row, t("chats.undecryptableMessage"));
   if (epoch === context.epoch) await (request ? heal.requestAgain(id) : noteMissing(context, row));
   return true;
@@ -92,7 +96,7 @@ function noteMissing({ heal }: ProtocolContext, row: UndecryptableRow): Promise<
   return heal.noteMissingGroupKey({ conversationId, ownerId: senderId, senderKey, sessionId, fromIndex });
 }
 
-/** Takes what it finds, since the payload may be the very reason why the message did not open. */
+/** The payload is read leniently, since it may be the very reason why the message could not be decrypted. */
 function readPayload(text: string): { senderKey: string; sessionId: string; body: string } {
   const payload = parseJson(text);
   const member = (name: string) => (isRecord(payload) && optional(payload[name], isString)) || "";
@@ -105,7 +109,10 @@ function rowsOf(db: ChatDb, { kind, conversationId, ownerId, senderKey, sessionI
     : db.getUndecryptable(conversationId, senderKey ?? "", sessionId ?? "");
 }
 
-/** Never over a message that has been opened: what was kept of it may have outlived that. */
+/**
+ * A message that has been decrypted meanwhile is never overwritten, though its kept ciphertext may still be
+ * there.
+ */
 async function rewritePlaceholder(
   context: ProtocolContext,
   epoch: number,

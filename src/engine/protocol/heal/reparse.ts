@@ -5,7 +5,10 @@ import { applyRetroEnvelope } from "./retro";
 /** Holds the build that last finished the pass. */
 export const REPARSE_BUILD_KEY = "chat.reparse.build";
 
-/** Once a build, reads again the messages that an earlier one stored without understanding. Never fails. */
+/**
+ * Once for each new build, this parses again the messages that an earlier build stored without understanding.
+ * Never fails.
+ */
 export async function reparseUnsupported(context: ProtocolContext): Promise<void> {
   const { epoch, state } = context;
   try {

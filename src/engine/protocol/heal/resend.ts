@@ -3,10 +3,10 @@ import { encodeResentEnvelope } from "../../../content/envelope/encode";
 import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import type { ResentItem } from "../../../content/envelope/payloads";
+import { utf8Length } from "../../../foundation/utf8Length";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { type Arrival, type ProtocolContext, sessionOver } from "../context";
 import { encodeExistingEnvelope } from "../send/encodeExisting";
-import { utf8ByteLength } from "../send/sizeGuard";
 import { sendToDevice } from "../send/toDevice";
 import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
 import { applyRetroEnvelope } from "./retro";
@@ -91,12 +91,13 @@ async function resendItems(
   const items: (ResentItem & { bytes: number })[] = [];
   for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {
     const { sentAt, status, deleted } = message;
-    // The times are the asker's to choose, and could hit a message that never went out.
+    // The asker chooses the times, and could name a message that was never sent.
     if (status !== "sent" || deleted || !resendable(sentAt, now())) continue;
-    // What another device of the user wrote may be a placeholder here too; its notice is not the message.
+    // A message from another of the user's devices may be a placeholder here too, and a placeholder's text must
+    // not be sent as the message.
     if (isUndecryptablePlaceholder(message)) continue;
     const envelope = await encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
-    if (envelope) items.push({ sentAt, envelope, bytes: utf8ByteLength(envelope) });
+    if (envelope) items.push({ sentAt, envelope, bytes: utf8Length(envelope) });
   }
   return items;
 }

@@ -2,7 +2,7 @@ import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import type { Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
-import { isWrongSender } from "../../e2ee/errors";
+import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import { type ProtocolContext, sessionOver } from "../context";
 import { isCommandEnvelope, isMessageEnvelope, rowContentOf } from "../receive/envelopeContent";
 import { writeCommand } from "../receive/writeCommand";
@@ -10,7 +10,10 @@ import { decryptGroupPayload } from "./megolm";
 
 type Placeholder = Pick<UndecryptableRow, "serverId" | "conversationId" | "senderId" | "sentAt">;
 
-/** Opens the kept messages of a session whose key has just come. One that stays closed is kept. */
+/**
+ * Opens the kept messages of a session whose key has just come. One that stays closed is kept. Fails when the
+ * storage does, so that the key is held back and starts this again.
+ */
 export async function retryUndecryptable(
   context: ProtocolContext,
   epoch: number,
@@ -20,12 +23,11 @@ export async function retryUndecryptable(
     sessionId,
   }: Pick<UndecryptableRow, "conversationId" | "senderKey" | "sessionId">,
 ): Promise<void> {
-  let rows: UndecryptableRow[];
-  try {
-    rows = await (await context.db()).getUndecryptable(conversationId, senderKey, sessionId);
-  } catch (error) {
-    return console.warn("[chat] чтение очереди ретро-расшифровки не удалось:", error);
-  }
+  const db = await context.db();
+  const rows = await db.getUndecryptable(conversationId, senderKey, sessionId).catch((error) => {
+    console.warn("[chat] чтение очереди ретро-расшифровки не удалось:", error);
+    throw error;
+  });
   if (rows.length === 0) return;
   console.log(`[chat] ключ сессии ${sessionId} на руках — ретро-расшифровка ${rows.length} конвертов`);
   await context.state.ensureThreadLoaded(conversationId);
@@ -39,9 +41,10 @@ export async function retryUndecryptable(
       if (sessionOver(context, epoch, label)) return;
       await applyRetroEnvelope(context, epoch, row, parseEnvelope(plaintext));
       if (sessionOver(context, epoch, label)) return;
-      await (await context.db()).deleteUndecryptable(row.serverId);
+      await db.deleteUndecryptable(row.serverId);
       void context.heal.recordHealStat("healedByKey");
     } catch (error) {
+      if (!isFinalFailure(error)) throw error;
       if (isWrongSender(error)) await dropForged(context, epoch, row);
       else console.warn(`[chat] ${label} не удалась (ключ с позднего индекса?):`, error);
     }
@@ -56,7 +59,10 @@ async function dropForged(context: ProtocolContext, epoch: number, placeholder: 
   if (epoch === context.epoch) await (await context.db()).deleteUndecryptable(serverId);
 }
 
-/** Turns a placeholder into what it stood for: a message in its place, or a command and no row at all. */
+/**
+ * Replaces a placeholder with its decrypted message. If it turns out to be a command, that is applied and the
+ * row goes.
+ */
 export async function applyRetroEnvelope(
   context: ProtocolContext,
   epoch: number,
@@ -79,19 +85,19 @@ export async function applyRetroEnvelope(
     return console.warn(`[chat] ретро-конверт ${serverId} служебного вида — плейсхолдер остаётся`);
   }
 
-  const holder = await (await context.db()).getMessageByAddress(
-    conversationId,
-    senderId,
-    envelope.clientMsgId,
-  );
+  const db = await context.db();
+  const holder = await db.getMessageByAddress(conversationId, senderId, envelope.clientMsgId);
   if (epoch !== context.epoch) return;
   announceLateStart(context, envelope);
   // The sender has sent it a second time, and that copy could be read.
-  if (holder && holder.serverId !== serverId) return removePlaceholder();
+  if (holder && holder.serverId !== serverId) {
+    await db.noteRepeat({ ...holder, sentAt });
+    return removePlaceholder();
+  }
   await writer.applyRetroDecrypt({ ...rowContentOf(envelope), conversationId, serverId });
 }
 
-/** A late live key may be that of a session long over, so it never replaces a stored one. */
+/** A live-location key that arrives late may belong to a session long over, so it never replaces a stored one. */
 function announceLateStart({ hooks }: ProtocolContext, envelope: MessageEnvelope): void {
   if (envelope.kind === "group_call") hooks.groupCallChanged(envelope.conversationId);
   if (envelope.kind !== "live_location") return;

@@ -72,7 +72,10 @@ async function runRequest(sweep: Sweep, request: HealRequest): Promise<void> {
   await db.updateHealSchedule(id, next.stage, next.round, next.nextAt);
 }
 
-/** What makes the request's envelope from a request id; nothing when there is nothing left to ask for. */
+/**
+ * Returns a function that builds the request's envelope from a request id, or nothing when there is nothing
+ * left to ask for.
+ */
 async function requestPlaintext(db: ChatDb, request: HealRequest) {
   const { kind, conversationId, ownerId, senderKey, sessionId, fromIndex } = request;
   if (kind === "group") {
@@ -98,7 +101,7 @@ async function stageTargets(
   return (await Promise.all(lists)).flat();
 }
 
-/** Never this device, also where the missing message is the user's own. */
+/** This device is never asked, even when the missing message is the user's own. */
 async function devicesToAsk(environment: HealEnvironment, userId: string, fresh: boolean) {
   try {
     const devices = await environment.devicesOf(userId, fresh);

@@ -10,7 +10,7 @@ const FLUSH_AT_IDS = 200;
 const CHUNK_IDS = 500;
 
 interface AckQueueDeps {
-  /** Asked for each chunk, so that a flush which outlives the channel goes by REST. */
+  /** The hub is looked up for each chunk, so that a flush which outlives the channel goes on over REST. */
   hub(): { isConnected(): boolean; ack(ids: string[]): Promise<unknown> } | undefined;
   rest(ids: string[]): Promise<unknown>;
   clearJournal(ids: string[]): Promise<unknown>;

@@ -9,7 +9,8 @@ export function isDeduped({ envelopeKind }: TransportEnvelope): boolean {
   return envelopeKind === "olm_message" || envelopeKind === "megolm_message";
 }
 
-export function ackCommitted({ acks }: ProtocolContext, { id }: TransportEnvelope): void {
+export function ackCommitted({ acks, heldBack }: ProtocolContext, { id }: TransportEnvelope): void {
+  heldBack.delete(id);
   acks.queueAck(id, { clearJournal: true });
 }
 

@@ -1,7 +1,8 @@
-import { isUndecryptablePlaceholder, mediaAddress } from "../../../chatdata/model/message";
+import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import type { IncomingMessage } from "../../../chatdata/writer/inputs";
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
 import { type Arrival, type DeferredAppend, type ProtocolContext, sessionOver } from "../context";
+import { isUnconfirmedGroup, refreshGroup } from "../conversations";
 import { recordSeenIndexes } from "../heal/megolm";
 import { ackCommitted } from "./acknowledge";
 import { countsAsIncoming } from "./pendingIncoming";
@@ -38,9 +39,6 @@ export async function commitDeferredAppends(context: ProtocolContext): Promise<r
   }
   const committed = items.length > 0 ? await writeBatch(context, items) : undefined;
   for (const { envelope } of taken) deferredIds.delete(envelope.id);
-  if (!committed && epoch === context.epoch) {
-    for (const { input } of items) context.unwritten.add(mediaAddress(input));
-  }
   if (!committed || sessionOver(context, epoch, `пачка из ${items.length}`)) return [];
   afterCommit(context, items, committed);
   return committed;
@@ -52,11 +50,12 @@ export function afterCommit(
   items: readonly DeferredAppend[],
   committed: readonly CommittedIncoming[],
 ): void {
-  for (const { envelope, input } of items) {
-    context.unwritten.delete(mediaAddress(input));
-    ackCommitted(context, envelope);
-  }
+  for (const { envelope } of items) ackCommitted(context, envelope);
   nudgeSenders(context, committed);
+  // A message makes its group's row if there is none, even if the user was removed while it was being opened.
+  for (const id of new Set(committed.map(({ message }) => message.conversationId))) {
+    if (isUnconfirmedGroup(context, context.state.conversation(id))) void refreshGroup(context, id);
+  }
 }
 
 /** Who has written is online, so this is the moment to ask again for what is missing of theirs. */

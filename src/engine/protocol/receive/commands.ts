@@ -1,10 +1,10 @@
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
-import { mediaAddress } from "../../../chatdata/model/message";
 import { messagePreviewText } from "../../../chatdata/previews/messagePreview";
 import type { CommandEnvelope, ReactionEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
 import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
 import { ackAfterIngested, ackCommitted } from "./acknowledge";
+import { waitsForEarlier } from "./heldBack";
 import { COMMAND, type IncomingResult, noticeChatOf, SKIPPED } from "./incomingResult";
 import { writeCommand } from "./writeCommand";
 
@@ -21,6 +21,8 @@ export async function applyIncomingCommand(
   const label = `${isReaction ? "реакция" : "команда"} ${id}`;
   if (sessionOver(context, epoch, label)) return SKIPPED;
 
+  if (!isReaction && waitsForEarlier(context, envelope)) return COMMAND;
+
   const conversation = context.state.conversation(conversationId);
   const isMisrouted = command.conversationId !== conversationId;
   if (isMisrouted) {
@@ -30,12 +32,6 @@ export async function applyIncomingCommand(
   }
   if (isMisrouted || !conversation) {
     await ackAfterIngested(context, arrival);
-    return COMMAND;
-  }
-
-  // Acknowledged now, it would change nothing, and its target would come again as it was first written.
-  if (!isReaction && context.unwritten.has(mediaAddress({ ...envelope, msgId: command.targetMsgId }))) {
-    console.warn(`[chat] ${label}: её сообщение не записано — ждём редоставку`);
     return COMMAND;
   }
 

@@ -1,6 +1,5 @@
-import { isNotParticipantError } from "../../notParticipant";
 import { type Arrival, type ProtocolContext, sessionOver } from "../context";
-import { forgetConversationNotMine, hydrateConversation } from "../conversations";
+import { hydrateOrForget } from "../conversations";
 import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
 import { commitDeferredAppends } from "./batch";
 import { applyIncomingCommand } from "./commands";
@@ -39,6 +38,7 @@ export async function handleIncoming(context: ProtocolContext, arrival: Arrival)
   }
   if (!isDeduped(envelope)) {
     console.warn(`[chat] незнакомый envelopeKind ${envelopeKind} — ACK и пропуск`);
+    context.heldBack.delete(id);
     if (epoch === context.epoch) context.acks.queueAck(id);
     return SKIPPED;
   }
@@ -76,17 +76,12 @@ async function drop(context: ProtocolContext, arrival: Arrival, reason: string):
 async function fetchUnknownConversation(context: ProtocolContext, arrival: Arrival) {
   const { envelope, epoch } = arrival;
   const { conversationId } = envelope;
+  await context.state.ensureHydrated();
   const isKnown = context.state.conversation(conversationId) || isForeign(context, arrival);
   if (isKnown || epoch !== context.epoch) return;
-  try {
-    await hydrateConversation(context, conversationId);
-  } catch (error) {
-    if (!isNotParticipantError(error)) {
-      console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error);
-    } else if (epoch === context.epoch) {
-      forgetConversationNotMine(context, conversationId, "chat.getConversation");
-    }
-  }
+  await hydrateOrForget(context, conversationId).catch((error) =>
+    console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error),
+  );
 }
 
 /**

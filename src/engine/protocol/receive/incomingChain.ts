@@ -4,6 +4,7 @@ import type { Arrival, ProtocolContext } from "../context";
 import { recordSeenIndexes } from "../heal/megolm";
 import { commitDeferredAppends, isBatchDue } from "./batch";
 import { handleIncoming } from "./handleIncoming";
+import { retryHeldBack } from "./heldBack";
 import { type IncomingResult, SKIPPED } from "./incomingResult";
 import { lookAhead } from "./lookAhead";
 import { countsAsIncoming } from "./pendingIncoming";
@@ -23,6 +24,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   enqueueStep(context, async () => {
     await yieldIfBusy();
     context.incomingDepth -= 1;
+    if (arrival.epoch === context.epoch) context.heldBack.set(envelope.id, envelope);
     try {
       await lookAhead(context, arrival);
       reportIngested(context, envelope, await handleIncoming(context, arrival));
@@ -33,6 +35,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
         pending.publishSoon();
       }
       if (isBatchDue(context)) await commitDeferredAppends(context);
+      if (context.incomingDepth === 0) retryHeldBack(context, (held) => enqueueIncoming(context, held));
     }
   });
 }

@@ -8,7 +8,7 @@ import type { ConversationType } from "../../../wire/chat";
 interface NoticeChat {
   conversationId: string;
   conversationType: ConversationType;
-  /** Only of a group, as is `chatAvatarId`. */
+  /** This and `chatAvatarId` are set only for a group. */
   chatTitle?: string;
   chatAvatarId?: string;
 }
@@ -24,7 +24,7 @@ type NoticeContent =
 export type IncomingNotice = NoticeChat &
   (NoticeContent | { kind: "reaction"; emoji: string; targetPreview: string });
 
-/** What handling one envelope came to. */
+/** This is the outcome of handling one envelope. */
 export type IncomingResult = { kind: "duplicate" | "skipped" | "command" | "undecryptable" } | IncomingNotice;
 
 export const SKIPPED: IncomingResult = { kind: "skipped" };

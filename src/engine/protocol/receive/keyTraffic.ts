@@ -1,5 +1,6 @@
 import type { Envelope, KeyEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
+import { isFinalFailure } from "../../e2ee/errors";
 import { type Arrival, type ProtocolContext, sessionOver } from "../context";
 import { acceptGroupKey, answerGroupKeyRequest } from "../heal/groupKeys";
 import { answerResendRequest, applyResent } from "../heal/resend";
@@ -7,13 +8,14 @@ import { ackCommitted } from "./acknowledge";
 import { isCommandEnvelope, isMessageEnvelope } from "./envelopeContent";
 
 /**
- * Acknowledged whether it was used, refused or failed, and never marked as received: a second delivery would
- * fare no better, and a key that got lost is asked for by the self-heal.
+ * Key traffic is acknowledged whether it was used or refused, and never marked as received. It is held back
+ * only when the storage kept it from being opened or its content from being kept.
  */
 export async function handleIncomingRoomKey(context: ProtocolContext, arrival: Arrival): Promise<void> {
   const { envelope, epoch } = arrival;
   const { id, conversationId, senderId, senderDeviceId, encryptedPayload } = envelope;
   const label = `room key ${id}`;
+  let isRequest = false;
   try {
     const plaintext = await context.e2ee.decryptFrom(senderId, senderDeviceId, encryptedPayload, id);
     if (sessionOver(context, epoch, label)) return;
@@ -23,10 +25,13 @@ export async function handleIncomingRoomKey(context: ProtocolContext, arrival: A
     } else if (inner.conversationId !== conversationId) {
       console.warn(`[chat] ${inner.kind}: conversationId конверта не совпал с транспортным — отброшен`);
     } else {
+      // Who asks will ask again, so an answer that cannot be given holds nothing back.
+      isRequest = inner.kind.endsWith("_request");
       await route(context, arrival, inner);
     }
   } catch (error) {
     console.warn(`[chat] room key ${id} не обработан:`, error);
+    if (!isRequest && !isFinalFailure(error)) return;
   }
   if (!sessionOver(context, epoch, label)) ackCommitted(context, envelope);
 }

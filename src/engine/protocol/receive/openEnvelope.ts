@@ -26,8 +26,9 @@ type OpenedEnvelope =
 /** Decrypts, parses and checks the franking. Never fails. */
 export async function openEnvelope(context: ProtocolContext, arrival: Arrival): Promise<OpenedEnvelope> {
   const { id, frankingCommitment: commitment, frankingTag: tag } = arrival.envelope;
+  let plaintext: string | undefined;
   try {
-    const plaintext = await decrypt(context, arrival);
+    plaintext = await decrypt(context, arrival);
     const inner = parseEnvelope(plaintext);
     let franking: FrankingRecord | undefined;
     if (inner && FRANKED_KINDS.has(inner.kind)) {
@@ -40,8 +41,8 @@ export async function openEnvelope(context: ProtocolContext, arrival: Arrival): 
   } catch (error) {
     if (isWrongSender(error)) return { is: "forged" };
     console.warn(`[chat] не удалось расшифровать ${id}:`, error);
-    // A message gets a placeholder and is asked for again. An edit or a deletion has only its next delivery.
-    return { is: arrival.envelope.service && !isFinalFailure(error) ? "postponed" : "undecryptable" };
+    // A failure of the storage says nothing about the envelope, which will open at its next turn.
+    return { is: plaintext === undefined && !isFinalFailure(error) ? "postponed" : "undecryptable" };
   }
 }
 

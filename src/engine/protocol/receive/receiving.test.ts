@@ -323,6 +323,16 @@ it("a message from the user's other device is stored as sent, and notifies nobod
   expect([kindsOf(await tablet.receive()), await tablet.statuses()]).toEqual([["skipped"], ["sent"]]);
 });
 
+it("a hook that throws leaves a placeholder, and the envelope is acknowledged", async () => {
+  const { anna, boris } = await annaAndBoris();
+  boris.hooks.groupCallChanged.mockImplementation(() => {
+    throw new Error("broken");
+  });
+  await anna.protocol.sendGroupCallStart(GROUP, crypto.randomUUID());
+  expect(kindsOf(await boris.receive())).toEqual(["skipped", "undecryptable"]);
+  expect(boris.acked()).toHaveLength(2);
+});
+
 it("live locations and group calls reach their hooks", async () => {
   const { anna, boris } = await annaAndBoris();
   const key = `${"A".repeat(43)}=`;

@@ -9,6 +9,7 @@ import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/plac
 import { ackAfterIngested } from "./acknowledge";
 import { afterCommit, commitDeferredAppends, deferAppend } from "./batch";
 import { isMessageEnvelope, type RowContent, rowContentOf } from "./envelopeContent";
+import { waitsForEarlier } from "./heldBack";
 import { COMMAND, type IncomingResult, messageNoticeOf, SKIPPED } from "./incomingResult";
 import type { ReadableEnvelope } from "./openEnvelope";
 
@@ -24,10 +25,14 @@ export async function storeMessage(
   const { state, hooks } = context;
   const { envelope } = arrival;
   const { id, conversationId } = envelope;
-  const input = inputOf(context, envelope, {
-    ...readContent(context, envelope, opened),
-    franking: opened.franking,
-  });
+  let content: Content;
+  try {
+    content = readContent(context, envelope, opened);
+  } catch (error) {
+    console.warn(`[chat] не удалось расшифровать ${id}:`, error);
+    return storeUndecryptable(context, arrival);
+  }
+  const input = inputOf(context, envelope, { ...content, franking: opened.franking });
   if (!(await loadThread(context, arrival))) return SKIPPED;
   const committed = await append(context, arrival, input);
   if (!committed || input.own) return SKIPPED;
@@ -77,6 +82,8 @@ async function keepForHealing(context: ProtocolContext, arrival: Arrival): Promi
 async function consumeUndecryptableService(context: ProtocolContext, arrival: Arrival) {
   const { envelope, source } = arrival;
   if (source === "push" && envelope.conversationType === "group") return COMMAND;
+  await commitDeferredAppends(context);
+  if (waitsForEarlier(context, envelope)) return COMMAND;
   if (source === "socket") void context.heal.recordHealStat("hiddenService");
   if (await keepForHealing(context, arrival)) await ackAfterIngested(context, arrival);
   return COMMAND;

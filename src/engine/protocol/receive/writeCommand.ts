@@ -3,7 +3,10 @@ import type { CommandEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
 import { t } from "../../../foundation/i18n/translate";
 
-/** What the server says of a command. An edit or a deletion reaches only messages of this sender. */
+/**
+ * The server vouches for these facts about a command. An edit or a deletion applies only to messages of this
+ * sender.
+ */
 interface CommandOrigin {
   conversationId: string;
   senderId: string;

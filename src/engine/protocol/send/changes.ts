@@ -1,7 +1,6 @@
 import type { ChatMessage } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
-import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import { type ProtocolContext, routeTo, sessionOver } from "../context";
 import { noteCorrection } from "./corrections";
@@ -19,12 +18,12 @@ export async function sendEditMessage(
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
   if (status === "failed") await noteCorrection(context, msgId);
   // The next flush or retry sends the new text as the message itself.
-  if (status === "queued" || status === "failed") return quietly(context.writer.applyEdit(edit));
+  if (status === "queued" || status === "failed") return context.writer.applyEdit(edit);
 
   const route = routeTo(context, conversationId, peerUserId);
   await sendEnvelope(context, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
   if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
-  await quietly(context.writer.applyEdit({ ...edit, editedAt: context.now() }));
+  await context.writer.applyEdit({ ...edit, editedAt: context.now() });
 }
 
 /** Deletes for everyone. The row changes only after the server has taken the deletion. */
@@ -39,15 +38,13 @@ export async function sendDeleteMessage(
   await sendEnvelope(context, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
   if (sessionOver(context, route.epoch, `удаление ${msgId}`)) return;
   deleteOwnBlobs(context, message);
-  await quietly(
-    context.writer.applyDelete({
-      conversationId,
-      senderId,
-      targetMsgId: msgId,
-      placeholder: t("chats.deletedMessage"),
-      known: { mediaPath, mediaThumbPath },
-    }),
-  );
+  await context.writer.applyDelete({
+    conversationId,
+    senderId,
+    targetMsgId: msgId,
+    placeholder: t("chats.deletedMessage"),
+    known: { mediaPath, mediaThumbPath },
+  });
 }
 
 /** A forward points at the blobs of the original, which has to keep them. */

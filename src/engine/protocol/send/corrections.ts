@@ -2,9 +2,9 @@ import type { ChatMessage } from "../../../chatdata/model/message";
 import { encodeEditEnvelope } from "../../../content/envelope/encode";
 import type { ProtocolContext } from "../context";
 
-// A message may have failed only because the server's answer was lost. Whoever has it then ignores a second
-// copy, so the retry of one that was edited meanwhile sends an edit ahead of itself. To whoever never got the
-// first copy that edit means nothing, and they see the new text as the message.
+// A message may have failed only because the server's answer was lost. Recipients who have it ignore a second
+// copy, so the retry of a message that was edited meanwhile is preceded by an edit. Recipients who never got
+// the first copy ignore that edit, and get the new text with the retry.
 
 const markOf = (msgId: string) => `chat.editedWhileFailed.${msgId}`;
 

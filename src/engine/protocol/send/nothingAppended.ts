@@ -1,7 +1,7 @@
 import { toText } from "../../../foundation/toText";
 
-// The error itself cannot tell: "чат не запущен" also comes after the row exists. The mark is kept beside
-// the error, so that its class, code and message reach the caller as they are.
+// The error's text does not say whether a row was stored: "чат не запущен" also comes after the row exists. The
+// mark is kept beside the error, so that its class, code and message reach the caller unchanged.
 const marked = new WeakSet<object>();
 
 /** True when a send failed before its first row was stored: the text exists nowhere but with the caller. */

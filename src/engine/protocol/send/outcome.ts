@@ -11,7 +11,7 @@ import {
   sessionOver,
   type TextSeriesItem,
 } from "../context";
-import { isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
+import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
 import { sendUnlessCancelled } from "./sendEnvelope";
 
 /** For a row that its caller has appended: media from the send queue, and forwards. */
@@ -114,7 +114,7 @@ async function settleFailure(context: ProtocolContext, route: Route, msgId: stri
   }
   if (!isChatNotFound(error)) throw error;
   void quietly(writer.removeConversation(conversationId));
-  throw new Error(t("chats.deletedRemotely"));
+  throw new ChatDeletedError();
 }
 
 /** The rest of a caption shares the fate of its media message. */

@@ -6,7 +6,10 @@ import { setTimer } from "../../../platform/clock";
 import { type ProtocolContext, type ReactionDraft, routeTo, serverTimeOf, sessionOver } from "../context";
 import { sendEnvelope } from "./sendEnvelope";
 
-/** Someone who tries several emoji in a row wakes the author once, with the last. */
+/**
+ * Reactions are debounced, so that someone who tries several emoji in a row notifies the author only of the
+ * last.
+ */
 export const REACTION_DEBOUNCE_MS = 1200;
 
 /** The user's own row replaces the stored one whatever their times: the device's clock may lag. */
@@ -40,7 +43,7 @@ export function sendReaction(
   });
 }
 
-/** What is shown stays shown: it is neither sent nor rolled back. */
+/** Drafts that are already shown stay on screen: they are neither sent nor rolled back. */
 export function dropReactionDrafts({ reactionDrafts, reactionsInFlight }: ProtocolContext): void {
   for (const draft of reactionDrafts.values()) draft.cancelTimer?.();
   reactionDrafts.clear();

@@ -21,7 +21,10 @@ export type ServiceFields = Pick<SendMessageRequest, "service" | "pushTo" | "pus
 
 export const WAKES_NOBODY: ServiceFields = { service: true, pushTo: [] };
 
-/** Franked once: a repeat after a stale device list carries the same plaintext and commitment. */
+/**
+ * An envelope is franked only once, so a repeat after a stale device list carries the same plaintext and
+ * commitment.
+ */
 interface Franked {
   plaintext: string;
   fields: ServiceFields & { frankingCommitment: string };

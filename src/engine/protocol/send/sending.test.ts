@@ -327,6 +327,17 @@ describe("queued messages", () => {
 });
 
 describe("edits and deletions", () => {
+  it("fail when the author's own row cannot be changed", async () => {
+    const { anna } = await annaAndBoris();
+    await anna.write("old");
+    const row = (await anna.rows())[0]!;
+    vi.spyOn(anna.db, "inTransaction").mockRejectedValue(new Error("disk full"));
+    await expect(anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "new" })).rejects.toThrow(
+      "disk full",
+    );
+    await expect(anna.protocol.sendDeleteMessage(DIRECT, "boris", row)).rejects.toThrow("disk full");
+  });
+
   it("change the row only when the server has taken them, and wake nobody", async () => {
     const { anna } = await annaAndBoris();
     await anna.write("typo");

@@ -1,3 +1,4 @@
+import { utf8Length } from "../../../foundation/utf8Length";
 import { ApiErrorCode } from "../../../wire/errors";
 import type { SendMessageRequest, SendRoomKeysRequest } from "../../../wire/hub";
 
@@ -26,13 +27,8 @@ export function assertHubRequestFits(request: HubRequest): void {
   const fits =
     ciphertextsOf(request).every(
       ({ encryptedPayload }) => encryptedPayload.length <= MAX_ENCRYPTED_PAYLOAD_CHARS,
-    ) && utf8ByteLength(JSON.stringify(request)) + HUB_MESSAGE_MARGIN_BYTES <= MAX_HUB_MESSAGE_BYTES;
+    ) && utf8Length(JSON.stringify(request)) + HUB_MESSAGE_MARGIN_BYTES <= MAX_HUB_MESSAGE_BYTES;
   if (!fits) throw new HubPayloadTooLargeError();
-}
-
-/** A lone surrogate counts 3, like the replacement character that stands in for it. */
-export function utf8ByteLength(text: string): number {
-  return new TextEncoder().encode(text).length;
 }
 
 function ciphertextsOf(request: HubRequest): readonly { encryptedPayload: string }[] {

@@ -45,7 +45,8 @@ export async function cancelUnsent(
   abort?: (msgId: string) => Promise<unknown>,
 ): Promise<string[]> {
   const rows = [message, ...(await unsentSeriesAfter(context, conversationId, message))];
-  // All at once: a running series could reach a later part while an earlier one is being removed.
+  // All parts are cancelled at once, because a running series could reach a later part while an earlier one is
+  // being removed.
   for (const { msgId } of rows) context.cancelledSends.add(msgId);
   for (const { senderId, msgId } of rows) {
     if (abort) await quietly(abort(msgId));

@@ -12,7 +12,7 @@ import { contactChanged } from "../watchedPeer";
 import type { AccountEffects } from "./accountEffects";
 import { applyPhoneCall } from "./phoneCallUpdates";
 
-/** Hands an update to the room that owns its data. What that room starts runs on by itself. */
+/** Hands an update to the store or service that owns its data, without waiting for the work that this starts. */
 export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: AccountEffects): void {
   const { pins, serviceChat, liveLocation, groupCalls } = updatesPorts;
   switch (update.type) {

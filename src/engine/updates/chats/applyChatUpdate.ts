@@ -30,6 +30,15 @@ export const CHAT_UPDATE_TYPES = [
 
 export type ChatUpdate = UpdateOf<(typeof CHAT_UPDATE_TYPES)[number]>;
 
+/** These change what `chat.getConversation` answers. */
+const CHANGES_DETAILS = new Set<ChatUpdate["type"]>([
+  "updateChatDeleted",
+  "updateChatParticipants",
+  "updateChatTitle",
+  "updateChatAvatar",
+  "updateChatClosed",
+]);
+
 export function isChatUpdate(update: Update): update is ChatUpdate {
   return CHAT_UPDATE_TYPES.some((type) => type === update.type);
 }
@@ -45,6 +54,8 @@ export async function applyChatUpdate(
   lineId: string,
 ): Promise<void> {
   const chat = context.chat();
+  if ("conversationId" in update && CHANGES_DETAILS.has(update.type))
+    context.outdateAnswers(update.conversationId);
   switch (update.type) {
     case "updateChatCreated":
       return update.conversationType === "group"
@@ -52,7 +63,7 @@ export async function applyChatUpdate(
         : createDirect(update, effects, context);
     case "updateChatDeleted":
       context.beforeChatDeleted(update.conversationId);
-      return chat.removeConversation(update.conversationId);
+      return chat.removeConversation(update.conversationId, parseIsoTime(update.date));
     case "updateChatParticipants":
       return applyParticipants(update, context, lineId);
     case "updateChatTitle":

@@ -16,8 +16,10 @@ export interface ChatUpdateContext {
 
   getUsers(userIds: readonly string[]): Promise<UserCard[]>;
   rememberUsers(cards: readonly UserCard[]): void;
-  /** Fetches the conversation with its members from the server, and writes it. */
+  /** Fetches the conversation with its members from the server, and writes it; or removes it, if it is not the user's. */
   hydrateConversationMeta(conversationId: string): Promise<unknown>;
+  /** Makes a fetch that is under way ask again. */
+  outdateAnswers(conversationId: string): void;
   resetGroupSession(conversationId: string): Promise<void>;
   /** True when a session with a changed device was dropped. */
   resetDevicesOf(userId: string): Promise<boolean>;

@@ -27,7 +27,10 @@ export async function applyParticipants(
     void warnOnFailure("группа не дотянута", () => context.hydrateConversationMeta(conversationId));
   // Whoever has left must not be able to read on with the key that they hold.
   const dropGroupKey = () =>
-    void warnOnFailure("сессия группы не сброшена", () => context.resetGroupSession(conversationId));
+    context.resetGroupSession(conversationId).catch((error) => {
+      console.warn("[updates] сессия группы не сброшена:", error);
+      throw error;
+    });
 
   if (!isKnownParticipantAction(action.type)) {
     noteUnknownVariant("updates.chatParticipants.action", variantLabel(action.type));
@@ -35,7 +38,16 @@ export async function applyParticipants(
   }
   if (isMe && action.type === "added") return refetch();
   if (isMe && action.type === "deleted") {
-    await context.chat().removeConversation(conversationId);
+    await context.chat().removeConversation(conversationId, parseIsoTime(date));
+    const members = context.membersOf(conversationId);
+    // If the group has stayed for its later messages, only the server knows whether the user is in it again.
+    if (members.length > 0) {
+      await context.chat().applyMembers(
+        conversationId,
+        members.filter((member) => member.userId !== userId),
+      );
+      refetch();
+    }
     return dropGroupKey();
   }
 
@@ -55,7 +67,7 @@ export async function applyParticipants(
       );
   } finally {
     // After the write: a message that set out before it would hand the new key to the old members.
-    if (!isMe && (action.type === "deleted" || action.type === "accountDeleted")) dropGroupKey();
+    if (!isMe && (action.type === "deleted" || action.type === "accountDeleted")) await dropGroupKey();
   }
 }
 

@@ -1,4 +1,5 @@
 import { showDialog, showToast } from "../overlay/show";
+import { chooseFiles } from "../pickers/chooseFiles";
 import { sealedStore } from "../storage/sealedStore";
 import { texts } from "../texts";
 import { type DeviceContact, parseVcards } from "./vcard";
@@ -41,18 +42,9 @@ function askForBook(): Promise<DeviceContact[] | undefined> {
 
 /** A closed picker or a wrong file leads back to the question. */
 async function readChosenFile(): Promise<DeviceContact[] | undefined> {
-  const file = await chooseFile();
+  const [file] = await chooseFiles({ accept: ".vcf,text/vcard", multiple: false });
   const book = file ? parseVcards(await file.text()) : [];
   if (book.length > 0) return book;
   if (file) showToast(texts().contactsUnreadable);
   return askForBook();
-}
-
-function chooseFile(): Promise<File | undefined> {
-  return new Promise((resolve) => {
-    const input = Object.assign(document.createElement("input"), { type: "file", accept: ".vcf,text/vcard" });
-    input.onchange = () => resolve(input.files?.[0]);
-    input.oncancel = () => resolve(undefined);
-    input.click();
-  });
 }

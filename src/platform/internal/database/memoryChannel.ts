@@ -3,6 +3,7 @@ import { uuid } from "../../random";
 import { onKill, whileAlive } from "../lifetime";
 import { nodeRequire } from "../node";
 import { keptInProcess, phoneMemory } from "../phoneMemory";
+import { storageFaults } from "../storage/faults";
 import { createEngine, type Engine } from "./engine";
 import type { Answer, Channel, Request } from "./protocol";
 
@@ -15,6 +16,8 @@ interface MemoryFile {
   /** Of the connection that was opened last. */
   handle?: number;
 }
+
+const CHANGES_ROWS = /^\s*(INSERT|UPDATE|DELETE|REPLACE)\b/;
 
 const memoryFiles = () => phoneMemory<MemoryFile>("databases");
 
@@ -30,6 +33,9 @@ function disconnect({ engine, handle }: MemoryFile): void {
 }
 
 function serve(engine: Engine, request: Request): Answer {
+  if (storageFaults.databaseFull && request.kind === "execute" && CHANGES_ROWS.test(request.sql)) {
+    return { failure: { code: "SQLITE_FULL", message: "database or disk is full" } };
+  }
   if (request.kind !== "open" && request.kind !== "delete") return engine(request);
   const stored = memoryFiles().get(request.file) ?? { file: uuid(), engine };
   memoryFiles().set(request.file, stored);

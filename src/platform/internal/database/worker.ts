@@ -16,16 +16,13 @@ const SPARE_FILES = 6;
 const RELEASE_ATTEMPTS = 100;
 const RELEASE_PAUSE_MS = 100;
 
-interface WorkerFileHandle extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<{ close(): void }>;
-}
-
 async function touchEveryFile(entry: FileSystemHandle): Promise<void> {
-  if (entry.kind === "file") return (await (entry as WorkerFileHandle).createSyncAccessHandle()).close();
+  if (entry instanceof FileSystemFileHandle) return (await entry.createSyncAccessHandle()).close();
   const children: FileSystemHandle[] = [];
   for await (const child of (entry as FileSystemDirectoryHandle).values()) children.push(child);
   const touches = children.map(touchEveryFile);
-  // A failure is told only once all have let go, lest the next attempt meet a hold of our own.
+  // A failure is reported only after every attempt has released its file, so that the next round does not meet
+  // a lock of our own.
   await Promise.allSettled(touches);
   await Promise.all(touches);
 }

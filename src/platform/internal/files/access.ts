@@ -6,6 +6,14 @@ import { opfsDisk } from "./opfsDisk";
 
 export const disk = isNode ? memoryDisk : opfsDisk;
 
+export function sourceOf(blob: Blob): FileSource {
+  return {
+    size: blob.size,
+    read: async (start, end) => new Uint8Array(await blob.slice(start, end).arrayBuffer()),
+    blob: () => blob,
+  };
+}
+
 /** Yields at least one piece: an empty file has one empty piece. */
 export async function* piecesOf(source: FileSource, pieceBytes: number): AsyncGenerator<Bytes> {
   let start = 0;

@@ -5,7 +5,7 @@ import type { Bytes } from "../seal";
 import { type Disk, missing, wrongKind } from "./disk";
 import { cacheDir, documentDir, nameOf, parentOf, rootDir } from "./paths";
 
-/** Without bytes it is a folder. */
+/** A node without bytes is a folder. */
 interface Node {
   bytes?: Bytes;
   modifiedAt: number;

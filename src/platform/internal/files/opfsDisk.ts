@@ -14,7 +14,7 @@ const UNFINISHED = ".crswap";
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name;
 
-async function at<T>(path: string, work: () => Promise<T>): Promise<T> {
+export async function at<T>(path: string, work: () => Promise<T>): Promise<T> {
   try {
     return await work();
   } catch (error) {
@@ -30,7 +30,7 @@ async function folderAt(path: string, create = false): Promise<FileSystemDirecto
   return folder;
 }
 
-async function fileAt(path: string, create = false): Promise<FileSystemFileHandle> {
+export async function fileAt(path: string, create = false): Promise<FileSystemFileHandle> {
   return (await folderAt(parentOf(path), create)).getFileHandle(nameOf(path), { create });
 }
 
@@ -41,6 +41,12 @@ async function find<T>(lookUp: Promise<T>): Promise<T | undefined> {
     if (isNamed(error, "NotFoundError") || isNamed(error, "TypeMismatchError")) return undefined;
     throw error;
   }
+}
+
+/** Deletes what a killed browser was writing in this folder. */
+export async function removeSwapFiles(dir: string): Promise<void> {
+  const folder = await folderAt(dir);
+  for await (const name of folder.keys()) if (name.endsWith(UNFINISHED)) await folder.removeEntry(name);
 }
 
 export const opfsDisk: Disk = {

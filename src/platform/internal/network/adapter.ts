@@ -5,7 +5,8 @@ import { routed } from "./routes";
 import { answerByScript, scripts, unreachable } from "./scripted";
 
 async function sendOverNetwork(config: InternalAxiosRequestConfig) {
-  // Named outright, for axios would take the XMLHttpRequest of a component test's page.
+  // The adapter is chosen by name, because axios would otherwise take the XMLHttpRequest of a component test's
+  // page.
   const send = axios.getAdapter(isNode ? "http" : "xhr");
   const asked = axios.getUri(config);
   const url = routed(asked);

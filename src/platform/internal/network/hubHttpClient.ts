@@ -20,7 +20,8 @@ export class HubHttpClient extends HttpClient {
       });
       return new HttpResponse(status, statusText, typeof data === "string" ? data : JSON.stringify(data));
     } catch (error) {
-      // No answer came. Every runtime has its own words for that, and the hub passes on nothing but words.
+      // No answer came. Every runtime words that differently, and the hub client passes on only the text, so it
+      // gets a fixed one.
       throw isCancel(error) ? new AbortError() : new Error("Network request failed", { cause: error });
     }
   }

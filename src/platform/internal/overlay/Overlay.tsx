@@ -26,7 +26,7 @@ export function mountOverlay(): void {
 
 function Overlay() {
   const { language, dark } = useLayerAppearance();
-  const { dialogs, toast, announcement } = useOverlay();
+  const { dialogs, page, toast, announcement } = useOverlay();
   const fontSize = useWindowSettings(({ fontScale }) => FONT_SIZE * Math.min(fontScale, MAX_FONT_SCALE));
   const [dialog] = dialogs;
   const [isLive, setLive] = useState(false);
@@ -34,6 +34,7 @@ function Overlay() {
 
   return (
     <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"} style={{ fontSize }}>
+      {page}
       {dialog && <DialogView key={dialog.id} dialog={dialog} />}
       <div aria-live="polite">
         {isLive && toast && (

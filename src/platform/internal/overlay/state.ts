@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { create } from "../../store";
 
 export interface DialogButton {
@@ -28,6 +29,8 @@ export interface Dialog extends DialogRequest {
 export interface OverlayState {
   /** The first one is on screen, the others wait. */
   dialogs: readonly Dialog[];
+  /** A page of the layer that covers the app, such as the camera. */
+  page?: ReactNode;
   toast?: { id: number; text: string };
   announcement?: { id: number; text: string };
 }

@@ -5,11 +5,10 @@ import { isNode } from "../runtime";
 import { indexedDbStore, type RecordStore } from "./indexedDbStore";
 
 export function recordStore<T>(name: string): RecordStore<T> {
-  return isNode ? memoryStore(name) : indexedDbStore(`${profile}:${name}`);
+  return isNode ? memoryStore(() => phoneMemory<T>(name)) : indexedDbStore(`${profile}:${name}`);
 }
 
-function memoryStore<T>(name: string): RecordStore<T> {
-  const items = () => phoneMemory<T>(name);
+export function memoryStore<T>(items: () => Map<string, T>): RecordStore<T> {
   return {
     get: (keys) => whileAlive(() => keys.map((key) => items().get(key))),
     set: (pairs) => whileAlive(() => pairs.forEach(([key, value]) => items().set(key, value))),

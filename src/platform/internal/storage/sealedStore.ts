@@ -7,9 +7,9 @@ import { recordStore } from "./recordStore";
 const KEY_NAME = "key";
 
 /** A store whose values lie encrypted under a key that scripts can use but never read. */
-export function sealedStore<T>(name: string): RecordStore<T> {
-  const values = recordStore<Bytes>(name);
-  const keys = recordStore<CryptoKey>(`${name}-key`);
+export function sealedStore<T>(name: string, openStore = recordStore): RecordStore<T> {
+  const values = openStore<Bytes>(name);
+  const keys = openStore<CryptoKey>(`${name}-key`);
   // Sealing takes its time, and a removal must not overtake the write that was asked for before it.
   const inTurn = createSerialQueue();
 

@@ -1,5 +1,8 @@
+import { isAtDesk } from "../../deskInput";
+import { focusOnceShown } from "../focusOnceShown";
 import { plainField, styledField } from "./fields";
 import { carrySelection, type TextSelection } from "./selection";
+import { createUndoHistory, historyCommandOf } from "./undoHistory";
 
 export interface EditorEvents {
   onText(text: string): void;
@@ -18,7 +21,8 @@ export interface Editor {
   detach(): void;
 }
 
-const DESKTOP = "(hover: hover) and (pointer: fine)";
+/** Inputs that go on one another, letter by letter. */
+const RUNS = /^(insert(Composition)?Text|deleteContent)/;
 
 /** Keeps the text and the selection of a field whose content is drawn by somebody else. */
 export function attachEditor(element: HTMLElement, events: EditorEvents): Editor {
@@ -29,6 +33,9 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
   let selection: TextSelection = { start: 0, end: 0 };
   /** Touching the content while an input method composes would break the word off. */
   let isComposing = false;
+  const history = createUndoHistory();
+  /** The owner has not yet shown what it made of the user's last change. */
+  let awaitsOwner = false;
 
   function moveTo(next: TextSelection | undefined, reportsAlways = false): void {
     if (!next || (!reportsAlways && next.start === selection.start && next.end === selection.end)) return;
@@ -36,12 +43,18 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
     events.onSelection(next);
   }
 
-  function readField(): void {
+  function readField(event?: Event): void {
     const typed = field.text();
     const caret = field.selection();
     const isChanged = typed !== text;
     text = typed;
-    if (isChanged) events.onText(typed);
+    if (isChanged) {
+      history.note(typed, event instanceof InputEvent ? RUNS.exec(event.inputType)?.[0] : undefined);
+      awaitsOwner = true;
+      events.onText(typed);
+    } else if (caret && (caret.start !== selection.start || caret.end !== selection.end)) {
+      history.endRun();
+    }
     moveTo(caret, isChanged);
     if (isChanged) events.onEdited();
   }
@@ -75,14 +88,35 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
   function offerEnter(event: Event): void {
     if (!(event instanceof KeyboardEvent) || event.key !== "Enter" || event.shiftKey || event.isComposing)
       return;
-    if (matchMedia(DESKTOP).matches && events.onEnter()) event.preventDefault();
+    if (isAtDesk() && events.onEnter()) event.preventDefault();
+  }
+
+  function stepThroughHistory(event: Event): void {
+    const command = historyCommandOf(event);
+    if (!command) return;
+    event.preventDefault();
+    const earlier = history[command]();
+    if (earlier === undefined) return;
+    awaitsOwner = true;
+    events.onText(earlier);
+  }
+
+  /** An emptied field has sent its text, and undoing must not bring that back. */
+  function noteOwnersText(isAnswer: boolean): void {
+    if (isAnswer) history.amend(text);
+    else if (text === "") history.clear();
+    else history.note(text);
   }
 
   const attached = new AbortController();
   const listen = (target: EventTarget, name: string, listener: (event: Event) => void) =>
     target.addEventListener(name, listener, { signal: attached.signal });
   listen(element, "keydown", offerEnter);
+  listen(element, "keydown", stepThroughHistory);
+  listen(element, "beforeinput", stepThroughHistory);
   listen(element, "beforeinput", insertLines);
+  // The page's one selection has been elsewhere, and the caret would come back at the start.
+  listen(element, "focus", () => field.select(selection));
   listen(element, "input", readField);
   listen(element, "change", readField);
   listen(element, "compositionstart", () => {
@@ -98,19 +132,18 @@ export function attachEditor(element: HTMLElement, events: EditorEvents): Editor
 
   return {
     show(mirror) {
+      const isAnswer = awaitsOwner;
+      awaitsOwner = false;
       // Other text than what is being composed is the owner's own change, such as the emptying after a send.
       if (isComposing && mirror.textContent === text) return;
       if (!field.show(mirror)) return;
       isComposing = false;
       const before = text;
       text = field.text();
+      if (text !== before) noteOwnersText(isAnswer);
       select(carrySelection(selection, before, text));
     },
-    focus() {
-      const kept = selection;
-      element.focus();
-      field.select(kept);
-    },
+    focus: () => focusOnceShown(element),
     select,
     detach: () => attached.abort(),
   };

@@ -18,7 +18,10 @@ export function carrySelection(selection: TextSelection, before: string, after: 
   return { start: isKept ? start : end, end };
 }
 
-/** Stays in front of what followed it; failing that, behind what preceded it. */
+/**
+ * An offset stays in front of the text that followed it or, if that has changed, behind the text that
+ * preceded it.
+ */
 function carryOffset(offset: number, before: string, after: string): number {
   const keepsPlace = !after.endsWith(before.slice(offset)) && after.startsWith(before.slice(0, offset));
   return keepsPlace ? offset : Math.max(0, after.length - (before.length - offset));

@@ -11,7 +11,10 @@ interface BubbleFooterProps {
   reactions?: ChipsElement;
   /** The bubble's media reaches its edges, so the footer keeps its own distance from them. */
   inset?: boolean;
-  /** Of the bubble's content, when it is known: the chips then wrap instead of widening the bubble. */
+  /**
+   * This is the width of the bubble's content, when it is known; the chips then wrap instead of widening the
+   * bubble.
+   */
   width?: number;
 }
 

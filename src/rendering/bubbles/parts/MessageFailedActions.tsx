@@ -11,11 +11,11 @@ const ICON_SIZE = 18;
 const TUCKED = 11;
 
 interface MessageFailedActionsProps extends UnderBubble {
-  /** There is a bubble for its upper edge to hide under. */
+  /** The tray's upper edge is tucked under a bubble. */
   tucked: boolean;
   onRetry(): void;
   onCancel(): void;
-  /** Of the bubble above; 0 until that is measured. */
+  /** This is the width of the bubble above, and 0 until that is measured. */
   width: number;
 }
 

@@ -16,10 +16,11 @@ interface BubbleFrameProps extends FrameProps {
   place: RunPlace;
   /** In the colours of own messages. */
   tinted: boolean;
+  onPress?(): void;
 }
 
 /** The speech bubble, in the look that has them. */
-export function BubbleFrame({ place, tinted, onLongPress, children }: BubbleFrameProps) {
+export function BubbleFrame({ place, tinted, onPress, onLongPress, children }: BubbleFrameProps) {
   const styles = useStyles();
   const { framed } = useVariant(MESSAGE_LOOKS);
   const frame = framed && [
@@ -29,7 +30,7 @@ export function BubbleFrame({ place, tinted, onLongPress, children }: BubbleFram
     bubbleCorners(place, radius.lg),
   ];
   return (
-    <Pressable onLongPress={onLongPress} style={[styles.bare, frame]}>
+    <Pressable onPress={onPress} onLongPress={onLongPress} style={[styles.bare, frame]}>
       {children}
     </Pressable>
   );

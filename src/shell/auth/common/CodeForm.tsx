@@ -1,8 +1,8 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { TextButton } from "../../../uikit/buttons/TextButton";
 import { InlineNotice, OtpSlots, PrimaryButton } from "../../../uikit/UiKit";
-import { TextButton } from "./TextButton";
 import type { MailedCode } from "./useMailedCode";
 
 interface CodeFormProps {

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 import { useCountdown } from "../../../uikit/timers/useCountdown";
-import { useBusyFlag, whileBusy } from "./busyFlag";
 
 interface MailedCodeOptions {
   length: number;

@@ -3,8 +3,8 @@ import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
 import { useAuthNavigation, useRouteParams } from "../../../routes/routes";
+import { Note } from "../../../uikit/forms/Note";
 import { PressableScale } from "../../../uikit/UiKit";
-import { Note } from "../common/Note";
 import { Page } from "../common/Page";
 import { PageHeading } from "../common/PageHeading";
 

@@ -44,10 +44,10 @@ export function LegalConsentChecks({ value, onChange, showErrors }: LegalConsent
   );
 }
 
-/** Without an address it is only coloured, and a press on it reaches the checkbox around it. */
+/** Without an address it is plain text, and a press on it reaches the checkbox around it. */
 function DocumentLink({ title, url }: { title: string; url: string | undefined }) {
   const styles = useStyles();
-  if (!url) return <Text style={styles.link}>{title}</Text>;
+  if (!url) return <Text>{title}</Text>;
   const open = () =>
     Linking.openURL(url).catch((error) => console.warn("[link] документ не открылся:", error));
   return (

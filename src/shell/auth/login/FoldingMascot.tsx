@@ -5,8 +5,7 @@ import { animateTo, between, useAnimatedValue } from "../../../uikit/motion/anim
 import { BrandMascot } from "../../../uikit/UiKit";
 
 const MASCOT_HEIGHT = { compact: 112, regular: 180 };
-/** How far the mascot reaches into the slogan under it. */
-const MASCOT_OVERLAP = spacing.xs;
+const GAP_TO_SLOGAN = spacing.md;
 const FOLDED_SCALE = 0.85;
 const FOLD_MS = 280;
 
@@ -22,7 +21,7 @@ export function FoldingMascot({ shown }: { shown: boolean }) {
 
   const fold = {
     height: between(visibility, 0, height),
-    marginBottom: between(visibility, 0, -MASCOT_OVERLAP),
+    marginBottom: between(visibility, 0, GAP_TO_SLOGAN),
     opacity: visibility,
     transform: [{ scale: between(visibility, FOLDED_SCALE, 1) }],
   };

@@ -1,9 +1,9 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet } from "../../../foundation/trackedToolkit";
+import { TextButton } from "../../../uikit/buttons/TextButton";
+import { FormField } from "../../../uikit/forms/fields";
 import { PrimaryButton } from "../../../uikit/UiKit";
-import { FormField } from "../common/fields";
-import { TextButton } from "../common/TextButton";
 import type { SignIn } from "./useSignIn";
 
 export function SignInForm({ field, loading, handleLogin, openRecovery }: SignIn) {

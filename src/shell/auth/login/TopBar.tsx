@@ -17,7 +17,7 @@ export function TopBar() {
       <CapsuleButton
         Icon={IconGlobe}
         label={getLanguage().toUpperCase()}
-        accessibilityLabel={t("settings.language.title")}
+        accessibilityLabel={`${t("settings.language.title")}: ${getLanguage().toUpperCase()}`}
         onPress={selectLanguage}
       />
     </View>

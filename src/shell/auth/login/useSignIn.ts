@@ -6,9 +6,9 @@ import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyExternalResponse } from "../../../session/signIn/authResult";
 import { recoveryEmailPrefill } from "../../../session/signIn/recoveryRules";
-import { type BusyFlag, whileBusy } from "../common/busyFlag";
+import { type BusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
+import { useForm } from "../../../uikit/forms/useForm";
 import { alertWait, isForbidden, isRateLimited, reportRefusal, verdictOn } from "../common/failures";
-import { useForm } from "../common/useForm";
 
 export type SignIn = ReturnType<typeof useSignIn>;
 

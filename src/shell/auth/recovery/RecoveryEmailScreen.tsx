@@ -4,9 +4,9 @@ import { useFocusEffect } from "../../../platform/navigation";
 import { useAuthNavigation, useRouteParams } from "../../../routes/routes";
 import { authApi } from "../../../session/signIn/authApi";
 import { recoveryDraftFrom, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
+import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
+import { EmailField } from "../../../uikit/forms/fields";
 import { AuthStep, PrimaryButton } from "../../../uikit/UiKit";
-import { useBusyFlag, whileBusy } from "../common/busyFlag";
-import { EmailField } from "../common/fields";
 import { alertRecoveryFailure } from "./recoveryAlerts";
 
 export function RecoveryEmailScreen() {
@@ -19,7 +19,7 @@ export function RecoveryEmailScreen() {
 
   async function requestCode(): Promise<void> {
     const { data } = await authApi.requestPasswordRecovery(email);
-    // Who has cancelled meanwhile is not pulled back in.
+    // A user who has left the screen meanwhile is not taken to the next step.
     if (!navigation.isFocused()) return;
     start(recoveryDraftFrom(data, email));
     navigation.navigate("RecoveryCode");

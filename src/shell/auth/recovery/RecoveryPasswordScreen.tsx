@@ -4,10 +4,10 @@ import { useAuthNavigation } from "../../../routes/routes";
 import { checkNewPassword } from "../../../session/signIn/newPassword";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryNeedsPin } from "../../../session/signIn/recoveryRules";
+import { NewPasswordField } from "../../../uikit/forms/fields";
+import { problemText } from "../../../uikit/forms/problemText";
+import { useForm } from "../../../uikit/forms/useForm";
 import { AuthStep, PrimaryButton } from "../../../uikit/UiKit";
-import { NewPasswordField } from "../common/fields";
-import { problemText } from "../common/problemText";
-import { useForm } from "../common/useForm";
 import { alertRecoveryFailure } from "./recoveryAlerts";
 import { useRecoverySubmit } from "./useRecoverySubmit";
 

@@ -5,10 +5,10 @@ import { isValidPin, PIN_LENGTH } from "../../../session/pin/pinRules";
 import { pinWaitLine } from "../../../session/pin/pinTexts";
 import { useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryPinView } from "../../../session/signIn/recoveryRules";
+import { Note } from "../../../uikit/forms/Note";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { usePinPause } from "../../../uikit/timers/usePinPause";
 import { AuthStep, PinCells, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
-import { Note } from "../common/Note";
 import { type PinStepProps, useRecoveryPin } from "./useRecoveryPin";
 
 /** The PIN shows that it is the owner who recovers the account, not somebody who has read the mailbox. */

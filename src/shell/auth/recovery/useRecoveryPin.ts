@@ -7,7 +7,7 @@ import { pinErrorText, pinResetScheduledLine } from "../../../session/pin/pinTex
 import { authApi } from "../../../session/signIn/authApi";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { recoveryPinOutcome } from "../../../session/signIn/recoveryRules";
-import { useBusyFlag, whileBusy } from "../common/busyFlag";
+import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 import { alertRecoveryFailure, alertThen, leaveRecovery } from "./recoveryAlerts";
 import { useRecoverySubmit } from "./useRecoverySubmit";
 
@@ -80,7 +80,10 @@ export function useRecoveryPin({ draft, code, newPassword }: PinStepProps) {
   return { pin, typePin, errorText, shakeKey, sending, resetting, send, requestReset };
 }
 
-/** Who leaves for a new code, the old one gone from the draft, comes straight back and keeps the password. */
+/**
+ * The password is kept when the user leaves only to get a new code, since they come straight back to this
+ * step.
+ */
 function forgetPassword(): void {
   const { draft, passwordForgotten } = useRecoveryDraftStore.getState();
   if (draft?.code) passwordForgotten();

@@ -81,7 +81,7 @@ async function enterNewAccount(authorization: Authorization, draft: SignUpDraft)
   try {
     await applyAuthorization(authorization);
   } catch (error) {
-    // The code was right, so it is not blamed; and without its draft the page would stay blank.
+    // The code was right, so no code error is shown. The draft is put back, or the page would stay blank.
     drafts.start(draft);
     alertFailure(error, t("auth.signInErrorTitle"));
   }

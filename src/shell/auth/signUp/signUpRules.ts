@@ -1,8 +1,8 @@
 import { t } from "../../../foundation/i18n/translate";
 import { MIN_PASSWORD_LENGTH } from "../../../session/signIn/newPassword";
+import { problemText } from "../../../uikit/forms/problemText";
+import type { FieldErrors } from "../../../uikit/forms/useForm";
 import { USER_NAME_PATTERN } from "../../../wire/constants";
-import { problemText } from "../common/problemText";
-import type { FieldErrors } from "../common/useForm";
 
 export interface SignUpDetails {
   displayName: string;

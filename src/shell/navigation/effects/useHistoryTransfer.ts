@@ -2,10 +2,11 @@ import { useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable } from "../../../routes/routes";
+import { checkRestoreOffer } from "../../../security/backup/backupService";
+import { takeLinkTransfer } from "../../../security/link/tabletSide";
+import { takeTransferIfAny } from "../../../security/primarySwitch/switchFlows";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openRoute } from "../navigationRef";
 import { supersedable } from "./supersedable";
 
@@ -23,9 +24,9 @@ export function useHistoryTransfer(isInMain: boolean): void {
 }
 
 async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await ports
-    .takeLinkTransfer(userId)
-    .catch((error) => console.warn("[link] история с телефона не приехала:", error));
+  const history = await takeLinkTransfer(userId).catch((error) =>
+    console.warn("[link] история с телефона не приехала:", error),
+  );
   if (!history || !isWanted()) return;
   Alert.alert(
     t("deviceLink.historyArrivedTitle"),
@@ -34,17 +35,14 @@ async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Pr
 }
 
 async function takeFromPreviousPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await ports
-    .takeTransferIfAny(userId)
-    .catch((error) =>
-      console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
-    );
+  const history = await takeTransferIfAny(userId).catch((error) =>
+    console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
+  );
   if (!history) return offerRestore(userId, isWanted);
   if (isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
 }
 
 async function offerRestore(userId: string, isWanted: () => boolean): Promise<void> {
-  if (!isRouteAvailable("RestoreBackup")) return;
-  if ((await ports.checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
+  if ((await checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
 }

@@ -1,13 +1,10 @@
 import { useEffect } from "react";
+import { dismissGroupCallInvite, isGroupCallStillRinging } from "../../../calls/group/invites";
+import { type Calls, useCallStore } from "../../../calls/state/callStore";
+import { isStillRinging } from "../../../calls/state/ringTime";
 import { isRecord } from "../../../foundation/json";
 import { StackActions } from "../../../platform/navigation";
-import {
-  type IncomingCallParams,
-  type IncomingGroupCallParams,
-  isRouteAvailable,
-} from "../../../routes/routes";
-import type { Calls } from "../../startup/ports/calls";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
+import type { IncomingCallParams, IncomingGroupCallParams } from "../../../routes/routes";
 import { useCalls } from "../../useCalls";
 import { currentRoute, navigationRef, openRoute } from "../navigationRef";
 
@@ -29,31 +26,29 @@ function followCalls({ incomingCall, incomingGroupCall, activeCall }: Calls): vo
 }
 
 function showCall(call: IncomingCallParams): void {
-  if (!ports.isCallStillRinging(call)) ports.clearIncomingCall();
-  else if (needsOpening("IncomingCall", call.callId)) openRoute("IncomingCall", call);
+  if (!isStillRinging(call.expiresAt)) useCallStore.getState().setIncomingCall(null);
+  else if (!hasTakenRingingScreen("IncomingCall", call)) openRoute("IncomingCall", call);
 }
 
 function showInvite(invite: IncomingGroupCallParams): void {
-  if (!ports.isGroupCallStillRinging(invite)) {
-    ports.dismissGroupCallInvite(invite.callId, "протух при открытии");
-    return;
-  }
-  if (!needsOpening("IncomingGroupCall", invite.callId)) return;
-  if (currentRoute()?.name === "IncomingCall") {
-    navigationRef.dispatch(StackActions.replace("IncomingGroupCall", invite));
-  } else {
-    openRoute("IncomingGroupCall", invite);
-  }
+  if (!isGroupCallStillRinging(invite)) dismissGroupCallInvite(invite.callId, "протух при открытии");
+  else if (!hasTakenRingingScreen("IncomingGroupCall", invite)) openRoute("IncomingGroupCall", invite);
 }
 
-function needsOpening(name: RingingRoute, callId: string): boolean {
+/** One ringing screen replaces another: one that stayed beneath it would be left behind when the ringing ends. */
+function hasTakenRingingScreen(name: RingingRoute, params: { callId: string }): boolean {
+  const route = ringingRoute();
+  if (!route) return false;
+  const isShown = route.name === name && isRecord(route.params) && route.params.callId === params.callId;
+  if (!isShown) navigationRef.dispatch(StackActions.replace(name, params));
+  return true;
+}
+
+function ringingRoute() {
   const route = currentRoute();
-  const isShown = route?.name === name && isRecord(route.params) && route.params.callId === callId;
-  return !isShown && isRouteAvailable(name);
+  return route?.name === "IncomingCall" || route?.name === "IncomingGroupCall" ? route : undefined;
 }
 
 function closeRingingScreen(): void {
-  const name = currentRoute()?.name;
-  const isRinging = name === "IncomingCall" || name === "IncomingGroupCall";
-  if (isRinging && navigationRef.canGoBack()) navigationRef.goBack();
+  if (ringingRoute() && navigationRef.canGoBack()) navigationRef.goBack();
 }

@@ -1,14 +1,15 @@
 import { useEffect } from "react";
+import { CALL_UI } from "../../../calls/conference/callUi";
+import type { ActiveCallRecord } from "../../../calls/state/callStore";
 import { onForeground } from "../../../foundation/onForeground";
 import { type ThemeColors, useTheme } from "../../../foundation/theme";
 import { setNavigationBarTheme } from "../../../uikit/modals/systemBars";
-import type { ActiveCallRef } from "../../startup/ports/calls";
 import { useCalls } from "../../useCalls";
 
 type CallKind = "group" | "direct" | "none";
 
 /** What lies at the bottom of the two call screens. */
-const CALL_COLORS = { group: "#1A2430", direct: "#141B22" };
+const CALL_COLORS = { group: CALL_UI.groupBarBg, direct: CALL_UI.audioBg };
 const TABS = ["Chats", "Contacts", "Calls", "Settings"];
 const THREADS = ["ChatThread", "ServiceChat"];
 
@@ -37,7 +38,7 @@ export function useNavigationBarColor(route: string | undefined): void {
   }, [color, navigationBarLightIcons]);
 }
 
-function kindOf(call: ActiveCallRef | null | undefined): CallKind {
+function kindOf(call: ActiveCallRecord | null): CallKind {
   if (!call) return "none";
   return call.type === "groupCall" ? "group" : "direct";
 }

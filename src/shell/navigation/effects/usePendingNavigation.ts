@@ -3,9 +3,8 @@ import { chatTitleFor } from "../../../chats/contacts/chatTitles";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
+import { resolveProfileLink } from "../../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../../routes/pendingNavigation";
-import { isRouteAvailable } from "../../../routes/routes";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openOverChatsRoot, openRoute, openTab } from "../navigationRef";
 
 export function usePendingNavigation(isInMain: boolean): void {
@@ -32,9 +31,7 @@ function goTo(target: PendingNavTarget): void {
       openRoute("SharePicker");
       break;
     case "missedWake":
-      // The one target that the user has not asked for.
-      if (isRouteAvailable("VendorPermissions"))
-        openRoute("VendorPermissions", { missedFrom: target.callerId });
+      openRoute("VendorPermissions", { missedFrom: target.callerId });
       break;
     case "userByName":
       bestEffort(openProfile(target.userName));
@@ -45,7 +42,7 @@ function goTo(target: PendingNavTarget): void {
 }
 
 async function openProfile(userName: string): Promise<void> {
-  const result = await ports.resolveProfileLink(userName);
+  const result = await resolveProfileLink(userName);
   if (result.kind === "found") openRoute("UserCard", { userId: result.userId });
   else if (result.kind === "notFound") Alert.alert(t("profileLink.notFound"), t("profileLink.notFoundHint"));
   else Alert.alert(t("profileLink.failed"), t("profileLink.failedHint"));

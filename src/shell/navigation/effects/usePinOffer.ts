@@ -1,10 +1,9 @@
 import { useEffect, useRef } from "react";
 import { bestEffort } from "../../../foundation/async/bestEffort";
-import { isRouteAvailable } from "../../../routes/routes";
+import { pinOfferPostponed } from "../../../security/account/pin/pinOffer";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { openRoute } from "../navigationRef";
 import { usePinStage } from "../useAppStage";
 
@@ -23,10 +22,10 @@ export function usePinOffer(isInMain: boolean): void {
   useEffect(() => {
     if (!isInMain || isBootstrapBusy || !isDue || !userId || lastOfferedTo.current === userId) return;
     lastOfferedTo.current = userId;
-    if (isRouteAvailable("PinSetup")) bestEffort(offerUnlessPostponed());
+    bestEffort(offerUnlessPostponed());
   }, [isInMain, isBootstrapBusy, isDue, userId]);
 }
 
 async function offerUnlessPostponed(): Promise<void> {
-  if (!(await ports.pinOfferPostponed())) openRoute("PinSetup", { mode: "onboarding" });
+  if (!(await pinOfferPostponed())) openRoute("PinSetup", { mode: "onboarding" });
 }

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
+import { useCallStore } from "../../../calls/state/callStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { callTakesScreen } from "../../useCalls";
 import { markWelcomeShown, shouldShowWelcome } from "../../welcome/welcomeFlag";
 import { openRoute } from "../navigationRef";
@@ -9,7 +9,7 @@ import { supersedable } from "./supersedable";
 export function useWelcomeOnce(isInMain: boolean): void {
   const isBootstrapBusy = useIsBootstrapBusy();
   useEffect(() => {
-    if (!isInMain || isBootstrapBusy || callTakesScreen(ports.callStore.getState())) return;
+    if (!isInMain || isBootstrapBusy || callTakesScreen(useCallStore.getState())) return;
     return supersedable(async (isWanted) => {
       if (!(await shouldShowWelcome()) || !isWanted()) return;
       // First, so that an app that is closed on the welcome screen does not greet again.

@@ -9,11 +9,17 @@ import { RecoveryEmailScreen } from "../../auth/recovery/RecoveryEmailScreen";
 import { RecoveryPasswordScreen } from "../../auth/recovery/RecoveryPasswordScreen";
 import { RecoveryPinScreen } from "../../auth/recovery/RecoveryPinScreen";
 import { SignUpCodeScreen } from "../../auth/signUp/SignUpCodeScreen";
-import { MISSING, type RouteEntry } from "./routeEntry";
+import { lazyScreen } from "../lazyScreen";
+import type { RouteEntry } from "./routeEntry";
 
 export const AUTH_ROUTES: Record<keyof AuthRoutes, RouteEntry> = {
   Login: { screen: LoginScreen },
-  LinkThisDevice: { screen: MISSING, title: "deviceLink.thisTitle" },
+  LinkThisDevice: {
+    screen: lazyScreen(
+      async () => (await import("../../../security/link/screens/LinkThisDeviceScreen")).LinkThisDeviceScreen,
+    ),
+    title: "deviceLink.thisTitle",
+  },
   SignUpCode: { screen: SignUpCodeScreen },
   RecoveryEmail: { screen: RecoveryEmailScreen },
   RecoveryCode: { screen: RecoveryCodeScreen },

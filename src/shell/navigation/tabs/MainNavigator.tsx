@@ -1,7 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { type BottomTabBarProps, createBottomTabNavigator } from "../../../platform/navigation";
 import type { TabRoutes } from "../../../routes/routes";
-import { entriesOf, screenProps } from "../tables/routeEntry";
+import { entriesOf } from "../tables/routeEntry";
 import { TAB_ROUTES } from "../tables/tabRoutes";
 import { TabBar } from "./TabBar";
 import { useTabBadges } from "./useTabBadges";
@@ -25,7 +25,7 @@ export function MainNavigator() {
             ),
             tabBarBadge: badges[name] || undefined,
           }}
-          {...screenProps(entry)}
+          component={entry.screen}
         />
       ))}
     </Tabs.Navigator>

@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { fontSize, fontWeight, makeStyles, radius, useTheme, useVariant } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
 import type { BottomTabNavigationOptions } from "../../../platform/navigation";
@@ -26,6 +27,7 @@ export function Tab({ name, options, isSelected, onPress, onLongPress }: TabProp
   const { colors } = useTheme();
   const styles = useStyles();
   const look = useVariant(LOOKS);
+  const badgeId = useId();
   const title = options.title ?? name;
   const color = isSelected ? colors.brand : colors.muted;
 
@@ -33,13 +35,14 @@ export function Tab({ name, options, isSelected, onPress, onLongPress }: TabProp
     <PressableScale
       accessibilityRole="button"
       accessibilityState={{ selected: isSelected }}
-      accessibilityLabel={options.tabBarAccessibilityLabel ?? title}
+      accessibilityLabel={options.tabBarAccessibilityLabel}
+      aria-describedby={badgeId}
       scaleTo={PRESSED_SCALE}
       onPress={onPress}
       onLongPress={onLongPress}
       style={[styles.pill, isSelected && look.fillsSelected && styles.filled]}
     >
-      <View>
+      <View aria-hidden id={badgeId}>
         {options.tabBarIcon?.({ focused: isSelected, color, size: ICON_SIZE })}
         <TabBadge value={options.tabBarBadge} />
       </View>

@@ -1,16 +1,16 @@
+import { useCallHistoryStore } from "../../../calls/state/callHistoryStore";
+import { countUnseenMissed } from "../../../calls/state/historyEntries";
 import { useChatStore } from "../../../chatdata/chatData";
 import type { ChatMemoryState } from "../../../chatdata/store/chatState";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
-import { useStore } from "../../../platform/store";
 import type { TabRoutes } from "../../../routes/routes";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 
 /** How much waits for the user under each tab. */
 export function useTabBadges(): Record<keyof TabRoutes, number> {
   return {
     Chats: useChatStore(countUnread),
     Contacts: useContactsStore((state) => state.incoming.length),
-    Calls: useStore(ports.unseenMissedCalls),
+    Calls: useCallHistoryStore(({ entries, seenAt }) => countUnseenMissed(entries, seenAt)),
     Settings: 0,
   };
 }

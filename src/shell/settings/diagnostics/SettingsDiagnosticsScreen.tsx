@@ -5,9 +5,9 @@ import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { wait } from "../../../platform/clock";
 import { useFocusEffect } from "../../../platform/navigation";
+import { SettingsPage } from "../../../uikit/frames/SettingsPage";
+import { SettingsRow, SwitchRow } from "../../../uikit/rows/settingsRows";
 import { IconShare, IconSliders, Panel, PanelDivider } from "../../../uikit/UiKit";
-import { SettingsRow, SwitchRow } from "../common/rows";
-import { SettingsPage } from "../common/SettingsPage";
 import { diagStatusLine } from "./statusLine";
 
 /** The log writes and deletes its files in the background: a status read sooner would be the old one. */

@@ -2,13 +2,12 @@ import { t } from "../../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../../foundation/theme";
 import { ActivityIndicator, StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { Toggle } from "../../../uikit/buttons/Toggle";
+import { SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconButton, IconRefresh, IconUserPlus } from "../../../uikit/UiKit";
-import type { PhoneBookPort } from "../../startup/ports/settings";
-import { SettingsRow } from "../common/rows";
 import { useContactSync } from "./useContactSync";
 
-export function ContactSyncRow({ phoneBook }: { phoneBook: PhoneBookPort }) {
-  const { view, isSyncing, setSwitch, syncNow } = useContactSync(phoneBook);
+export function ContactSyncRow() {
+  const { view, isSyncing, setSwitch, syncNow } = useContactSync();
   const title = t("settings.sync.title");
   return (
     <SettingsRow

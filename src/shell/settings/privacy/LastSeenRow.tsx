@@ -6,9 +6,9 @@ import { alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
+import { SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconUser } from "../../../uikit/UiKit";
 import type { Privacy } from "../../../wire/account";
-import { SettingsRow } from "../common/rows";
 
 type Audience = Privacy["lastSeen"];
 

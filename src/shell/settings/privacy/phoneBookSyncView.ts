@@ -1,4 +1,4 @@
-import type { ContactsAccess } from "../../startup/ports/settings";
+import type { ContactsAccess } from "../../../chats/phoneBook/permission";
 
 export interface PhoneBookSyncView {
   switchOn: boolean;

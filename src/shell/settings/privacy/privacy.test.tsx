@@ -4,18 +4,27 @@ import { renderScreen } from "../../../../tests/support/renderScreen";
 import { later } from "../../../../tests/support/scriptedPhone";
 import { resetShell, settle } from "../../../../tests/support/shellState";
 import { presenceApi } from "../../../chatdata/directory/presenceApi";
+import {
+  type ContactsAccess,
+  contactsAccess,
+  requestContactsPermission,
+} from "../../../chats/phoneBook/permission";
+import { phoneBookApi } from "../../../chats/phoneBook/phoneBookApi";
+import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook, whenPhoneBookUploadEnded } from "../../../chats/phoneBook/sync";
 import { Linking } from "../../../foundation/trackedToolkit";
-import { create } from "../../../platform/store";
 import { testPlatform } from "../../../platform/testing";
 import type { Privacy } from "../../../wire/account";
-import type { PhoneBookSyncOutcome } from "../../startup/ports/people";
-import type { ContactsAccess, PhoneBookState } from "../../startup/ports/settings";
-import { bindShellPorts } from "../../startup/ports/shellPorts";
 import { phoneBookSyncView } from "./phoneBookSyncView";
 import { SettingsPrivacyScreen } from "./SettingsPrivacyScreen";
 
+vi.mock("../../../chats/phoneBook/permission");
+vi.mock("../../../chats/phoneBook/sync");
+
 beforeEach(() => {
   vi.restoreAllMocks();
+  vi.resetAllMocks();
+  vi.mocked(contactsAccess).mockResolvedValue("denied");
   resetShell();
 });
 
@@ -71,23 +80,17 @@ describe("the contact sync", () => {
   const isOn = () => screen.getByRole("switch").getAttribute("aria-checked") === "true";
 
   async function openWithPhoneBook(syncEnabled: boolean, access: ContactsAccess) {
-    const setLastSyncAt = vi.fn();
-    const store = create<PhoneBookState>()((set) => ({
-      syncEnabled,
-      isSyncing: false,
-      setSyncEnabled: (enabled) => set({ syncEnabled: enabled }),
-      setLastSyncAt,
-    }));
-    const phoneBook = {
-      store,
-      contactsAccess: vi.fn(async () => access),
-      requestContactsPermission: vi.fn(async () => false),
-      revokeConsent: vi.fn(async () => undefined),
+    usePhoneBookStore.setState({ syncEnabled, lastSyncAt: 1 });
+    const book = {
+      contactsAccess: vi.mocked(contactsAccess).mockResolvedValue(access),
+      requestContactsPermission: vi.mocked(requestContactsPermission).mockResolvedValue(false),
+      revokeConsent: vi
+        .spyOn(phoneBookApi, "revokeConsent")
+        .mockResolvedValue({ status: 200, headers: {}, data: {} }),
+      syncPhoneBook: vi.mocked(syncPhoneBook).mockResolvedValue("synced"),
     };
-    const syncPhoneBook = vi.fn(async (): Promise<PhoneBookSyncOutcome> => "synced");
-    bindShellPorts({ phoneBook, syncPhoneBook });
     await open();
-    return { ...phoneBook, setLastSyncAt, syncPhoneBook };
+    return book;
   }
 
   it.each([
@@ -108,7 +111,7 @@ describe("the contact sync", () => {
     ["keeps the consent when the switch is on again by then", true, 0],
   ])("%s", async (_, turnsOnAgain, revocations) => {
     const upload = later();
-    bindShellPorts({ whenPhoneBookUploadEnded: () => upload.promise });
+    vi.mocked(whenPhoneBookUploadEnded).mockReturnValue(upload.promise);
     const { revokeConsent } = await openWithPhoneBook(true, "granted");
     await flip();
     expect(isOn()).toBe(false);
@@ -137,7 +140,7 @@ describe("the contact sync", () => {
     book.contactsAccess.mockResolvedValue("granted");
     await flip();
     expect(isOn()).toBe(true);
-    expect(book.setLastSyncAt).toHaveBeenCalledWith(0);
+    expect(usePhoneBookStore.getState().lastSyncAt).toBe(0);
     expect(book.syncPhoneBook).toHaveBeenCalledOnce();
     expect(alerts()).toEqual([]);
   });
@@ -147,7 +150,7 @@ describe("the contact sync", () => {
     const book = await openWithPhoneBook(false, "blocked");
     await flip();
     expect(openSettings).toHaveBeenCalledOnce();
-    expect(book.store.getState().syncEnabled).toBe(false);
+    expect(usePhoneBookStore.getState().syncEnabled).toBe(false);
 
     book.contactsAccess.mockResolvedValue("granted");
     testPlatform.appState.set("background");

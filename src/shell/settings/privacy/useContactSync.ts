@@ -1,13 +1,18 @@
 import { useCallback, useState } from "react";
+import {
+  type ContactsAccess,
+  contactsAccess,
+  requestContactsPermission,
+} from "../../../chats/phoneBook/permission";
+import { phoneBookApi } from "../../../chats/phoneBook/phoneBookApi";
+import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook, whenPhoneBookUploadEnded } from "../../../chats/phoneBook/sync";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Alert, Linking } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
-import { useStore } from "../../../platform/store";
-import type { ContactsAccess, PhoneBookPort } from "../../startup/ports/settings";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
 import { phoneBookSyncView } from "./phoneBookSyncView";
 
 /** The title and the message for each outcome but "skipped", which says nothing. */
@@ -18,9 +23,9 @@ const OUTCOME_ALERTS = {
   failed: ["common.error", "settings.sync.failed"],
 } as const;
 
-export function useContactSync(phoneBook: PhoneBookPort) {
-  const { syncEnabled, isSyncing, setSyncEnabled, setLastSyncAt } = useStore(phoneBook.store);
-  const { access, readAccess } = useContactsAccess(phoneBook);
+export function useContactSync() {
+  const { syncEnabled, isSyncing, setSyncEnabled, setLastSyncAt } = usePhoneBookStore();
+  const { access, readAccess } = useContactsAccess();
   const view = phoneBookSyncView(syncEnabled, access);
 
   async function turnOn() {
@@ -29,25 +34,22 @@ export function useContactSync(phoneBook: PhoneBookPort) {
     setLastSyncAt(0);
     setSyncEnabled(true);
     if (view.onEnable !== "requestAccess") return;
-    const isGranted = await phoneBook.requestContactsPermission({ interactive: true });
+    const isGranted = await requestContactsPermission({ interactive: true });
     await readAccess();
-    if (isGranted) await ports.syncPhoneBook({ interactive: true });
+    if (isGranted) await syncPhoneBook({ interactive: true });
   }
 
   function setSwitch(on: boolean) {
-    bestEffort(on ? turnOn() : turnOff(phoneBook), "[phonebook] переключатель не сработал:");
+    bestEffort(on ? turnOn() : turnOff(), "[phonebook] переключатель не сработал:");
   }
 
   return { view, isSyncing, setSwitch, syncNow };
 }
 
 /** The user may change the access in the system's settings, so it is read again at every return. */
-function useContactsAccess(phoneBook: PhoneBookPort) {
+function useContactsAccess() {
   const [access, setAccess] = useState<ContactsAccess>();
-  const readAccess = useCallback(
-    () => phoneBook.contactsAccess().then(setAccess, () => setAccess("denied")),
-    [phoneBook],
-  );
+  const readAccess = useCallback(() => contactsAccess().then(setAccess, () => setAccess("denied")), []);
   useFocusEffect(
     useCallback(() => {
       void readAccess();
@@ -57,22 +59,22 @@ function useContactsAccess(phoneBook: PhoneBookPort) {
   return { access, readAccess };
 }
 
-async function turnOff({ store, revokeConsent }: PhoneBookPort): Promise<void> {
-  store.getState().setSyncEnabled(false);
+async function turnOff(): Promise<void> {
+  usePhoneBookStore.getState().setSyncEnabled(false);
   // An upload that ended after the revocation would leave the numbers on the server.
-  await ports.whenPhoneBookUploadEnded();
-  if (store.getState().syncEnabled) return;
+  await whenPhoneBookUploadEnded();
+  if (usePhoneBookStore.getState().syncEnabled) return;
   try {
-    await revokeConsent();
+    await phoneBookApi.revokeConsent();
   } catch (error) {
     console.warn("[phonebook] согласие не отозвано:", error);
-    store.getState().setSyncEnabled(true);
+    usePhoneBookStore.getState().setSyncEnabled(true);
     alertError(t("settings.sync.revokeFailed"));
   }
 }
 
 async function syncNow(): Promise<void> {
-  const outcome = await ports.syncPhoneBook({ interactive: true });
+  const outcome = await syncPhoneBook({ interactive: true });
   if (outcome === "skipped") return;
   const [title, message] = OUTCOME_ALERTS[outcome];
   Alert.alert(t(title), t(message));

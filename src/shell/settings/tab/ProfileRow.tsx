@@ -2,11 +2,11 @@ import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { avatarSize, fontSize, themed, useTheme } from "../../../foundation/theme";
 import { Pressable, Text } from "../../../foundation/trackedToolkit";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { MoodSwitchSheet } from "../../../profile/moods/MoodSwitchSheet";
+import { useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { IconButton, IconPencil, ListRow, Panel, UserAvatar } from "../../../uikit/UiKit";
-import { shellPorts } from "../../startup/ports/shellPorts";
 
 interface EditActionProps {
   onPress(): void;
@@ -21,8 +21,6 @@ export function ProfileRow() {
   const [isMoodSheetOpen, setMoodSheetOpen] = useState(false);
   if (!user) return null;
 
-  const MoodSwitchSheet = hasMoods ? shellPorts.MoodSwitchSheet : undefined;
-  const hasProfile = isRouteAvailable("Profile");
   const openProfile = () => navigate("Profile");
   return (
     <Panel>
@@ -39,11 +37,11 @@ export function ProfileRow() {
             showMood
           />
         }
-        right={hasProfile && <EditAction onPress={openProfile} />}
-        onPress={hasProfile ? openProfile : undefined}
-        onLongPress={MoodSwitchSheet && (() => setMoodSheetOpen(true))}
+        right={<EditAction onPress={openProfile} />}
+        onPress={openProfile}
+        onLongPress={hasMoods ? () => setMoodSheetOpen(true) : undefined}
       />
-      {MoodSwitchSheet && (
+      {hasMoods && (
         <MoodSwitchSheet
           visible={isMoodSheetOpen}
           onClose={() => setMoodSheetOpen(false)}
@@ -73,7 +71,7 @@ function EditLink({ onPress }: EditActionProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={t("profile.edit")}
+      accessibilityLabel={`${t("profile.edit")} [${t("profile.editShort")}]`}
       hitSlop={12}
       onPress={onPress}
     >

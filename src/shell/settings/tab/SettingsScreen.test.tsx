@@ -2,13 +2,13 @@ import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { resetShell, setSession, settle, user } from "../../../../tests/support/shellState";
-import { Text } from "../../../foundation/trackedToolkit";
 import { testPlatform } from "../../../platform/testing";
-import { type RouteName, setMissingRoutes } from "../../../routes/routes";
+import { moodPhotoApi } from "../../../profile/moods/moodPhotoApi";
+import { premiumView } from "../../../profile/payments/premiumView";
+import * as premiumHook from "../../../profile/payments/usePremium";
+import type { RouteName } from "../../../routes/routes";
 import type { AppConfig } from "../../../session/config/appConfig";
 import { appConfig, useAppConfigStore } from "../../../session/config/appConfigStore";
-import { quietSettings } from "../../startup/ports/settings";
-import { bindShellPorts } from "../../startup/ports/shellPorts";
 import { SettingsScreen } from "./SettingsScreen";
 
 const DESTINATIONS: [RegExp, RouteName][] = [
@@ -22,8 +22,6 @@ const DESTINATIONS: [RegExp, RouteName][] = [
   [/^Звонки в фоне/, "VendorPermissions"],
   [/^Диагностика/, "SettingsDiagnostics"],
 ];
-
-const MoodSwitchSheet = ({ visible }: { visible: boolean }) => visible && <Text>moods</Text>;
 
 beforeEach(async () => {
   resetShell();
@@ -43,9 +41,10 @@ async function open() {
 }
 
 it("leads to every page, and asks for the ways to pay only while it is in front", async () => {
-  const premium = quietSettings.usePremium();
-  const usePremium = vi.fn(() => ({ ...premium, view: { ...premium.view, visible: true } }));
-  bindShellPorts({ usePremium, isVendorSetupRelevant: async () => true });
+  const premium = { view: premiumView(undefined, { kind: "cabinet" }), busy: false, openCabinet: vi.fn() };
+  const usePremium = vi.spyOn(premiumHook, "usePremium").mockReturnValue(premium);
+  testPlatform.native.set("VendorPermissions", {});
+  testPlatform.device.set({ manufacturer: "Xiaomi" });
   testPlatform.build.set("DIAGNOSTICS_MENU", "1");
   const { route, navigation } = await open();
 
@@ -56,19 +55,8 @@ it("leads to every page, and asks for the ways to pay only while it is in front"
     expect(usePremium).toHaveBeenLastCalledWith(false);
     await settle(navigation.goBack);
   }
+  usePremium.mockRestore();
   expect(row(/^Выйти/)).toBeNull();
-});
-
-it("offers nothing that is missing, and the way out of the account in place of the profile page", async () => {
-  setMissingRoutes(["Profile", "SettingsSecurity", "Backup", "VendorPermissions"]);
-  bindShellPorts({ isVendorSetupRelevant: async () => true });
-  await open();
-  expect(screen.getAllByRole("button").map((button) => button.textContent)).toEqual([
-    "Внешний вид",
-    "Конфиденциальность",
-    "Поделиться приложением",
-    "Выйти из аккаунта",
-  ]);
 });
 
 it.each([
@@ -102,12 +90,17 @@ it("shares the address that holds at the moment of the press", async () => {
 });
 
 it("opens the moods by a long press only while they are on", async () => {
-  bindShellPorts({ MoodSwitchSheet });
+  vi.spyOn(moodPhotoApi, "list").mockResolvedValue({
+    photos: [],
+    activeMoodId: null,
+    activeUntil: null,
+    maxSlots: 5,
+  });
   const longPress = () => settle(() => fireEvent.contextMenu(screen.getByText("@anna")));
   await open();
   await longPress();
   await configure({ features: { ...appConfig().features, moodPhotos: true } });
-  expect(screen.queryByText("moods")).toBeNull();
+  expect(screen.queryByText("Настроение")).toBeNull();
   await longPress();
-  expect(screen.queryByText("moods")).not.toBeNull();
+  expect(screen.queryByText("Настроение")).not.toBeNull();
 });

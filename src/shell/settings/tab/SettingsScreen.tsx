@@ -1,7 +1,12 @@
 import { useEffect, useState } from "react";
+import { isVendorSetupRelevant } from "../../../calls/vendor/vendorSetup";
 import { t } from "../../../foundation/i18n/translate";
 import { useIsFocused } from "../../../platform/navigation";
-import { isRouteAvailable, useMainNavigation } from "../../../routes/routes";
+import { premiumStatusLine } from "../../../profile/payments/premiumView";
+import { usePremium } from "../../../profile/payments/usePremium";
+import { useMainNavigation } from "../../../routes/routes";
+import { SettingsPage } from "../../../uikit/frames/SettingsPage";
+import { Divided, SettingsRow } from "../../../uikit/rows/settingsRows";
 import {
   IconCamera,
   IconEye,
@@ -13,13 +18,8 @@ import {
   Panel,
   ScreenHeader,
 } from "../../../uikit/UiKit";
-import { shellPorts as ports } from "../../startup/ports/shellPorts";
-import { Divided, SettingsRow } from "../common/rows";
-import { SettingsPage } from "../common/SettingsPage";
-import { hasChatSettings } from "../SettingsChatsScreen";
 import { diagnosticsMenuEnabled } from "./buildFlags";
 import { ProfileRow } from "./ProfileRow";
-import { SignOutRow } from "./SignOutRow";
 import { shareApp } from "./shareApp";
 import { UpdateAppRow } from "./UpdateAppRow";
 
@@ -34,7 +34,6 @@ export function SettingsScreen() {
         <InterfaceGroup />
         <ProtectionGroup />
         <SystemGroup />
-        {!isRouteAvailable("Profile") && <SignOutRow />}
       </SettingsPage>
     </>
   );
@@ -42,14 +41,14 @@ export function SettingsScreen() {
 
 function PremiumRow() {
   const { navigate } = useMainNavigation();
-  const { view } = ports.usePremium(useIsFocused());
+  const { view } = usePremium(useIsFocused());
   if (!view.visible) return null;
   return (
     <Panel>
       <SettingsRow
         Icon={IconSparkles}
         title={t("premium.title")}
-        subtitle={ports.premiumStatusLine(view)}
+        subtitle={premiumStatusLine(view)}
         chevron
         onPress={() => navigate("SettingsPremium")}
       />
@@ -68,14 +67,13 @@ function InterfaceGroup() {
           chevron
           onPress={() => navigate("SettingsAppearance")}
         />
-        {hasChatSettings() && (
-          <SettingsRow
-            Icon={IconCamera}
-            title={t("settings.chats.title")}
-            chevron
-            onPress={() => navigate("SettingsChats")}
-          />
-        )}
+
+        <SettingsRow
+          Icon={IconCamera}
+          title={t("settings.chats.title")}
+          chevron
+          onPress={() => navigate("SettingsChats")}
+        />
       </Divided>
     </Panel>
   );
@@ -86,14 +84,12 @@ function ProtectionGroup() {
   return (
     <Panel>
       <Divided>
-        {isRouteAvailable("SettingsSecurity") && (
-          <SettingsRow
-            Icon={IconShield}
-            title={t("settings.security.title")}
-            chevron
-            onPress={() => navigate("SettingsSecurity")}
-          />
-        )}
+        <SettingsRow
+          Icon={IconShield}
+          title={t("settings.security.title")}
+          chevron
+          onPress={() => navigate("SettingsSecurity")}
+        />
         <SettingsRow
           Icon={IconEye}
           title={t("settings.privacy.title")}
@@ -108,11 +104,11 @@ function ProtectionGroup() {
 function SystemGroup() {
   const { navigate } = useMainNavigation();
   const [needsVendorSetup, setNeedsVendorSetup] = useState(false);
-  useEffect(() => void ports.isVendorSetupRelevant().then(setNeedsVendorSetup), []);
+  useEffect(() => void isVendorSetupRelevant().then(setNeedsVendorSetup), []);
   return (
     <Panel label={t("settings.group.system")}>
       <Divided>
-        {needsVendorSetup && isRouteAvailable("VendorPermissions") && (
+        {needsVendorSetup && (
           <SettingsRow
             Icon={IconShield}
             tone="cta"

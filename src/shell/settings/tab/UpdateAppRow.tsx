@@ -1,9 +1,9 @@
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useUpdateMode } from "../../../session/config/useUpdateMode";
+import { SettingsRow } from "../../../uikit/rows/settingsRows";
 import { IconDownload, Panel } from "../../../uikit/UiKit";
 import { tryOpenStore } from "../../overlays/useOpenStore";
-import { SettingsRow } from "../common/rows";
 
 /** Only for an update that may wait: one that may not is the update gate's business. */
 export function UpdateAppRow() {

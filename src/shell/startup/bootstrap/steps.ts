@@ -1,12 +1,15 @@
+import { useCallHistoryStore } from "../../../calls/state/callHistoryStore";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
+import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBook } from "../../../chats/phoneBook/sync";
+import { useServiceChatStore } from "../../../chats/service/serviceChatStore";
 import { hydrateServerConversations, syncE2eeStatus } from "../../../engine/chatEngine";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { useAvatarProvidersStore } from "../../../uikit/avatars/providersStore";
 import { runLocalMigrations } from "../migrations";
-import { shellPorts as ports } from "../ports/shellPorts";
 
 export interface BootstrapContext {
   userId: string;
@@ -39,7 +42,7 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
     run: () => useContactsStore.getState().refresh(),
   },
   { id: "chats", required: true, after: "snapshots", run: () => hydrateServerConversations() },
-  { id: "phonebook", required: false, after: "migrations", run: syncPhoneBook },
+  { id: "phonebook", required: false, after: "migrations", run: uploadPhoneBook },
   {
     id: "avatars",
     required: false,
@@ -54,9 +57,9 @@ function readSnapshots() {
     useUserDirectoryStore.getState().hydrate(),
     useContactsStore.getState().hydrate(),
     useChatStore.getState().hydrate(),
-    ports.hydrateCallHistory(),
-    ports.hydratePhoneBook(),
-    ports.loadPhoneBook(),
+    useCallHistoryStore.getState().hydrate(),
+    usePhoneBookStore.getState().hydrateBook(),
+    usePhoneBookStore.getState().load(),
   ]);
 }
 
@@ -64,12 +67,13 @@ function loadConfig() {
   return Promise.all([useAppConfigStore.getState().load(), useLimitsStore.getState().refresh()]);
 }
 
-async function syncPhoneBook() {
-  if ((await ports.syncPhoneBook({ interactive: false })) === "failed") throw new Error("sync failed");
+async function uploadPhoneBook() {
+  if ((await syncPhoneBook({ interactive: false })) === "failed") throw new Error("sync failed");
 }
 
 function refreshServiceChat() {
-  return ports
-    .refreshServiceChat()
+  return useServiceChatStore
+    .getState()
+    .refresh()
     .catch((error) => console.warn("[bootstrap] serviceChat.refresh не удался:", error));
 }

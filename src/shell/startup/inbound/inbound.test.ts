@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir, readText } from "../../../platform/files";
 import { testPlatform } from "../../../platform/testing";
+import { onPaymentSignal } from "../../../profile/payments/paymentSignals";
 import { usePendingNavStore } from "../../../routes/pendingNavigation";
+import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
-import { bindShellPorts } from "../ports/shellPorts";
+import type { AccountLimits } from "../../../wire/account";
 import { startPaymentReturnListener } from "./paymentReturn";
 import type { SharedItem } from "./sharedItems";
 import { consumeShareIntent, initShareIntent } from "./shareIntent";
@@ -15,16 +17,11 @@ beforeEach(() => {
 
 describe("a share from another app", () => {
   const draft = () => useShareDraftStore.getState().draft ?? undefined;
-  const alertMediaTooLarge = vi.fn();
 
   beforeEach(() => {
     useShareDraftStore.getState().clear();
-    alertMediaTooLarge.mockClear();
     usePendingNavStore.getState().clear();
-    bindShellPorts({
-      isOverAccountLimit: (bytes) => bytes > 100,
-      alertMediaTooLarge,
-    });
+    useLimitsStore.setState({ limits: { chatMediaMaxBytes: 100 } as AccountLimits });
   });
 
   function share(waiting: { text?: string; items?: SharedItem[] } | null) {
@@ -67,8 +64,8 @@ describe("a share from another app", () => {
     await consumeShareIntent();
 
     expect(await draft()?.attachments).toMatchObject([{ mediaKind: "video", fileName: undefined }]);
-    expect(alertMediaTooLarge).toHaveBeenCalledOnce();
     expect(testPlatform.alerts.shown).toMatchObject([
+      { message: "Файл слишком большой — уменьшите или выберите другой" },
       { message: "Не удалось получить файл из другого приложения" },
     ]);
     expect(native.clearShared).toHaveBeenCalledOnce();
@@ -117,10 +114,11 @@ it.each([
   ["zuna://payment/done", 0],
   ["zuna://u/anna?next=zuna://payment", 0],
 ])("the link %s signals a payment %i times", (link, times) => {
-  const emitPaymentSignal = vi.fn();
-  bindShellPorts({ emitPaymentSignal });
+  const listener = vi.fn();
+  const stopListening = onPaymentSignal(listener);
   const stop = startPaymentReturnListener();
   testPlatform.links.open(link);
   stop();
-  expect(emitPaymentSignal).toHaveBeenCalledTimes(times);
+  stopListening();
+  expect(listener).toHaveBeenCalledTimes(times);
 });

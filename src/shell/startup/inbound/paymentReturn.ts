@@ -1,8 +1,9 @@
+import type { Stop } from "../../../foundation/async/bestEffort";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { Linking } from "../../../foundation/trackedToolkit";
+import { emitPaymentSignal } from "../../../profile/payments/paymentSignals";
+import { usePhonePaymentStore } from "../../../profile/payments/phonePaymentStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
-import type { Stop } from "../ports/defaults";
-import { shellPorts as ports } from "../ports/shellPorts";
 
 const PAYMENT_RETURN_LINK = /^zuna:\/\/payment\/?(?:[?#].*)?$/;
 
@@ -13,9 +14,9 @@ export function isPaymentReturnLink(url: string | null | undefined): boolean {
 /** The link only says that the user is back; what was paid for is asked of the server. */
 export function handlePaymentReturn(url: string): boolean {
   if (!isPaymentReturnLink(url)) return false;
-  bestEffort(ports.refreshPhonePayment());
+  bestEffort(usePhonePaymentStore.getState().refresh());
   bestEffort(useLimitsStore.getState().refresh());
-  ports.emitPaymentSignal();
+  emitPaymentSignal(null);
   return true;
 }
 

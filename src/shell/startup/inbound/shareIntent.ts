@@ -1,15 +1,15 @@
+import type { Stop } from "../../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../../foundation/async/bestEffort";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Linking } from "../../../foundation/trackedToolkit";
+import { alertMediaTooLarge, isOverAccountLimit } from "../../../media/limits";
 import { ShareIntent } from "../../../platform/shareIntent";
 import { usePendingNavStore } from "../../../routes/pendingNavigation";
 import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
 import { useShareDraftStore } from "../../../thread/composer/shareDraftStore";
-import type { Stop } from "../ports/defaults";
-import { shellPorts as ports } from "../ports/shellPorts";
 import { copySharedItem, type SharedItem } from "./sharedItems";
 
 const SHARE_LINK = "zuna://share";
@@ -50,10 +50,10 @@ function describe(items: readonly SharedItem[]): string {
 }
 
 function withinLimit(items: readonly SharedItem[]): SharedItem[] {
-  const kept = items.filter(({ size }) => size === undefined || !ports.isOverAccountLimit(size));
+  const kept = items.filter(({ size }) => size === undefined || !isOverAccountLimit(size));
   if (kept.length < items.length) {
     diagLog("share", `негабарит отброшен: ${items.length - kept.length}`);
-    ports.alertMediaTooLarge();
+    alertMediaTooLarge();
   }
   return kept;
 }

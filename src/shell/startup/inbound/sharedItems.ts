@@ -1,10 +1,10 @@
 import { stripFileScheme } from "../../../chatdata/files/fileScheme";
 import { diagLog } from "../../../foundation/diagnostics/diagLog";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
+import { extForMime } from "../../../media/mediaFiles";
 import { now } from "../../../platform/clock";
 import { keepLocalCopy } from "../../../platform/documents";
 import type { PendingAttachment } from "../../../thread/composer/pendingAttachment";
-import { shellPorts as ports } from "../ports/shellPorts";
 
 export interface SharedItem {
   uri: string;
@@ -28,7 +28,7 @@ export async function copySharedItem(item: SharedItem): Promise<PendingAttachmen
   try {
     const copy = await keepLocalCopy({
       uri,
-      fileName: fileName || `share-${startedAt}.${ports.extForMime(mime)}`,
+      fileName: fileName || `share-${startedAt}.${extForMime(mime)}`,
     });
     if (copy.status === "error") throw new Error(copy.copyError);
     diagLog("share", `скопировано ${mime} ${size ?? "?"} за ${now() - startedAt} мс`);

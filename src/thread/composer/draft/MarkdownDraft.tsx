@@ -7,7 +7,7 @@ import { inlineStyle } from "../../../rendering/richText/inlineStyle";
 
 interface Span {
   token: MarkdownToken;
-  /** Kept, since React skips an element that it has seen. */
+  /** The element is kept, because React skips rendering an element that it has seen before. */
   element: ReactElement;
 }
 
@@ -29,8 +29,8 @@ export const MarkdownDraft = memo(function MarkdownDraft({ text }: { text: strin
 });
 
 /**
- * A long draft has hundreds of spans. Those before and behind an edit stay, and are drawn again only when
- * it has changed their look, as a marker does that pairs all those behind it anew.
+ * A long draft has hundreds of spans. Those before and after an edit are reused, unless the edit has changed
+ * their style, as a new marker can for all text behind it.
  */
 function spansAfterEdit(before: Spans, text: string): Spans {
   let editAt = 0;

@@ -27,8 +27,8 @@ export function clearRememberedCopy(): void {
 }
 
 /**
- * When the step from `previous` to `next` looks like a paste of the copy: `next` with the copy's markdown
- * in that place. `selection` is the one before the change.
+ * If the change from `previous` to `next` looks like a paste of the remembered copy, returns `next` with the
+ * copy's markdown in that place. `selection` is the one before the change.
  */
 export function resolveRichPaste(
   previous: string,
@@ -46,7 +46,7 @@ export function resolveRichPaste(
   function isPastedAt(at: number): boolean {
     const kept = previous.startsWith(next.slice(0, at)) && previous.endsWith(next.slice(at + plain.length));
     if (!kept || removedLength === 0) return kept;
-    // An end of the copy that was there before means that the rest of it was typed.
+    // If either end of the copied text was already there, the user has typed the rest and not pasted it.
     const removed = previous.slice(at, at + removedLength);
     const isCompleted = plain.startsWith(removed) || plain.endsWith(removed);
     return at === start && removed === previous.slice(start, end) && !isCompleted;

@@ -38,7 +38,7 @@ export function useDraft(
 
   const isEmpty = text === "";
   useLayoutEffect(() => {
-    // There an input whose spans have all gone keeps showing them.
+    // On iOS an input whose spans have all been removed keeps showing them, so it is cleared by hand.
     if (isEmpty && os === "ios") input.current?.clear();
   }, [isEmpty, input]);
 

@@ -103,6 +103,6 @@ const Icons = memo(function Icons({ motion, color }: { motion: SendMicMotion; co
 const styles = StyleSheet.create({
   button: { alignItems: "center", justifyContent: "center", overflow: "hidden" },
   layer: { position: "absolute" },
-  /** Its weight lies in its tail, so it looks centred only a little ahead of the centre. */
+  /** The paper plane is heavier at its tail, so it looks centred only when it is shifted forward a little. */
   plane: { position: "absolute", paddingLeft: 4 },
 });

@@ -113,7 +113,7 @@ export function createSendMicMotion(firstMode: SendMicMode) {
   };
 }
 
-/** One that is cut short does not stop the others, which would leave an icon half gone. */
+/** An animation that is cut short does not stop the others, because that would leave an icon half faded. */
 function together(...animations: Animated.CompositeAnimation[]): void {
   Animated.parallel(animations, { stopTogether: false }).start();
 }

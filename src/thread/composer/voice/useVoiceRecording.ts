@@ -1,8 +1,17 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
+import {
+  cancelRecording,
+  discardRecording,
+  MAX_RECORDING_MS,
+  startRecording,
+  stopRecording,
+  subscribeRecordProgress,
+  type VoiceRecording,
+} from "../../../media/voice/voiceRecorder";
+import { now } from "../../../platform/clock";
 import type { ChatInputPanelProps } from "../composerProps";
-import { composerPorts, type VoiceRecorder, type VoiceRecording } from "../ports";
 
 export interface RecordingProgress {
   elapsedMs: number;
@@ -12,41 +21,47 @@ export interface RecordingProgress {
 
 /** One recording, from the press on the microphone until it is sent or thrown away. */
 interface Take {
-  recorder: VoiceRecorder;
   /** There while the recorder runs. */
   unsubscribe?(): void;
   /** There once the limit has stopped the recorder. */
   held?: Promise<VoiceRecording | null>;
 }
 
-const warn = (error: unknown) => void console.warn("[chat] запись голосового не завершилась:", error);
+/** The microphone takes the place of "send", so the second half of a double tap would start a recording. */
+const DOUBLE_TAP_MS = 500;
 
-function stopRecorder({ recorder }: Take): Promise<VoiceRecording | null> {
-  return recorder.stopRecording().catch((error: unknown) => warn(error) ?? null);
+async function stopRecorder(): Promise<VoiceRecording | null> {
+  try {
+    return await stopRecording();
+  } catch (error) {
+    console.warn("[chat] запись голосового не завершилась:", error);
+    await cancelRecording();
+    return null;
+  }
 }
 
 export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice" | "onRecordingChange">) {
-  const { voiceRecorder } = composerPorts;
   const [progress, setProgress] = useState<RecordingProgress>();
   const current = useRef<Take>(undefined);
+  const sentAt = useRef(Number.NEGATIVE_INFINITY);
 
   async function start(): Promise<void> {
-    if (!voiceRecorder || current.current) return;
-    const take: Take = { recorder: voiceRecorder };
+    if (current.current || Math.abs(now() - sentAt.current) < DOUBLE_TAP_MS) return;
+    const take: Take = {};
     current.current = take;
     try {
-      await voiceRecorder.startRecording();
+      await startRecording();
     } catch {
       current.current = undefined;
       return alertError(t("chats.voice.microphonePermissionDenied"));
     }
     // The screen may have closed while the user was being asked for the microphone.
-    if (current.current !== take) return voiceRecorder.cancelRecording().catch(warn);
+    if (current.current !== take) return cancelRecording();
 
-    const limitMs = voiceRecorder.MAX_RECORDING_MS;
+    const limitMs = MAX_RECORDING_MS;
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
     owner.onRecordingChange?.(true);
-    take.unsubscribe = voiceRecorder.subscribeRecordProgress((elapsedMs) => {
+    take.unsubscribe = subscribeRecordProgress((elapsedMs) => {
       if (take.held !== undefined) return;
       setProgress({ elapsedMs, limitMs, limitReached: false });
       if (elapsedMs >= limitMs) void holdAtLimit(take, limitMs);
@@ -55,7 +70,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
 
   async function holdAtLimit(take: Take, limitMs: number): Promise<void> {
     stopListening(take);
-    take.held = stopRecorder(take);
+    take.held = stopRecorder();
     const recording = await take.held;
     if (current.current !== take) return;
     if (recording) setProgress({ elapsedMs: recording.durationMs, limitMs, limitReached: true });
@@ -81,19 +96,21 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
 
   async function cancel(): Promise<void> {
     const take = leave();
-    if (!take?.held) return take?.recorder.cancelRecording().catch(warn);
+    if (!take) return;
+    if (take.held === undefined) return cancelRecording();
     const recording = await take.held;
-    if (recording) await take.recorder.discardRecording(recording.path).catch(warn);
+    if (recording) await discardRecording(recording.path);
   }
 
   async function send(): Promise<void> {
+    sentAt.current = now();
     const take = leave();
-    const recording = take && (await (take.held ?? stopRecorder(take)));
+    const recording = take && (await (take.held ?? stopRecorder()));
     if (recording) await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
   }
 
   const onUnmount = useEffectEvent(() => void cancel());
   useEffect(() => () => onUnmount(), []);
 
-  return { isAvailable: !!voiceRecorder && !!owner.onSendVoice, progress, start, cancel, send };
+  return { isAvailable: !!owner.onSendVoice, progress, start, cancel, send };
 }

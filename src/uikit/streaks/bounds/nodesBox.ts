@@ -37,7 +37,7 @@ function reachOf(node: GlyphNode, matrix: Matrix): Point[] {
         [node.x + node.width, node.y + node.height],
       ]);
     case "circle":
-      return mapped(cornersAround([node.cx, node.cy], node.r));
+      return mapped(cornersAround([Number(node.cx), Number(node.cy)], Number(node.r)));
     case "group": {
       const inner = multiply(matrix, parseTransform(node.transform));
       return node.children.flatMap((child) => reachOf(child, inner));

@@ -6,6 +6,9 @@ export type GlyphState = "alive" | "gray" | "broken";
 /** "background" cuts a gap in the colour of the surface behind; "dim" is for what is not lit. */
 export type GlyphColor = "gradient" | "background" | "dim" | { fixed: string };
 
+/** A number, or its text as an SVG attribute takes it. */
+type Decimal = number | `${number}`;
+
 type Shape =
   /** A glowing stroke; `plain` leaves the glow out. */
   | { kind: "neon"; d: string; w: number; color?: GlyphColor; plain?: boolean; dashed?: boolean }
@@ -24,7 +27,7 @@ type Shape =
       opacity?: number;
       color?: GlyphColor;
     }
-  | { kind: "circle"; cx: number; cy: number; r: number; color: GlyphColor }
+  | { kind: "circle"; cx: Decimal; cy: Decimal; r: Decimal; color: GlyphColor }
   | { kind: "group"; transform: string; children: readonly GlyphNode[] };
 
 /** `anim` is the tag under which a motion table moves the node. */

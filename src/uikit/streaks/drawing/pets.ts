@@ -127,12 +127,14 @@ function ear({ species }: Pet, head: Head, side: Side): string {
   }
 }
 
-/** He wears it under the chin, she on the head. */
+/** A male pet wears the bow under the chin, a female one on the head. */
 function bow({ look }: Pet, head: Head): PetParts {
   const [cx, cy] = look === "he" ? onHead(head, 0, 1) : onHead(head, 0.62, -0.82);
   const d = bothSides((side) => `M${cx} ${cy}l${side * 9} -6v12Z`);
-  // Without its ink line the bow would vanish on the coats of its own colour.
-  const ribbon = outlined(d, { fixed: look === "he" ? "#4FA8FF" : "#FF4F7A" }, 1.2);
+  const ribbon = {
+    parts: [solid(d, { fixed: look === "he" ? "#4FA8FF" : "#FF4F7A" })],
+    silhouettes: [{ d }],
+  };
   if (look === "he") return ribbon;
   return adorned(ribbon, { kind: "circle", cx, cy, r: 2.6, color: { fixed: "#FF8FA8" } });
 }

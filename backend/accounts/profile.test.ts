@@ -1,0 +1,57 @@
+import { beforeEach, expect, it } from "vitest";
+import { backendPerTest, befriend, type Person, refusalOf, signUp } from "../../tests/support/wireClient";
+
+const backend = backendPerTest();
+let alice: Person;
+let boris: Person;
+
+beforeEach(async () => {
+  [alice, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+  await befriend(alice, boris);
+});
+
+it("changes only the fields that are sent, within their limits, and tells the contacts", async () => {
+  for (const fields of [{ displayName: " " }, { displayName: "n".repeat(201) }, { about: "a".repeat(201) }]) {
+    expect(await refusalOf(alice.call("account.updateProfile", fields))).toBe("INPUT_INVALID");
+  }
+  await alice.call("account.updateProfile", { about: "Tea" });
+  await alice.call("account.updateProfile", { displayName: "Alya" });
+  expect((await boris.news()).at(-1)).toMatchObject({ user: { displayName: "Alya", about: "Tea" } });
+  await alice.call("account.updateProfile", { about: "" });
+  expect((await boris.call("users.getFullUser", { id: alice.asInput })).fullUser.about).toBeUndefined();
+});
+
+it("gives a user name to one user at a time, whatever its case", async () => {
+  const rename = (who: Person, userName: string) =>
+    refusalOf(who.call("account.updateUsername", { userName }));
+  expect([await rename(alice, "BORIS"), await rename(alice, "a-b-c"), await rename(alice, "Alice")]).toEqual([
+    "USERNAME_OCCUPIED",
+    "USERNAME_INVALID",
+    "ok",
+  ]);
+  expect([await rename(boris, "alice"), await rename(alice, "alya_1"), await rename(boris, "alice")]).toEqual(
+    ["USERNAME_OCCUPIED", "ok", "ok"],
+  );
+  expect((await alice.call("contacts.resolveUsername", { userName: "alice" })).user.id).toBe(boris.userId);
+});
+
+it("gives a group only a picture that was uploaded for it", async () => {
+  const create = async (randomId: string) =>
+    (await alice.call("chat.createGroup", { randomId, title: "ours", userIds: [boris.asInput] }))
+      .conversationId;
+  const [conversationId, otherId] = [await create("one"), await create("two")];
+  const { avatarId, ...slots } = await alice.call("chat.uploadAvatar", {
+    conversationId,
+    sizeFull: 1,
+    sizeSmall: 1,
+  });
+  for (const url of [slots.uploadUrl, slots.uploadUrlSmall])
+    await fetch(url, { method: "PUT", body: "x", headers: { connection: "close" } });
+
+  expect(await refusalOf(alice.call("chat.updateAvatar", { conversationId: otherId, avatarId }))).toBe(
+    "INPUT_INVALID",
+  );
+  await alice.call("chat.updateAvatar", { conversationId, avatarId });
+  expect((await boris.news()).at(-1)).toEqual({ type: "updateChatAvatar", conversationId, avatarId });
+  expect(await boris.call("chat.getConversation", { id: conversationId })).toMatchObject({ avatarId });
+});

@@ -1,0 +1,89 @@
+import { type PhoneCheckMethods, type PhoneConfirmation, TIER_ORDER } from "../../src/wire/phoneCheck";
+import { ownFullUser } from "../accounts/cards";
+import type { Caller } from "../backend";
+import { id, object, text } from "../core/checks";
+import { refuse } from "../core/refusal";
+import { MINUTE_MS } from "../core/time";
+import {
+  callStatus,
+  checkSmsCode,
+  closePhoneChallenge,
+  phoneChallengeOf,
+  startPhoneChallenge,
+} from "../phoneChecks/challenge";
+import {
+  e164,
+  linkPhoneNumber,
+  offeredPhoneMethods,
+  requireFreeNumber,
+  requirePhoneChecks,
+} from "../phoneChecks/numbers";
+import { reserveTry, triesLeft } from "../phoneChecks/tries";
+import { renewSession } from "../sessions/renewal";
+import type { Service } from "./method";
+
+const REPEAT_WINDOW_MS = MINUTE_MS;
+
+function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
+  const { backend, account } = caller;
+  linkPhoneNumber(backend, account, phoneNumber);
+  return { user: ownFullUser(backend, account), tokens: renewSession(caller) };
+}
+
+export const phoneCheckMethods: Service<keyof PhoneCheckMethods> = {
+  "account.getPhoneVerificationOptions": {
+    verb: "POST",
+    input: object({ phoneNumber: e164 }),
+    run({ backend, account }, { phoneNumber }) {
+      if (account.phoneNumber === phoneNumber) refuse("PHONE_ALREADY_LINKED");
+      const options = TIER_ORDER.flatMap((tier) =>
+        offeredPhoneMethods(backend).map((method) => ({
+          method,
+          tier,
+          left: triesLeft(backend, account, method, tier),
+        })),
+      );
+      return { options, pack: { paid: account.phonePack !== undefined } };
+    },
+  },
+  "account.sendConfirmPhoneCode": {
+    verb: "POST",
+    input: object({ phoneNumber: e164, codeType: id, tier: id }),
+    run({ backend, account, device }, { phoneNumber, ...wanted }) {
+      requireFreeNumber(backend, account, phoneNumber);
+      const method = offeredPhoneMethods(backend).find((offered) => offered === wanted.codeType);
+      const tier = TIER_ORDER.find((offered) => offered === wanted.tier);
+      if (!method || !tier) refuse("PHONE_METHOD_UNAVAILABLE");
+
+      const spendTry = reserveTry(backend, account, method, tier);
+      const asker = { userId: account.id, deviceId: device.id };
+      const sent = startPhoneChallenge(backend, { purpose: "confirmPhone", ...asker, phoneNumber, method });
+      spendTry();
+      return sent;
+    },
+  },
+  "account.getConfirmPhoneStatus": {
+    verb: "GET",
+    input: object({ authHash: id }),
+    run(caller, { authHash }) {
+      requirePhoneChecks(caller.backend);
+      const challenge = phoneChallengeOf(caller, authHash, "confirmPhone");
+      const status = callStatus(caller.backend, challenge);
+      if (status === "pending") return { type: "phoneStatusPending" };
+      if (status === "expired") return { type: "phoneStatusExpired" };
+      // The challenge stays for a little while, because the phone asks again when this answer is lost.
+      challenge.expiresAt = Math.min(challenge.expiresAt, caller.backend.now() + REPEAT_WINDOW_MS);
+      return { type: "phoneStatusConfirmed", ...confirmNumber(caller, challenge.phoneNumber) };
+    },
+  },
+  "account.confirmPhone": {
+    verb: "POST",
+    input: object({ authHash: id, code: text }),
+    run(caller, { authHash, code }) {
+      const challenge = phoneChallengeOf(caller, authHash, "confirmPhone");
+      checkSmsCode(caller.backend, challenge, code);
+      closePhoneChallenge(caller.backend, authHash);
+      return confirmNumber(caller, challenge.phoneNumber);
+    },
+  },
+};

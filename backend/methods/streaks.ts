@@ -1,0 +1,54 @@
+import type { StreakMethods } from "../../src/wire/chat";
+import { STREAK_STYLES } from "../../src/wire/constants";
+import { appConfig } from "../accounts/configuration";
+import type { Backend } from "../backend";
+import { membershipOf, tellMembers } from "../chats/conversations";
+import { requireAdmin, requireOpen } from "../chats/groups";
+import { flag, id, object } from "../core/checks";
+import { refuse } from "../core/refusal";
+import { streakOf } from "../streaks/counting";
+import { restoreStreak } from "../streaks/restore";
+import { appendUpdate } from "../updates/log";
+import type { Service } from "./method";
+
+function isOfferedStyle(backend: Backend, style: string): boolean {
+  const { streakStyles } = appConfig(backend);
+  return (Array.isArray(streakStyles) ? streakStyles : STREAK_STYLES).includes(style);
+}
+
+export const streakMethods: Service<keyof StreakMethods> = {
+  "chat.updateStreakStyle": {
+    verb: "POST",
+    input: object({ conversationId: id, style: id }),
+    run(caller, { conversationId, style }) {
+      const { conversation, member } = membershipOf(caller, conversationId);
+      requireOpen(conversation);
+      if (conversation.type === "group") requireAdmin(member);
+      if (!isOfferedStyle(caller.backend, style)) refuse("INPUT_INVALID");
+      if (streakOf(conversation).style === style) return {};
+      conversation.streak = { ...streakOf(conversation), style };
+      tellMembers(caller.backend, conversation, { type: "updateChatStreakStyle", conversationId, style });
+      return {};
+    },
+  },
+  "chat.toggleStreakHidden": {
+    verb: "POST",
+    input: object({ conversationId: id, hidden: flag }),
+    run(caller, { conversationId, hidden }) {
+      const { member } = membershipOf(caller, conversationId);
+      if (hidden === (member.streakHidden ?? false)) return {};
+      member.streakHidden = hidden;
+      appendUpdate(caller.backend, caller.account, {
+        type: "updateChatStreakHidden",
+        conversationId,
+        hidden,
+      });
+      return {};
+    },
+  },
+  "chat.restoreStreak": {
+    verb: "POST",
+    input: object({ conversationId: id, randomId: id }),
+    run: restoreStreak,
+  },
+};

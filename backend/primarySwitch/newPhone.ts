@@ -1,0 +1,89 @@
+import type { PhoneMethod, SentCode } from "../../src/wire/phoneCheck";
+import type { SwitchConfirmation } from "../../src/wire/primarySwitch";
+import { verifyPin } from "../accounts/pin";
+import type { Caller } from "../backend";
+import { refuse } from "../core/refusal";
+import {
+  callStatus,
+  checkSmsCode,
+  closePhoneChallenge,
+  phoneChallengeOf,
+  startPhoneChallenge,
+} from "../phoneChecks/challenge";
+import { primaryOf } from "../sessions/devices";
+import { changeRole, completeSwitch } from "../sessions/lifecycle";
+import { announceSwitch, openSwitch, type WaitingPhone, waitingPhones, waitOf } from "./requests";
+import { phoneMethodsOf } from "./views";
+
+const COMPLETED = { type: "primarySwitchCompleted" } as const;
+
+/** Without an id it is whichever request the caller has open. */
+export function ownWait({ account, device }: Caller, switchId?: string): WaitingPhone {
+  const waiting = waitOf(account, device);
+  return waiting && waiting.request.id === (switchId ?? waiting.request.id)
+    ? waiting
+    : refuse("PRIMARY_SWITCH_NOT_FOUND");
+}
+
+export function requestSwitch({ backend, account, device, session }: Caller): void {
+  if (session.role === "linked") refuse("DEVICE_NOT_PRIMARY");
+  if (session.role === "primary" || waitOf(account, device)) return;
+  if (primaryOf(account)) openSwitch(backend, account, device);
+  else changeRole(backend, device, "primary");
+}
+
+export function setTransferKey(caller: Caller, switchId: string, publicKey: string): void {
+  ownWait(caller, switchId).request.transferKey = publicKey;
+  announceSwitch(caller.backend, caller.account);
+}
+
+export async function confirmByPin(
+  caller: Caller,
+  switchId: string,
+  pin: string,
+): Promise<SwitchConfirmation> {
+  const uncontestedWait = () => {
+    const waiting = ownWait(caller, switchId);
+    return waitingPhones(caller.account).length > 1 ? refuse("PRIMARY_SWITCH_CONTESTED") : waiting;
+  };
+  uncontestedWait();
+  await verifyPin(caller.backend, caller.account, pin);
+  // The switch may have been denied or contested while the hash was computed.
+  completeSwitch(caller.backend, uncontestedWait(), "confirmed");
+  return COMPLETED;
+}
+
+export function sendSwitchCode(caller: Caller, method: PhoneMethod): SentCode {
+  const { backend, account, device } = caller;
+  ownWait(caller);
+  const { phoneNumber } = account;
+  if (!phoneNumber || !phoneMethodsOf(backend, account).includes(method)) refuse("PHONE_METHOD_UNAVAILABLE");
+  const subject = { userId: account.id, deviceId: device.id, phoneNumber };
+  return startPhoneChallenge(backend, { ...subject, method, purpose: "primarySwitch" });
+}
+
+/** A challenge to a number that the account has given up since then proves nothing. */
+function challengeOf(caller: Caller, authHash: string) {
+  const challenge = phoneChallengeOf(caller, authHash, "primarySwitch");
+  return challenge.phoneNumber === caller.account.phoneNumber ? challenge : refuse("AUTH_HASH_INVALID");
+}
+
+function confirmByNumber(caller: Caller, authHash: string): SwitchConfirmation {
+  const waiting = ownWait(caller);
+  closePhoneChallenge(caller.backend, authHash);
+  completeSwitch(caller.backend, waiting, "confirmed");
+  return COMPLETED;
+}
+
+export function confirmBySms(caller: Caller, authHash: string, code: string): SwitchConfirmation {
+  checkSmsCode(caller.backend, challengeOf(caller, authHash), code);
+  return confirmByNumber(caller, authHash);
+}
+
+export function awaitedCallStatus(caller: Caller, authHash: string): SwitchConfirmation {
+  // The answer that told of the completion may have been lost.
+  if (caller.session.role === "primary") return COMPLETED;
+  const status = callStatus(caller.backend, challengeOf(caller, authHash));
+  if (status === "arrived") return confirmByNumber(caller, authHash);
+  return { type: status === "expired" ? "phoneStatusExpired" : "phoneStatusPending" };
+}

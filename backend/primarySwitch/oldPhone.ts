@@ -1,0 +1,32 @@
+import type { PrimarySwitchDenial } from "../../src/wire/primarySwitch";
+import type { TransferEnvelope } from "../../src/wire/transfer";
+import type { Caller } from "../backend";
+import { refuse } from "../core/refusal";
+import { requirePrimary } from "../sessions/authenticate";
+import { completeSwitch, revokeSession } from "../sessions/lifecycle";
+import { announceParcel } from "../transfers/parcels";
+import { type WaitingPhone, waitingPhones } from "./requests";
+
+export function askingPhone(caller: Caller, switchId: string): WaitingPhone {
+  requirePrimary(caller);
+  const waiting = waitingPhones(caller.account).find(({ request }) => request.id === switchId);
+  return waiting ?? refuse("PRIMARY_SWITCH_NOT_FOUND");
+}
+
+export function approveSwitch(caller: Caller, switchId: string, transfer: TransferEnvelope | null): void {
+  const waiting = askingPhone(caller, switchId);
+  announceParcel(caller.backend, waiting.request.parcel, transfer);
+  completeSwitch(caller.backend, waiting, "confirmed");
+}
+
+/** The way by which the intruder got in stops working. */
+export function denySwitch(caller: Caller, switchId: string): PrimarySwitchDenial {
+  const { backend, account } = caller;
+  const { device } = askingPhone(caller, switchId);
+  const entry = device.session?.entry ?? { type: "entryPassword" };
+  if (entry.type === "entryExternal")
+    account.disabledProviders = new Set(account.disabledProviders).add(entry.provider);
+  else account.isPasswordRevoked = true;
+  revokeSession(backend, device, "denied");
+  return { type: "primarySwitchDenied", entry };
+}

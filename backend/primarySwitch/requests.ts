@@ -1,0 +1,51 @@
+// A phone that signs in beside a primary one waits, until the user confirms it or a day has passed. This folder
+// keeps those requests, and the ways in which they end.
+
+import { randomUUID } from "node:crypto";
+import type { Backend } from "../backend";
+import { DAY_MS } from "../core/time";
+import { pushToDevice } from "../push/pushes";
+import { devicesWithRole, primaryOf } from "../sessions/devices";
+import type { Account, Device } from "../state/account";
+import type { SwitchRequest } from "../state/moreDevices";
+import { appendUpdate } from "../updates/log";
+
+const SWITCH_WAIT_MS = DAY_MS;
+
+export interface WaitingPhone {
+  device: Device;
+  request: SwitchRequest;
+}
+
+/** The one that has waited longest comes first. Two or more contest each other. */
+export function waitingPhones(account: Account): WaitingPhone[] {
+  return devicesWithRole(account, "pending")
+    .flatMap((device) => {
+      const request = device.switchRequest;
+      return request && !request.isGranted ? [{ device, request }] : [];
+    })
+    .sort((a, b) => a.request.createdAt - b.request.createdAt);
+}
+
+export const waitOf = (account: Account, device: Device): WaitingPhone | undefined =>
+  waitingPhones(account).find((waiting) => waiting.device.id === device.id);
+
+export function announceSwitch(backend: Backend, account: Account): void {
+  appendUpdate(backend, account, { type: "updatePrimarySwitch" });
+}
+
+export function openSwitch(backend: Backend, account: Account, device: Device): void {
+  const [id, now] = [randomUUID(), backend.now()] as const;
+  device.switchRequest = { id, createdAt: now, autoCompleteAt: now + SWITCH_WAIT_MS, parcel: {} };
+  announceSwitch(backend, account);
+  const primary = primaryOf(account);
+  if (primary) pushToDevice(backend, primary, { type: "primary_switch", switchId: id });
+}
+
+/** A rival's wait begins anew, or an owner who steps back for a moment would hand the account to an intruder. */
+export function closeSwitch(backend: Backend, account: Account, device: Device): void {
+  if (!waitOf(account, device)) return;
+  device.switchRequest = undefined;
+  for (const { request } of waitingPhones(account)) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
+  announceSwitch(backend, account);
+}

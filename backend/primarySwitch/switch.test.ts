@@ -1,0 +1,209 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import {
+  addTablet,
+  apiOf,
+  backendPerTest,
+  befriend,
+  CONSENTS,
+  emailOf,
+  type Person,
+  personOf,
+  signIn,
+  signUp,
+  switchIdSeenBy,
+} from "../../tests/support/wireClient";
+import { DAY_MS, HOUR_MS } from "../core/time";
+
+const backend = backendPerTest();
+const NUMBER = "+79161234567";
+let old: Person;
+let next: Person;
+let boris: Person;
+let switchId: string;
+
+beforeEach(async () => {
+  [old, boris] = await Promise.all([signUp(backend, "alice"), signUp(backend, "boris")]);
+  await befriend(old, boris);
+  await old.call("account.setPin", { pin: "2468" });
+  await backend.control("user", { userId: old.userId, phoneNumber: NUMBER });
+  await takePushes(old);
+  next = await signIn(backend, "alice", "next");
+  await takePushes(next);
+  switchId = await switchIdSeenBy(next);
+});
+
+/** The push token is the device's id. */
+function takePushes({ call, deviceId }: Person) {
+  const rest = { voipPushToken: null, platform: "Android", appVersion: "1", pushDiagnostics: null } as const;
+  return call("account.registerDevice", {
+    ...rest,
+    deviceId,
+    deviceName: deviceId,
+    push: { type: "pushFcm", token: deviceId },
+  });
+}
+
+/** Gives the device's role, or the reason why its session has ended. */
+const fateOf = ({ tokens }: Person) =>
+  apiOf(backend)("auth.refreshAuthorization", { refreshToken: tokens.refreshToken, proof: null }).then(
+    ({ deviceRole }) => deviceRole,
+    ({ reason }) => reason,
+  );
+const fatesOf = (...people: Person[]) => Promise.all(people.map(fateOf));
+
+/** The sweep that a shift sets off sees the later time, and the access tokens stay good. */
+async function pass(ms: number): Promise<void> {
+  await backend.shiftClock(ms);
+  await backend.shiftClock(0);
+}
+
+async function byCall(): Promise<void> {
+  const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "incomingCall" });
+  const status = () => next.call("account.getPrimarySwitchCodeStatus", { authHash });
+  expect(await status()).toEqual({ type: "phoneStatusPending" });
+  await backend.control("phoneCall", { authHash });
+  expect(await status()).toEqual({ type: "primarySwitchCompleted" });
+}
+
+async function bySms(): Promise<void> {
+  const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "sms" });
+  const confirm = (code: string) => next.call("account.confirmPrimarySwitchCode", { authHash, code });
+  await expect(confirm("wrong")).rejects.toMatchObject({ error: "CODE_INVALID" });
+  await confirm(await backend.latestCode(NUMBER));
+}
+
+it("keeps a new phone out, and shows each of the two its own view", async () => {
+  await next.call("account.setPrimarySwitchKey", { switchId, publicKey: "key" });
+  await expect(next.call("chat.getConversations")).rejects.toMatchObject({ error: "DEVICE_PENDING" });
+  const shared = { switchId, transferKey: "key", pinAvailable: true, phoneMethods: ["incomingCall", "sms"] };
+  expect(await old.call("account.getPrimarySwitch")).toMatchObject({
+    ...shared,
+    isNewDevice: false,
+    newDevice: { deviceName: "next" },
+  });
+  expect(await next.call("account.getPrimarySwitch")).toMatchObject({ ...shared, isNewDevice: true });
+  expect(await backend.pushes(old.deviceId)).toMatchObject([{ data: { type: "primary_switch", switchId } }]);
+});
+
+it.each([
+  ["approval", () => old.call("account.approvePrimarySwitch", { switchId, transfer: null }), "confirmed"],
+  ["the PIN", () => next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" }), "confirmed"],
+  ["a call", byCall, "confirmed"],
+  ["an SMS", bySms, "confirmed"],
+  ["its wait, across a restart", () => backend.restart().then(() => pass(DAY_MS)), "unconfirmed"],
+])("completes by %s", async (_, confirm, level) => {
+  const tablet = await addTablet(backend, old);
+  await confirm();
+  expect(await fatesOf(old, next, tablet)).toEqual(["replaced", "primary", "linked"]);
+  expect(await boris.news()).toContainEqual(expect.objectContaining({ type: "updatePeerSecurity", level }));
+  await expect(next.call("account.getTransferDownloadUrl", { switchId })).rejects.toMatchObject({
+    status: 404,
+  });
+});
+
+it("completes by nothing else", async () => {
+  const tablet = await addTablet(backend, old);
+  const approve = ({ call }: Person) => call("account.approvePrimarySwitch", { switchId, transfer: null });
+  await expect(approve(next)).rejects.toMatchObject({ error: "DEVICE_PENDING" });
+  await expect(approve(tablet)).rejects.toMatchObject({ error: "DEVICE_NOT_PRIMARY" });
+  await expect(approve(boris)).rejects.toMatchObject({ error: "PRIMARY_SWITCH_NOT_FOUND" });
+  await expect(next.call("account.confirmPrimarySwitchPin", { switchId, pin: "0000" })).rejects.toMatchObject(
+    { error: "ACCOUNT_PIN_INVALID" },
+  );
+  const transfer = { size: 7, iv: "iv", sha256: "never uploaded", wrappedKey: "key" };
+  await expect(old.call("account.approvePrimarySwitch", { switchId, transfer })).rejects.toMatchObject({
+    error: "INPUT_INVALID",
+  });
+  await pass(DAY_MS - HOUR_MS);
+
+  await next.call("account.cancelPrimarySwitch", { switchId });
+  await pass(DAY_MS);
+  expect(await old.call("account.getPrimarySwitch")).toEqual({ type: "primarySwitchNone" });
+  expect(await fatesOf(old, next)).toEqual(["primary", "pending"]);
+});
+
+it("lets the waiting phone in, and tells it, when the primary one signs out", async () => {
+  await old.call("auth.logOut");
+  expect(await fateOf(next)).toBe("primary");
+  expect(await backend.pushes("next")).toMatchObject([{ data: { type: "primary_switch", switchId } }]);
+});
+
+describe("a denial", () => {
+  it("ends the session, and voids the password until a new one is set", async () => {
+    expect(await old.call("account.cancelPrimarySwitch", { switchId })).toEqual({
+      type: "primarySwitchDenied",
+      entry: { type: "entryPassword" },
+    });
+    expect(await fateOf(next)).toBe("denied");
+    await expect(signIn(backend, "alice", "next")).rejects.toMatchObject({
+      status: 403,
+      error: "PASSWORD_REVOKED",
+    });
+    await old.call("account.changePassword", { newPassword: "battery staple", pin: "2468" });
+    await apiOf(backend)("auth.signIn", { login: "alice", password: "battery staple", deviceId: "next" });
+  });
+
+  it("closes the provider through which the phone came", async () => {
+    const call = apiOf(backend);
+    const enter = (deviceId: string) =>
+      call("auth.importExternalAuthorization", { provider: "yandex", credential: "vera", deviceId });
+    const { authHash } = (await enter("own")) as { authHash: string };
+    const vera = personOf(
+      backend,
+      await call("auth.signUpExternal", { authHash, userName: "veronica", deviceId: "own", ...CONSENTS }),
+      "own",
+    );
+    await enter("stolen");
+    expect(
+      await vera.call("account.cancelPrimarySwitch", { switchId: await switchIdSeenBy(vera) }),
+    ).toMatchObject({ entry: { type: "entryExternal", provider: "yandex" } });
+    await expect(enter("stolen")).rejects.toMatchObject({ status: 403, error: "EXTERNAL_LOGIN_DISABLED" });
+  });
+});
+
+describe("two new phones", () => {
+  let rival: Person;
+  beforeEach(async () => {
+    rival = await signIn(backend, "alice", "rival");
+  });
+
+  it("win neither by waiting nor by the PIN, but by the number", async () => {
+    await pass(DAY_MS);
+    await expect(
+      next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" }),
+    ).rejects.toMatchObject({ error: "PRIMARY_SWITCH_CONTESTED" });
+    await bySms();
+    expect(await fatesOf(old, next, rival)).toEqual(["replaced", "primary", "superseded"]);
+  });
+
+  it("do not hand the account to the one that stays when the other steps back to recover it", async () => {
+    await backend.shiftClock(DAY_MS);
+    await backend.control("session", { ...next.address, end: "" });
+    await backend.shiftClock(DAY_MS + HOUR_MS);
+    expect(await fateOf(rival)).toBe("pending");
+
+    const call = apiOf(backend);
+    const { authHash } = await call("auth.requestPasswordRecovery", { email: emailOf("alice") });
+    const code = await backend.latestCode(emailOf("alice"));
+    await call("auth.recoverPassword", {
+      authHash,
+      code,
+      newPassword: "battery staple",
+      pin: "2468",
+      deviceId: "next",
+    });
+    expect(await fateOf(rival)).toBe("superseded");
+  });
+});
+
+it("pushes the news of a takeover to the user's contacts", async () => {
+  await takePushes(boris);
+  await backend.control("peerSecurity", {
+    userId: old.userId,
+    event: "accountCompromised",
+    level: "compromised",
+  });
+  expect(await backend.pushes(boris.deviceId)).toMatchObject([
+    { data: { type: "peer_compromised", userId: old.userId } },
+  ]);
+});

@@ -1,0 +1,20 @@
+import type { Backend } from "../backend";
+import { completeSwitch } from "../sessions/lifecycle";
+import type { Account } from "../state/account";
+import { type WaitingPhone, waitingPhones } from "./requests";
+
+/** Waiting decides nothing between phones that contest each other. */
+export function loneWaitingPhone(account: Account): WaitingPhone | undefined {
+  const [first, rival] = waitingPhones(account);
+  return rival ? undefined : first;
+}
+
+export function endSwitchWait(backend: Backend, account: Account): void {
+  const waiting = loneWaitingPhone(account);
+  if (waiting) completeSwitch(backend, waiting, "unconfirmed");
+}
+
+export function completeDueSwitch(backend: Backend, account: Account): void {
+  const dueAt = loneWaitingPhone(account)?.request.autoCompleteAt;
+  if (dueAt !== undefined && dueAt <= backend.now()) endSwitchWait(backend, account);
+}

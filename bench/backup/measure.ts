@@ -1,0 +1,109 @@
+import { useChatStore } from "../../src/chatdata/chatData";
+import { getDbKey } from "../../src/chatdata/db/dbKey";
+import { chatDbLazy, closeDb, deleteDbFor } from "../../src/chatdata/db/handle";
+import type { SqlRow } from "../../src/chatdata/db/sql";
+import { encryptFile } from "../../src/engine/e2ee/crypto/nativeCrypto";
+import { openDatabase } from "../../src/platform/database";
+import { cacheDir, openTextWriter, unlink } from "../../src/platform/files";
+import { ARCHIVE_BATCH_ROWS } from "../../src/security/backup/archive/format";
+import { sanitizeMessageRow } from "../../src/security/backup/archive/sanitizeRows";
+import { fetchBackupState } from "../../src/security/backup/backupApi";
+import { withBackupKeys } from "../../src/security/backup/backupService";
+import { createBackup } from "../../src/security/backup/createBackup";
+import { savedBackupOf } from "../../src/security/backup/policy";
+import { restoreBackup } from "../../src/security/backup/restoreBackup";
+import { dbNameFor } from "../../src/session/account/accountScope";
+import { myUserId } from "../../src/session/account/myUserId";
+import { watchEventLoop } from "../messaging/eventLoop";
+
+const MEGABYTE = 1024 * 1024;
+
+/** This is true while a restore writes its rows. */
+export const restoring = { isImporting: false };
+
+async function timed(work: () => Promise<unknown>) {
+  const stopWatching = watchEventLoop();
+  const startedAt = performance.now();
+  await work();
+  return { ms: performance.now() - startedAt, heldMs: stopWatching().longestMs };
+}
+
+/** Each message makes about a kilobyte of the archive. The ids are random, as real ones are. */
+export async function addMessages(count: number): Promise<void> {
+  await chatDbLazy.getConversations();
+  const file = { name: dbNameFor(myUserId()), key: await getDbKey(myUserId()) };
+  const [connection] = await Promise.all([openDatabase(file), closeDb()]);
+  await connection.execute("PRAGMA cache_size = -400000");
+  await connection.execute(
+    `WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
+     INSERT INTO messages (msg_id, server_id, conversation_id, sender_id, kind, body, sent_at, status, franking)
+     SELECT hex(randomblob(18)), hex(randomblob(18)), 'chat ' || (abs(random()) % 200), 'peer', 'text',
+       'see you at the harbour at ' || (abs(random()) % 30000), 1700000000000 + n, 'received', hex(randomblob(200))
+     FROM numbers`,
+    [count],
+  );
+  await connection.execute("PRAGMA wal_checkpoint(TRUNCATE)");
+  await connection.close();
+  await chatDbLazy.getConversations();
+}
+
+async function* messagePages() {
+  for (let page = await chatDbLazy.exportPage("messages", 0, ARCHIVE_BATCH_ROWS); page.length > 0; ) {
+    yield page;
+    page = await chatDbLazy.exportPage("messages", page.at(-1)?.__rowid ?? 0, ARCHIVE_BATCH_ROWS);
+  }
+}
+
+async function savedBackup() {
+  const backup = savedBackupOf(await fetchBackupState());
+  if (!backup) throw new Error("There is no backup.");
+  return backup;
+}
+
+export async function backUp() {
+  const run = await timed(() => withBackupKeys(() => createBackup(myUserId())));
+  return { ...run, bytes: (await savedBackup()).versions[0]?.size ?? 0 };
+}
+
+/** Gives the time of what no backup can do without. */
+export async function readAndEncrypt(bytes: number): Promise<number> {
+  const path = `${cacheDir}/sample`;
+  const file = await openTextWriter(path);
+  for (let written = 0; written < bytes; written += MEGABYTE) await file.write("x".repeat(MEGABYTE));
+  await file.close();
+  const { ms } = await timed(async () => {
+    for await (const _ of messagePages());
+    await unlink((await encryptFile(path)).path);
+  });
+  await unlink(path);
+  return ms;
+}
+
+async function emptyDatabase(): Promise<void> {
+  await deleteDbFor(myUserId());
+  await useChatStore.getState().rehydrate();
+}
+
+/** Moves the messages into a new file, and gives the time of the inserts alone. */
+export async function insertBare(): Promise<number> {
+  const batches: SqlRow[][] = [];
+  for await (const page of messagePages())
+    batches.push(page.map(sanitizeMessageRow).filter((row) => row !== null));
+  await emptyDatabase();
+  const { ms } = await timed(async () => {
+    for (const batch of batches) await chatDbLazy.importRows("messages", batch);
+  });
+  await emptyDatabase();
+  return ms;
+}
+
+export async function restore() {
+  const backup = await savedBackup();
+  return timed(() =>
+    restoreBackup(myUserId(), backup, { kind: "cloud" }, undefined, ({ stage }) => {
+      restoring.isImporting = stage === "importing";
+    }),
+  );
+}
+
+export const previewOf = (chat: string) => useChatStore.getState().conversations[chat]?.lastMessagePreview;

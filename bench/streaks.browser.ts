@@ -1,0 +1,91 @@
+// A chat list in which every row has a streak, and the two screens that take a phone number.
+import type { Page } from "@playwright/test";
+import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
+import { button, field, newPerson, signUp } from "../tests/e2e/steps/account";
+import { paintedAt, tapToPaintMs, threadClock } from "./app/frames";
+import { reportFling } from "./app/measures";
+import { median, report } from "./report";
+
+const RUNS = 5;
+const FRAME_MS = 16.7;
+const FLING_POINTS = 24_000;
+/** A person looks at a screen before the next tap; its last work ends meanwhile. */
+const GLANCE_MS = 700;
+
+async function medianOfRuns(page: Page, run: () => Promise<number>): Promise<number> {
+  const times: number[] = [];
+  while (times.length < RUNS) {
+    times.push(await run());
+    await page.waitForTimeout(GLANCE_MS);
+  }
+  return median(times);
+}
+
+const listOpensInMs = (page: Page) =>
+  medianOfRuns(page, async () => {
+    await page.goto("/", { waitUntil: "commit" });
+    return page.evaluate(paintedAt, { selector: "[data-testid=chatRow]" });
+  });
+
+async function openFullPhone(page: Page) {
+  const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
+  await page.getByTestId("tabBar").waitFor();
+  return phone;
+}
+
+test("a thousand streaks", async ({ playwright, launchOptions, backend }) => {
+  // With a profile on disk, as a user has: the database of a private window is many times slower.
+  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
+  try {
+    const page = await context.newPage();
+    await signUp(page, backend, newPerson("Anna"));
+    const size = { conversations: 1000, longChat: { title: "Our street", messages: 1 } };
+    await (await openFullPhone(page)).evaluate(({ fillHistory }, size) => fillHistory(size), size);
+    const plainMs = await listOpensInMs(page);
+
+    await (await openFullPhone(page)).evaluate(({ fillStreaks }) => fillStreaks());
+    const ratio = (await listOpensInMs(page)) / plainMs;
+    expect(await page.getByTestId("streak-indicator").count()).toBeGreaterThan(5);
+    report({
+      what: "start to the chats' rows, with streaks against without",
+      value: ratio,
+      unit: "times",
+      limit: 1.2,
+    });
+    await reportFling("list of streaks", page.getByTestId("chatList"), "chatRow", -FLING_POINTS);
+  } finally {
+    await context.close();
+  }
+});
+
+test("the country list and the number field", async ({ page, backend }) => {
+  await signUp(page, backend, newPerson("Anna"));
+  await button(page, "Settings").click();
+  await button(page, "Edit profile").click();
+  await page.getByRole("button", { name: /^Add number/ }).click();
+  await field(page, "Phone number").fill("+49");
+
+  const openMs = await medianOfRuns(page, async () => {
+    const ms = await tapToPaintMs(button(page, "Germany"), {
+      selector: "[role=button]",
+      text: "Afghanistan",
+    });
+    await button(page, "Back").click();
+    await expect(button(page, "Afghanistan")).toHaveCount(0);
+    return ms;
+  });
+  report({ what: "country list: tap to its rows", value: openMs, unit: "ms", limit: 200 });
+
+  await field(page, "Phone number").focus();
+  const threadMs = await threadClock(page);
+  const times: number[] = [];
+  for (const digit of "15123456789") {
+    const before = await threadMs();
+    await page.keyboard.press(digit);
+    await page.evaluate(() => new Promise((painted) => requestAnimationFrame(() => setTimeout(painted))));
+    times.push((await threadMs()) - before);
+  }
+  report({ what: "number field: keystroke, median", value: median(times), unit: "ms", limit: FRAME_MS });
+});

@@ -1,0 +1,25 @@
+import { inputUser } from "../../session/account/inputUser";
+import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
+import { mutation } from "../../session/transport/pts";
+import type { DiscardReason, PhoneCall, PhoneCallAnswer } from "../../wire/phone";
+import { newRandomId } from "./randomId";
+
+export const DISCARD_HANGUP: DiscardReason = { type: "hangup" };
+
+async function callIn(answer: Promise<{ data: PhoneCallAnswer }>): Promise<PhoneCall> {
+  return (await mutation(answer)).phoneCall;
+}
+
+/** The type of an answer is not checked here: each caller knows which ones it can act on. */
+export function createPhoneApi({ post }: ApiTransport) {
+  return {
+    requestCall: (userId: string, video: boolean, randomId = newRandomId()) =>
+      callIn(post("/api/phone.requestCall", { userId: inputUser(userId), randomId, video })),
+    receivedCall: (callId: string) => callIn(post("/api/phone.receivedCall", { callId })),
+    acceptCall: (callId: string) => callIn(post("/api/phone.acceptCall", { callId })),
+    discardCall: (callId: string, reason = DISCARD_HANGUP, durationSec?: number) =>
+      callIn(post("/api/phone.discardCall", { callId, reason, duration: durationSec ?? null })),
+  };
+}
+
+export const phoneApi = createPhoneApi(apiTransport);

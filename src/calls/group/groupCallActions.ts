@@ -1,0 +1,94 @@
+import { sendGroupCallStart } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { alertFailure, alertingFailure } from "../../foundation/errors/alertFailure";
+import { t } from "../../foundation/i18n/translate";
+import type { GroupCallJoinResult, GroupCallRing } from "../../wire/phone";
+import { groupCallApi } from "../api/groupCallApi";
+import { ensureCallPermissions } from "../oneToOne/callPermissions";
+import { beginOngoingCall, releaseOngoingCallIfIdle } from "../oneToOne/ongoingCall";
+import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
+import { useGroupCallStore } from "./groupCallStore";
+import {
+  cancelInviteNotification,
+  dismissGroupCallInvite,
+  isGroupCallStillRinging,
+  rejectGroupCallInvite,
+} from "./invites";
+
+function enter(result: GroupCallJoinResult, title: string, rang = false): void {
+  const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
+  dismissGroupCallInvite(call.id, "вошли в звонок");
+  useGroupCallStore.getState().applyState(call);
+  useCallStore.getState().setActiveCall({
+    type: "groupCall",
+    id: call.id,
+    conversationId: call.conversationId,
+    title,
+    roomId,
+    jitsiJwt,
+    jitsiServerUrl,
+    isModerator,
+    video: false,
+    ...(rang && { rang }),
+  });
+}
+
+/** Answers whether the user got into the call. Every failure ends in an alert. */
+async function attempt(title: string, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
+  if (!(await ensureCallPermissions(false))) return false;
+  beginOngoingCall(title, false);
+  try {
+    await getIn();
+    return true;
+  } catch (error) {
+    alertFailure(error, failureText);
+    return false;
+  } finally {
+    releaseOngoingCallIfIdle();
+  }
+}
+
+/** When another member has started a call first, the user simply joins that one: no message, no ringback. */
+export async function startGroupCall(
+  conversationId: string,
+  title: string,
+  ring: GroupCallRing,
+): Promise<void> {
+  await attempt(title, t("groupCall.startFailed"), async () => {
+    const result = await groupCallApi.create(conversationId, ring);
+    const isCreated = result.type === "phone.groupCallCreated";
+    enter(result, title, isCreated && ring.type !== "ringNone");
+    if (!isCreated) return;
+    bestEffort(
+      sendGroupCallStart(conversationId, result.call.id),
+      "[groupCall] старт-конверт не отправился:",
+    );
+  });
+}
+
+export function joinGroupCall(callId: string, title: string): Promise<boolean> {
+  return attempt(title, t("groupCall.joinFailed"), async () => enter(await groupCallApi.join(callId), title));
+}
+
+export function inviteToGroupCall(callId: string, userIds: readonly string[]): Promise<void> {
+  return alertingFailure(groupCallApi.invite(callId, userIds), t("groupCall.inviteFailed"));
+}
+
+export function declineInvite(callId: string): void {
+  void rejectGroupCallInvite(callId, "отклонили плашкой во время звонка");
+}
+
+/** Leaves the running call for the one that rings. If that fails, the invite comes back, on the whole screen. */
+export async function switchToInvite(
+  record: IncomingGroupCallRecord,
+  title: string,
+  leaveCurrent: () => Promise<void>,
+): Promise<boolean> {
+  const { setIncomingGroupCall } = useCallStore.getState();
+  cancelInviteNotification(record.callId);
+  setIncomingGroupCall(null);
+  await leaveCurrent();
+  const hasJoined = await joinGroupCall(record.callId, title);
+  if (!hasJoined && isGroupCallStillRinging(record)) setIncomingGroupCall(record);
+  return hasJoined;
+}

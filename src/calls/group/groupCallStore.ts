@@ -1,0 +1,22 @@
+import { getKv, setKv } from "../../chatdata/db/forwarded";
+import { getStatus } from "../../foundation/errors/apiError";
+import { create } from "../../platform/store";
+import { groupCallApi } from "../api/groupCallApi";
+import {
+  createGroupCallSnapshot,
+  type GroupCallSnapshot,
+  type GroupCallSnapshotState,
+} from "./groupCallSnapshot";
+
+export const useGroupCallStore = create<GroupCallSnapshotState & GroupCallSnapshot>()((set, get) => ({
+  live: {},
+  summaries: {},
+  hydrated: false,
+  ...createGroupCallSnapshot({
+    state: { get, set },
+    kv: () => ({ get: getKv, set: setKv }),
+    api: groupCallApi,
+    isNotFound: (error) => getStatus(error) === 404,
+    warn: (message, error) => console.warn(message, error),
+  }),
+}));

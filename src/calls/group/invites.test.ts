@@ -1,0 +1,114 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
+import { later, ok, refusal } from "../../../tests/support/scriptedPhone";
+import type { ScriptedAnswer } from "../../platform/testing";
+import type { ActiveCallRecord } from "../state/callStore";
+
+let phone: PushPhone;
+
+beforeEach(async () => {
+  phone = await pushPhone();
+});
+
+const ABOUT = { callId: "g", conversationId: "team", inviterId: "boris" };
+const ring = (changes = {}) =>
+  phone.push({
+    type: "group_call_incoming",
+    ...ABOUT,
+    title: "Hikers",
+    expiresAt: inSeconds(60),
+    ...changes,
+  });
+const beInCall = (id: string) => phone.calls().setActiveCall({ type: "groupCall", id } as ActiveCallRecord);
+const buttons = () => phone.shown.get("g")?.android.actions?.map(({ title }) => title);
+const invite = () => phone.calls().incomingGroupCall;
+
+describe("an invite by push", () => {
+  it.each<[string, object, string | undefined, boolean, string[] | undefined]>([
+    ["rings", {}, undefined, true, ["Join", "Decline"]],
+    ["is only a quiet notification in a muted chat", { silent: "1" }, undefined, false, ["Join"]],
+    ["is only a banner during another call", { silent: "1" }, "other", true, undefined],
+    ["is nothing during that very call", {}, "g", false, undefined],
+    ["is nothing after its time", { expiresAt: "1" }, undefined, false, undefined],
+  ])("%s", async (_, changes, activeId, isStored, shown) => {
+    if (activeId) beInCall(activeId);
+    await ring(changes);
+    expect([invite() !== null, buttons()]).toEqual([isStored, shown]);
+  });
+
+  it("has stopped ringing by the time its cancelling push is done, and may ring again", async () => {
+    await ring();
+    const { cancel } = phone.Notifications;
+    vi.spyOn(phone.Notifications, "cancel").mockImplementation(async (id) => {
+      await new Promise((resolve) => setTimeout(resolve, 30));
+      await cancel(id);
+    });
+    await phone.push({ type: "group_call_invite_cancelled", callId: "g" });
+    expect([invite(), phone.shownIds()]).toEqual([null, []]);
+    await ring();
+    expect(phone.shownIds()).toEqual(["g"]);
+  });
+});
+
+describe("a press on an invite", () => {
+  it.each<[string, () => unknown, object | null]>([
+    ["joins at once", () => undefined, { autoJoin: true }],
+    [
+      "asks first during another call",
+      () => beInCall("other"),
+      expect.not.objectContaining({ autoJoin: true }),
+    ],
+    ["does nothing after its time", () => vi.setSystemTime(Date.now() + 61_000), null],
+  ])("on Join %s", async (_, meanwhile, stored) => {
+    await ring();
+    meanwhile();
+    await phone.notifications.press("g", "groupJoin");
+    expect({ stored: invite(), shown: phone.shownIds() }).toMatchObject({ stored, shown: [] });
+  });
+
+  it("on Decline tells the server", async () => {
+    await ring();
+    await phone.notifications.press("g", "groupReject");
+    expect([invite(), phone.server.calls("phone.discardGroupCallInvite").length]).toEqual([null, 1]);
+  });
+
+  it("opens the chat when the invite is a quiet one", async () => {
+    await ring({ silent: "1" });
+    await phone.notifications.press("g");
+    expect(phone.target()).toEqual({ kind: "chat", conversationId: "team", title: "Hikers" });
+  });
+});
+
+describe("an invite from the update log", () => {
+  const RUNNING = ok({ type: "groupCall", selfInCall: false });
+  const apply = (expiresAt = new Date(Date.now() + 60_000).toISOString()) =>
+    phone.applyGroupCallInvite({ ...ABOUT, expiresAt });
+
+  it.each([
+    ["is shown while the call runs", RUNNING, undefined, true],
+    ["is dropped when the call is over", ok({ type: "groupCallDiscarded" }), undefined, false],
+    [
+      "is dropped when the user is in the call",
+      ok({ type: "groupCall", selfInCall: true }),
+      undefined,
+      false,
+    ],
+    ["is dropped when the server cannot say", refusal(500, "INTERNAL"), undefined, false],
+    ["is dropped when its time is unreadable", RUNNING, "soon", false],
+  ])("%s", async (_, answer, expiresAt, isStored) => {
+    phone.server.on("phone.getGroupCall", answer);
+    await apply(expiresAt);
+    expect([invite() !== null, phone.shownIds()]).toEqual([isStored, []]);
+  });
+
+  it("does not come back once dismissed, not even during its own check", async () => {
+    const answer = later<ScriptedAnswer>();
+    phone.server.on("phone.getGroupCall", answer.promise);
+    const applied = apply();
+    phone.dismissGroupCallInvite("g", "declined");
+    answer.resolve(RUNNING);
+    await applied;
+    await apply();
+    expect([invite(), phone.server.calls("phone.getGroupCall").length]).toEqual([null, 1]);
+  });
+});

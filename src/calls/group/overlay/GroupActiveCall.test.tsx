@@ -1,0 +1,221 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { renderThemed } from "../../../../tests/support/renderThemed";
+import * as engine from "../../../engine/chatEngine";
+import { SafeAreaProvider } from "../../../platform/safeArea";
+import { testPlatform } from "../../../platform/testing";
+import type { GroupCallJoinResult, GroupCallState, RunningGroupCall } from "../../../wire/phone";
+import { groupCallApi } from "../../api/groupCallApi";
+import { useCallStore } from "../../state/callStore";
+import { joinGroupCall, startGroupCall } from "../groupCallActions";
+import { useGroupCallStore } from "../groupCallStore";
+import { GroupActiveCall } from "./GroupActiveCall";
+
+vi.mock("../../api/groupCallApi");
+
+const api = vi.mocked(groupCallApi);
+const { conference, toasts, alerts, sounds } = testPlatform;
+const calls = useCallStore.getState;
+
+const RUNNING: RunningGroupCall = {
+  type: "groupCall",
+  id: "g",
+  conversationId: "team",
+  participants: [],
+  invited: [],
+  ringUsed: 0,
+  ringMax: 8,
+  selfInCall: true,
+};
+const OVER: GroupCallState = {
+  type: "groupCallDiscarded",
+  id: "g",
+  conversationId: "team",
+  duration: 1,
+  participantsCount: 1,
+};
+const joined = (changes: Partial<GroupCallJoinResult> = {}): GroupCallJoinResult => ({
+  type: "phone.groupCallJoined",
+  call: RUNNING,
+  roomId: "room",
+  jitsiJwt: "token",
+  jitsiServerUrl: "https://rooms.test",
+  isModerator: false,
+  ...changes,
+});
+const refusal = (error: string) => ({ isAxiosError: true, response: { status: 400, data: { error } } });
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+const connect = () => conference.set({ "features/base/conference": { conferenceTimestamp: 1 } });
+
+function ActiveCall() {
+  const call = useCallStore((state) => state.activeCall);
+  return call?.type === "groupCall" && <GroupActiveCall key={call.id} call={call} />;
+}
+
+async function join(changes?: Partial<GroupCallJoinResult>): Promise<void> {
+  api.join.mockResolvedValue(joined(changes));
+  await act(() => joinGroupCall("g", "Hikers"));
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  testPlatform.reset();
+  useCallStore.setState(useCallStore.getInitialState());
+  api.ping.mockResolvedValue();
+  api.getById.mockResolvedValue(RUNNING);
+  api.getByConversation.mockResolvedValue(RUNNING);
+  renderThemed(
+    <SafeAreaProvider>
+      <ActiveCall />
+    </SafeAreaProvider>,
+  );
+});
+
+afterEach(() => void vi.useRealTimers());
+
+describe("starting", () => {
+  it.each([
+    ["phone.groupCallCreated", "ringAll", 1, 1],
+    ["phone.groupCallCreated", "ringNone", 1, 0],
+    ["phone.groupCallJoined", "ringAll", 0, 0],
+  ] as const)(
+    "answered with %s after %s sends %i message and plays %i tone, for the ring time",
+    async (type, ring, messages, tones) => {
+      const announce = vi.spyOn(engine, "sendGroupCallStart").mockResolvedValue();
+      api.create.mockResolvedValue(joined({ type }));
+      await act(() => startGroupCall("team", "Hikers", { type: ring }));
+      await pass(59_000);
+      expect([announce.mock.calls.length, sounds.sounding().length]).toEqual([messages, tones]);
+      await pass(1000);
+      expect(sounds.sounding()).toEqual([]);
+    },
+  );
+
+  it("asks the server nothing without a microphone", async () => {
+    testPlatform.permissions.answer("RECORD_AUDIO", "blocked");
+    await act(() => startGroupCall("team", "Hikers", { type: "ringAll" }));
+    expect([alerts.shown[0]?.title, api.create.mock.calls]).toEqual(["Нет доступа", []]);
+  });
+});
+
+describe("the end", () => {
+  const pingAnswers = (error: string) => api.ping.mockRejectedValue(refusal(error));
+  const vanish = () =>
+    useGroupCallStore.getState().applyState({ type: "groupCallNone", conversationId: "team" });
+  const ENDED = ["Звонок завершён"];
+
+  it.each<[string, () => unknown, number, string[]]>([
+    ["hanging up", () => press("Завершить звонок"), 1, []],
+    ["the room's closing", () => conference.readyToClose(), 1, []],
+    [
+      "the room's closing for another device",
+      () => [pingAnswers("GROUP_CALL_DEVICE_REPLACED"), conference.readyToClose()],
+      1,
+      ["Звонок продолжен на другом устройстве"],
+    ],
+    ["a request to end", () => calls().requestEndActiveCall(), 1, []],
+    ["the server's push", () => calls().notifyGroupCallEnded("g"), 0, ENDED],
+    ["a ping of an ended call", () => pingAnswers("GROUP_CALL_ENDED"), 0, ENDED],
+    [
+      "another device",
+      () => pingAnswers("GROUP_CALL_DEVICE_REPLACED"),
+      0,
+      ["Звонок продолжен на другом устройстве"],
+    ],
+    [
+      "a refused rejoin",
+      () => [pingAnswers("GROUP_CALL_NOT_JOINED"), api.join.mockRejectedValue(refusal("GROUP_CALL_ENDED"))],
+      0,
+      ENDED,
+    ],
+    ["the call's vanishing from the chat", () => [api.getById.mockResolvedValue(OVER), vanish()], 0, ENDED],
+  ])("by %s", async (_, cause, leaves, told) => {
+    await join();
+    act(() => void cause());
+    await pass(61_000);
+    expect([calls().activeCall, api.leave.mock.calls.length, toasts]).toEqual([null, leaves, told]);
+  });
+
+  it("does not wait for a request that hangs, and spares a call that has begun to ring meanwhile", async () => {
+    await join();
+    api.leave.mockReturnValue(new Promise(() => {}));
+    press("Завершить звонок");
+    act(() => calls().setIncomingCall({ callId: "c", callerId: "boris", callerName: "", video: false }));
+    await pass(4000);
+    expect(calls()).toMatchObject({ activeCall: null, incomingCall: { callId: "c" } });
+  });
+
+  it("comes once, however many causes meet", async () => {
+    await join();
+    act(() => calls().notifyGroupCallEnded("g"));
+    conference.readyToClose();
+    api.getById.mockResolvedValue(OVER);
+    act(vanish);
+    await pass(1000);
+    expect([calls().activeCall, api.leave.mock.calls.length, toasts]).toEqual([null, 0, ENDED]);
+  });
+
+  it.each<[string, () => unknown]>([
+    ["a ping lost in the network", () => api.ping.mockRejectedValue(new Error("offline"))],
+    ["a rejoin that works", () => pingAnswers("GROUP_CALL_NOT_JOINED")],
+    ["a chat that lags behind the server", vanish],
+    ["the back button", testPlatform.back],
+  ])("is not brought on by %s", async (_, event) => {
+    await join();
+    act(() => void event());
+    await pass(61_000);
+    expect(calls().activeCall?.id).toBe("g");
+  });
+
+  it("for all is a moderator's choice, and closes the call here even when it fails", async () => {
+    await join({ isModerator: true });
+    api.discard.mockRejectedValue(new Error("offline"));
+    press("Завершить звонок");
+    alerts.press("Завершить для всех");
+    await pass(1000);
+    expect([calls().activeCall, api.leave.mock.calls, toasts]).toEqual([
+      null,
+      [],
+      ["Не удалось завершить звонок для всех"],
+    ]);
+  });
+});
+
+it("obeys each of a moderator's mutes once, and not before it is connected", async () => {
+  await join();
+  act(() => calls().notifyGroupCallMute("g"));
+  expect(toasts).toHaveLength(0);
+  connect();
+  conference.set({ "features/base/participants": { remote: new Map([["1", { id: "1", name: "boris" }]]) } });
+  expect(toasts).toHaveLength(1);
+  act(() => calls().notifyGroupCallMute("g"));
+  expect(conference.dispatched.filter((action) => "muted" in action && action.muted)).toHaveLength(2);
+});
+
+describe("another group's invite", () => {
+  const INVITE = { callId: "other", conversationId: "family", inviterId: "vera", title: "Family" };
+
+  beforeEach(async () => {
+    await join();
+    act(() => calls().setIncomingGroupCall(INVITE));
+  });
+
+  it("goes away when it has rung out", async () => {
+    await pass(60_000);
+    expect([calls().incomingGroupCall, calls().activeCall?.id]).toEqual([null, "g"]);
+  });
+
+  it("comes back when the call is left for it and the join fails", async () => {
+    api.join.mockRejectedValue(new Error("offline"));
+    press("Перейти");
+    await pass(1000);
+    expect([api.leave.mock.calls, calls().activeCall, calls().incomingGroupCall]).toEqual([
+      [["g"]],
+      null,
+      INVITE,
+    ]);
+  });
+});

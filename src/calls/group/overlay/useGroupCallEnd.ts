@@ -1,0 +1,109 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { withDeadline } from "../../../foundation/async/withDeadline";
+import { extractApiError, getErrorCode } from "../../../foundation/errors/apiError";
+import { t } from "../../../foundation/i18n/translate";
+import { wait } from "../../../platform/clock";
+import { toast } from "../../../uikit/modals/toast";
+import { groupCallApi } from "../../api/groupCallApi";
+import { warnRequestFailed } from "../../api/warnRequestFailed";
+import { type ActiveGroupCall, useCallStore } from "../../state/callStore";
+import { CLOSE_DELAY_MS, clearClosedCall, GOODBYE_WAIT_MS } from "../../state/closing";
+import { useGroupCallStore } from "../groupCallStore";
+import { type GoneReason, startGroupCallPresence, wasReplaced } from "../presence";
+import { liveDisappearVerdict } from "../rules";
+
+/** "local" sends no request: the server knows already. */
+type CloseMode = "leave" | "endForAll" | "local";
+
+async function tellServer(callId: string, mode: CloseMode): Promise<void> {
+  try {
+    if (mode === "endForAll") await groupCallApi.discard(callId);
+    if (mode === "leave") await groupCallApi.leave(callId);
+  } catch (error) {
+    if (mode === "endForAll") toast(extractApiError(error, t("groupCall.endFailed")));
+    else warnRequestFailed(`[groupCall] выход из ${callId} не дошёл до сервера:`, error);
+  }
+}
+
+async function tearDown({ id, conversationId }: ActiveGroupCall, mode: CloseMode): Promise<void> {
+  await wait(CLOSE_DELAY_MS);
+  await withDeadline(tellServer(id, mode), GOODBYE_WAIT_MS, undefined);
+  void useGroupCallStore.getState().refresh(conversationId);
+  clearClosedCall(id);
+}
+
+/** A group call has many causes of its end, and ends once: the first cause decides what the server is told. */
+export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => void) {
+  const [ending, setEnding] = useState(false);
+  const closing = useRef<Promise<void>>(undefined);
+  const knowsWhy = useRef(false);
+  const endRequested = useCallStore((state) => state.endRequested);
+  const hasServerEndedIt = useCallStore((state) => state.groupCallEndedId === call.id);
+
+  function finishGroupCall(mode: CloseMode): Promise<void> {
+    if (!closing.current) {
+      // This is set first, because closing the conference may report back at once.
+      closing.current = tearDown(call, mode);
+      setEnding(true);
+      closeConference();
+    }
+    return closing.current;
+  }
+
+  function hangUp(mode: "leave" | "endForAll"): Promise<void> {
+    knowsWhy.current = true;
+    return finishGroupCall(mode);
+  }
+
+  /** The room often closes a moment before the reason arrives, and the user should still learn it. */
+  function endAsGone(reason: GoneReason): void {
+    if (!knowsWhy.current)
+      toast(t(reason === "replaced" ? "groupCall.replacedOnOtherDevice" : "groupCall.endedToast"));
+    knowsWhy.current = true;
+    void finishGroupCall("local");
+  }
+
+  function onRoomClosed(): void {
+    if (!closing.current) void wasReplaced(call.id).then((isReplaced) => isReplaced && endAsGone("replaced"));
+    void finishGroupCall("leave");
+  }
+
+  const onGone = useEffectEvent(endAsGone);
+  const onEndRequested = useEffectEvent(() => void hangUp("leave"));
+
+  useEffect(() => (ending ? undefined : startGroupCallPresence(call.id, onGone)), [call.id, ending]);
+
+  useEffect(() => {
+    if (hasServerEndedIt) onGone("ended");
+    else if (endRequested) onEndRequested();
+  }, [hasServerEndedIt, endRequested]);
+
+  useVanishedCallCheck(call, () => endAsGone("ended"));
+
+  return { ending, hangUp, onRoomClosed };
+}
+
+/** When the conversation stops naming the call, the server is asked whether it has really ended. */
+function useVanishedCallCheck({ id, conversationId }: ActiveGroupCall, onEnded: () => void): void {
+  const liveId = useGroupCallStore((state) => state.live[conversationId]?.callId);
+  const wasLive = useRef(false);
+  const reportEnd = useEffectEvent(onEnded);
+
+  useEffect(() => {
+    const hasVanished = wasLive.current && liveId !== id;
+    wasLive.current = liveId === id;
+    if (!hasVanished) return;
+
+    let isCurrent = true;
+    void groupCallApi
+      .getById(id)
+      .then(
+        (state) => ({ state }),
+        (error) => ({ errorCode: getErrorCode(error) }),
+      )
+      .then((outcome) => isCurrent && liveDisappearVerdict(outcome) === "leave" && reportEnd());
+    return () => {
+      isCurrent = false;
+    };
+  }, [liveId, id]);
+}

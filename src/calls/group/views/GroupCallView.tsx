@@ -1,0 +1,41 @@
+import { useMemo } from "react";
+import { spacing } from "../../../foundation/theme";
+import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { useSafeAreaInsets } from "../../../platform/safeArea";
+import { CALL_UI } from "../../conference/callUi";
+import type { GroupRosterEntry } from "../overlay/roster";
+import { GroupCallGrid } from "./GroupCallGrid";
+import { GROUP_HEADER_HEIGHT } from "./GroupCallHeader";
+import { GroupCallList } from "./GroupCallList";
+import { GroupCallStage } from "./GroupCallStage";
+import type { GroupCallLayout } from "./layoutStore";
+import { buildGroupTiles, type GroupCallSelf } from "./tiles";
+
+export const GROUP_BAR_HEIGHT = 96;
+
+const LAYOUTS = { grid: GroupCallGrid, stage: GroupCallStage, list: GroupCallList };
+
+interface GroupCallViewProps {
+  me: GroupCallSelf;
+  roster: readonly GroupRosterEntry[];
+  nameOf(userId: string): string;
+  layout: GroupCallLayout;
+}
+
+/** The participants. The header and the controls lie over its upper and lower edge. */
+export function GroupCallView({ me, roster, nameOf, layout }: GroupCallViewProps) {
+  const insets = useSafeAreaInsets();
+  const tiles = useMemo(() => buildGroupTiles(me, roster), [me, roster]);
+  const Layout = LAYOUTS[layout];
+  return (
+    <View style={[StyleSheet.absoluteFill, { backgroundColor: CALL_UI.audioBg }]}>
+      <Layout
+        tiles={tiles}
+        nameOf={(tile) => nameOf(tile.userId)}
+        avatarNameOf={(tile) => (tile.isMe ? me.name : nameOf(tile.userId))}
+        contentTop={insets.top + GROUP_HEADER_HEIGHT + spacing.sm}
+        contentBottom={insets.bottom + GROUP_BAR_HEIGHT + spacing.md}
+      />
+    </View>
+  );
+}

@@ -1,0 +1,147 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
+import type { ChatMessage } from "../../chatdata/model/message";
+import type { IncomingResult } from "../../engine/chatEngine";
+
+let phone: PushPhone;
+
+const CHAT = { conversationId: "chat", conversationType: "direct" } as const;
+const PUSH = {
+  type: "chat_message",
+  messageId: "7",
+  conversationId: "chat",
+  senderId: "boris",
+  senderName: "Boris",
+  envelopeKind: "olm_message",
+  encryptedPayload: "secret",
+};
+const HELLO: IncomingResult = { ...CHAT, kind: "text", body: "Hello" };
+
+const engineAnswers = (result: IncomingResult) =>
+  vi.spyOn(phone.engine, "ingestFromPush").mockResolvedValue(result);
+const shown = () => phone.shown.get("chat-chat");
+
+beforeEach(async () => {
+  phone = await pushPhone();
+});
+
+it.each<[string, object, IncomingResult, number, string | undefined]>([
+  ["shows the decrypted text", {}, HELLO, 1, "Hello"],
+  ["stores a silent message and shows nothing", { silent: "1" }, HELLO, 1, undefined],
+  ["shows nothing for what the hub has brought already", {}, { kind: "duplicate" }, 1, undefined],
+  ["still tells of a message that cannot be read", {}, { kind: "undecryptable" }, 1, "New message"],
+  [
+    "still tells of a message that came without its ciphertext",
+    { encryptedPayload: "" },
+    HELLO,
+    0,
+    "New message",
+  ],
+])("%s", async (_, changes, result, ingested, body) => {
+  const ingest = engineAnswers(result);
+  await phone.push({ ...PUSH, ...changes });
+  expect([ingest.mock.calls.length, shown()?.body]).toEqual([ingested, body]);
+});
+
+it.each([
+  ["1700000000", "2023-11-14T22:13:20.000Z"],
+  ["1700000000123", "2023-11-14T22:13:20.123Z"],
+  ["", "2030-01-01T00:00:00.000Z"],
+  ["1e30", "2030-01-01T00:00:00.000Z"],
+])("reads the time %j as %s", async (createdAt, iso) => {
+  const ingest = engineAnswers(HELLO);
+  vi.setSystemTime("2030-01-01T00:00:00.000Z");
+  await phone.push({ ...PUSH, createdAt });
+  expect(ingest).toHaveBeenCalledWith(expect.objectContaining({ id: "7", createdAt: iso }));
+});
+
+it("leaves a message to the hub while the app is on screen", async () => {
+  const ingest = engineAnswers(HELLO);
+  await phone.push(PUSH, "active");
+  expect(ingest).not.toHaveBeenCalled();
+});
+
+it("opens a group under its title when pressed, and goes when the chat is looked at", async () => {
+  engineAnswers({ ...HELLO, conversationType: "group", chatTitle: "Hikers" } as IncomingResult);
+  await phone.push(PUSH);
+  expect(shown()?.android.style).toMatchObject({
+    type: "messaging",
+    messages: [{ text: "Hello", person: { name: "Boris" } }],
+  });
+  await phone.notifications.press("chat-chat");
+  expect(phone.target()).toEqual({ kind: "chat", conversationId: "chat", title: "Hikers" });
+
+  await phone.push(PUSH);
+  phone.noteChatSeen("chat");
+  expect(phone.shownIds()).toEqual([]);
+});
+
+describe("a photo", () => {
+  const photos = new Map<string, ChatMessage>();
+
+  function store(msgId: string, mediaThumbPath?: string): void {
+    const photo = { kind: "media", senderId: "boris", msgId, media: { mediaKind: "photo" }, mediaThumbPath };
+    photos.set(msgId, photo as ChatMessage);
+    phone.useChatStore.setState({ messages: { chat: [...photos.values()] } });
+  }
+
+  async function receive(...msgIds: string[]): Promise<void> {
+    const ingest = engineAnswers(HELLO);
+    for (const msgId of msgIds) {
+      store(msgId);
+      ingest.mockResolvedValueOnce({ ...CHAT, kind: "media", mediaKind: "photo", senderId: "boris", msgId });
+      void phone.push(PUSH);
+    }
+    await vi.advanceTimersByTimeAsync(0);
+  }
+
+  async function download(msgId: string, afterMs: number): Promise<void> {
+    await vi.advanceTimersByTimeAsync(afterMs);
+    store(msgId, `/${msgId}.jpg`);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+
+  const pictureOf = (msgId: string) => ({ type: "bigPicture", picture: `file:///${msgId}.jpg` });
+
+  beforeEach(() => {
+    photos.clear();
+    vi.useFakeTimers();
+  });
+
+  it.each([
+    ["is shown once when its picture comes in time", 3900, 1],
+    ["gets a late picture without a second sound", 10_000, 2],
+  ])("%s", async (_, afterMs, displays) => {
+    const display = vi.spyOn(phone.Notifications, "display");
+    await receive("a");
+    await download("a", afterMs);
+    expect(shown()).toMatchObject({
+      body: "📷 Photo",
+      android: { style: pictureOf("a"), onlyAlertOnce: true },
+    });
+    expect(display).toHaveBeenCalledTimes(displays);
+  });
+
+  it("never covers a newer photo with its late picture", async () => {
+    await receive("older", "newer");
+    await download("older", 5000);
+    expect(shown()?.android.style).toBeUndefined();
+    await download("newer", 1000);
+    expect(shown()?.android.style).toEqual(pictureOf("newer"));
+  });
+
+  it.each([1000, 5000])("never covers a newer text, when its picture takes %i ms", async (afterMs) => {
+    await receive("a");
+    await phone.push(PUSH);
+    await download("a", afterMs);
+    expect(shown()?.body).toBe("Hello");
+  });
+
+  it.each([2000, 5000])("does not show again when its chat is opened after %i ms", async (afterMs) => {
+    await receive("a");
+    await vi.advanceTimersByTimeAsync(afterMs);
+    phone.noteChatSeen("chat");
+    await download("a", 1000);
+    expect(phone.shownIds()).toEqual([]);
+  });
+});

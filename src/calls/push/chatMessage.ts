@@ -1,0 +1,125 @@
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { type IncomingNotice, ingestFromPush } from "../../engine/chatEngine";
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { t } from "../../foundation/i18n/translate";
+import { now } from "../../platform/clock";
+import type { EnvelopeKind, TransportEnvelope } from "../../wire/hub";
+import { APP_NAME, type ChatNotificationCopy, chatNotificationCopy } from "../notifications/chatCopy";
+import {
+  type ChatNotificationOptions,
+  displayChatNotification,
+  redrawMediaNotificationWithPicture,
+} from "../notifications/chatNotification";
+import { toFileUri, waitForMediaPreviewPath } from "../notifications/mediaPreviewPath";
+import { isChatSeen } from "../notifications/seenChat";
+import { notificationAvatarUrl } from "../oneToOne/notificationAvatar";
+import { type PushPayload, positiveNumber } from "./payload";
+
+export type ChatMessagePush = PushPayload & { messageId: string };
+
+/** The first alert waits this long for the picture. A later one is drawn in without a sound. */
+const FIRST_PICTURE_WAIT_MS = 4000;
+/** A smaller time is in seconds: as milliseconds it would lie in 1973. */
+const SMALLEST_TIME_MS = 100_000_000_000;
+
+/** Messages are numbered as they are announced. */
+let lastTurn = 0;
+/** The number of the newest message that each conversation has shown. */
+const shownTurns = new Map<string, number>();
+
+/** False when a newer message of the conversation has been shown, which an older one must not cover. */
+function claimNotification(conversationId: string, turn: number): boolean {
+  if (turn < (shownTurns.get(conversationId) ?? 0)) return false;
+  shownTurns.set(conversationId, turn);
+  return true;
+}
+
+export function pushCreatedAtToIso(value: string | undefined): string {
+  const time = positiveNumber(value) ?? Number.NaN;
+  const date = new Date(time < SMALLEST_TIME_MS ? time * 1000 : time);
+  return (Number.isNaN(date.getTime()) ? new Date(now()) : date).toISOString();
+}
+
+function envelopeOf(push: ChatMessagePush): TransportEnvelope | undefined {
+  const { conversationId, encryptedPayload, senderId = "", senderDeviceId = "", envelopeKind = "" } = push;
+  if (!conversationId || !encryptedPayload) return undefined;
+  return {
+    id: push.messageId,
+    conversationId,
+    conversationType: push.conversationType === "group" ? "group" : "direct",
+    senderId,
+    senderDeviceId,
+    // The engine checks the kind, as it does for an envelope from the hub.
+    envelopeKind: envelopeKind as EnvelopeKind,
+    encryptedPayload,
+    frankingCommitment: push.frankingCommitment,
+    frankingTag: push.frankingTag,
+    createdAt: pushCreatedAtToIso(push.createdAt),
+    ...(push.service === "1" && { service: true }),
+  };
+}
+
+/** Lets the engine decrypt and store the message as if the hub had brought it, and tells the user of it. */
+export async function handleChatMessagePush(push: ChatMessagePush): Promise<void> {
+  const { messageId, conversationId = "", senderId = "", senderName = "" } = push;
+  const avatarId = push.senderAvatarId || undefined;
+  const isSilent = push.silent === "1";
+  if (senderId) useUserDirectoryStore.getState().remember(senderId, avatarId);
+  const avatar = notificationAvatarUrl(senderId, avatarId);
+
+  async function showPlaceholder(): Promise<void> {
+    const options = { chatTitle: senderName, largeIcon: await avatar };
+    await displayChatNotification(conversationId, senderName || APP_NAME, t("chats.pushBody"), options);
+  }
+
+  const envelope = envelopeOf(push);
+  if (!envelope) {
+    diagLog("push", `chat_message msgId=${messageId} без шифртекста — показываю заглушку`);
+    return isSilent ? undefined : showPlaceholder();
+  }
+
+  const result = await ingestFromPush(envelope);
+  const outcome = `исход=${result.kind} kind=${envelope.envelopeKind}${isSilent ? " (без звука)" : ""}`;
+  diagLog("push", `chat_message msgId=${messageId} ${outcome}`);
+  if (isSilent) return;
+  if (result.kind === "undecryptable") return showPlaceholder();
+  if ("conversationId" in result)
+    await announce(result, { name: senderName, id: senderId, icon: await avatar });
+}
+
+async function announce(
+  notice: IncomingNotice,
+  sender: { name: string; id: string; icon?: string },
+): Promise<void> {
+  const copy = chatNotificationCopy(notice, sender.name);
+  const isGroup = notice.conversationType === "group";
+  const options: ChatNotificationOptions = {
+    chatTitle: isGroup ? notice.chatTitle : sender.name,
+    largeIcon: sender.icon,
+    sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
+  };
+  if (notice.kind === "media") return announceMedia(notice, copy, { ...options, onlyAlertOnce: true });
+  claimNotification(notice.conversationId, ++lastTurn);
+  await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
+}
+
+async function announceMedia(
+  { conversationId, senderId, msgId }: Extract<IncomingNotice, { kind: "media" }>,
+  { title, body }: ChatNotificationCopy,
+  options: ChatNotificationOptions,
+): Promise<void> {
+  const turn = ++lastTurn;
+  const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
+  // The user has opened the chat during the wait, and nothing would remove the notification any more.
+  if (isChatSeen(conversationId)) return;
+  if (!claimNotification(conversationId, turn)) return;
+  if (path) {
+    await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });
+    return diagLog("push", `BigPicture показан сразу msgId=${msgId}`);
+  }
+  // Both start in one turn, so that the redraw counts every later notification as somebody else's.
+  await Promise.all([
+    displayChatNotification(conversationId, title, body, options),
+    redrawMediaNotificationWithPicture(conversationId, senderId, msgId, title, body, options),
+  ]);
+}

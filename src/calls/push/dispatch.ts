@@ -1,0 +1,96 @@
+// This folder turns the server's pushes into changes of stores, notifications and wishes to navigate.
+// Every push enters here, whichever service brought it and whatever state the app is in.
+
+import { notePushPts } from "../../engine/updates/updatesService";
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
+import { useAuthStore } from "../../session/account/authStore";
+import { hydrateLocale } from "../../session/language/langpack";
+import { dismissGroupCallInvite, parseGroupCallIncoming, presentGroupCallIncoming } from "../group/invites";
+import { whenCallWorkDone } from "../state/callWork";
+import {
+  handleServiceMessagePush,
+  showPeerCompromisedNotification,
+  showPrimarySwitchNotification,
+} from "./accountNotices";
+import { handleChatMessagePush } from "./chatMessage";
+import { handleContactPush } from "./contact";
+import { handleGroupCallEnded, handleGroupCallMute } from "./groupCallSignals";
+import { handleCallAccepted, handleCallClosed, handleIncomingCallPush } from "./incomingCall";
+import type { PushPayload } from "./payload";
+import { handlePushTest } from "./pushTest";
+import { showStreakReminder } from "./streakReminder";
+
+const LOGGED_IDS = ["messageId", "conversationId", "callId"];
+
+/** A run without a screen starts with nothing in memory, and ends as soon as `work` and all that it set off have. */
+export async function withSessionLoaded(work: () => Promise<void>): Promise<void> {
+  try {
+    await useAuthStore.getState().ensureUserLoaded();
+    await hydrateLocale();
+    await work();
+  } finally {
+    await whenCallWorkDone();
+  }
+}
+
+/** `background` is true when the app is not on screen. Rejects when the push's handler has failed. */
+export async function handleRemoteMessage(data: PushPayload | undefined, background: boolean): Promise<void> {
+  if (!data) return;
+  console.log(`[call] пуш ${data.type}, приложение ${background ? "в фоне" : "на экране"}`);
+  const ids = LOGGED_IDS.flatMap((name) => (data[name] ? [`${name}=${data[name]}`] : []));
+  diagLog("push", [`type=${data.type}`, `fg=${!background}`, ...ids].join(" "));
+  try {
+    await withSessionLoaded(() => dispatchRemoteMessage(data, background));
+  } finally {
+    await notePushPts(data.pts);
+  }
+}
+
+export async function dispatchRemoteMessage(data: PushPayload, background: boolean): Promise<void> {
+  const { type, callId, messageId } = data;
+  switch (type) {
+    case "push_test":
+      return handlePushTest(background);
+    case "primary_switch":
+      void refreshPrimarySwitch();
+      if (background) await showPrimarySwitchNotification(data.switchId ?? "");
+      return;
+    case "peer_compromised":
+      if (background) await showPeerCompromisedNotification(data.userId ?? "");
+      return;
+    case "group_call_incoming": {
+      const invite = parseGroupCallIncoming(data);
+      if (invite) await presentGroupCallIncoming(invite, background);
+      return;
+    }
+    case "group_call_invite_cancelled":
+      if (callId) dismissGroupCallInvite(callId, "пуш group_call_invite_cancelled");
+      return;
+    case "group_call_ended":
+      return handleGroupCallEnded(data);
+    case "group_call_mute":
+      return handleGroupCallMute(data);
+    case "incoming_call":
+      return handleIncomingCallPush(data, background);
+    case "streak_reminder":
+      return showStreakReminder(data);
+    case "chat_message":
+      // On screen the hub brings the message.
+      if (background && messageId) await handleChatMessagePush({ ...data, messageId });
+      return;
+    case "call_accepted":
+      if (callId) await handleCallAccepted(callId);
+      return;
+    case "call_cancelled":
+    case "call_ended":
+    case "call_rejected":
+      if (callId) await handleCallClosed(callId, type, data.reason);
+      return;
+    case "contact_invite":
+    case "contact_accepted":
+      return handleContactPush(data);
+    case "service_message":
+      if (background) await handleServiceMessagePush(messageId);
+  }
+}

@@ -1,0 +1,147 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../tests/support/renderScreen";
+import { testPlatform } from "../../platform/testing";
+import { joinGroupCall } from "../group/groupCallActions";
+import { acceptIncomingCall, declineIncomingCall, missIncomingCall } from "../oneToOne/answerCall";
+import { startOutgoingCall } from "../oneToOne/startOutgoingCall";
+import { useCallHistoryStore } from "../state/callHistoryStore";
+import { type IncomingCallRecord, useCallStore } from "../state/callStore";
+import { type CallHistoryEntry, countUnseenMissed } from "../state/historyEntries";
+import { CallsScreen } from "./CallsScreen";
+import { IncomingCallScreen } from "./IncomingCallScreen";
+import { IncomingGroupCallScreen } from "./IncomingGroupCallScreen";
+
+vi.mock("../group/groupCallActions");
+vi.mock("../oneToOne/answerCall");
+vi.mock("../oneToOne/startOutgoingCall");
+
+const NOW_S = 1_800_000_000;
+const calls = useCallStore.getState;
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW_S * 1000 });
+  vi.resetAllMocks();
+  vi.mocked(acceptIncomingCall).mockResolvedValue(true);
+  testPlatform.reset();
+  useCallStore.setState(useCallStore.getInitialState());
+});
+afterEach(() => void vi.useRealTimers());
+
+describe("a ringing call", () => {
+  function ring(changes: Partial<IncomingCallRecord>): void {
+    const params = { callId: "c", callerId: "boris", callerName: "Boris", video: false, ...changes };
+    calls().setIncomingCall(params);
+    renderScreen(IncomingCallScreen, { name: "IncomingCall", params });
+  }
+
+  it.each([
+    [20, 20],
+    [90, 60],
+  ])("that has %i s left is missed after %i s", async (left, seconds) => {
+    ring({ expiresAt: NOW_S + left });
+    await pass(seconds * 1000 - 1);
+    expect(missIncomingCall).not.toHaveBeenCalled();
+    await pass(1);
+    press("Принять");
+    expect(missIncomingCall).toHaveBeenCalledExactlyOnceWith("c");
+    expect(acceptIncomingCall).not.toHaveBeenCalled();
+  });
+
+  it("can be decided anew after a refused permission, and then no more", async () => {
+    vi.mocked(acceptIncomingCall).mockResolvedValue(false);
+    ring({});
+    press("Принять");
+    screen.getByText("Подключение…");
+    await pass(0);
+    press("Отклонить");
+    press("Принять");
+    await pass(60_000);
+    expect(acceptIncomingCall).toHaveBeenCalledOnce();
+    expect(declineIncomingCall).toHaveBeenCalledOnce();
+    expect(missIncomingCall).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    [10, 1],
+    [0, 0],
+  ])("with %i s left is accepted %i times by its notification", async (left, times) => {
+    ring({ expiresAt: NOW_S + left, autoAccept: true });
+    await pass(0);
+    expect(acceptIncomingCall).toHaveBeenCalledTimes(times);
+    expect(calls().incomingCall?.autoAccept).toBe(false);
+  });
+});
+
+it("joins a group's call from its notification, and rings to the end of its time when that fails", async () => {
+  vi.mocked(joinGroupCall).mockResolvedValue(false);
+  const params = {
+    callId: "g",
+    conversationId: "t",
+    inviterId: "b",
+    title: "",
+    expiresAt: NOW_S + 90,
+    autoJoin: true,
+  };
+  calls().setIncomingGroupCall(params);
+  renderScreen(IncomingGroupCallScreen, { name: "IncomingGroupCall", params });
+  await pass(0);
+  await pass(89_000);
+  expect(joinGroupCall).toHaveBeenCalledExactlyOnceWith("g", "Группа");
+  expect(calls().incomingGroupCall).not.toBeNull();
+  await pass(1000);
+  expect(calls().incomingGroupCall).toBeNull();
+});
+
+describe("the Calls tab", () => {
+  const history = useCallHistoryStore.getState;
+  const entry = (callId: string, changes: Partial<CallHistoryEntry>): CallHistoryEntry => ({
+    callId,
+    peerUserId: callId,
+    peerDisplayName: callId,
+    direction: "incoming",
+    status: "missed",
+    startedAt: Date.now(),
+    ...changes,
+  });
+
+  it("lists the calls, calls back in the same way, and clears them after a question", async () => {
+    const entries = [
+      entry("Boris", { status: "answered", durationSec: 75, video: false }),
+      entry("Vera", {}),
+    ];
+    useCallHistoryStore.setState({ entries });
+    const { route } = renderScreen(CallsScreen, { routes: { UserCard: null } });
+    screen.getByText("Входящий · 1 мин");
+    press("Звонок");
+    press("Видеозвонок");
+    expect(vi.mocked(startOutgoingCall).mock.calls).toEqual([
+      ["Boris", "Boris", false],
+      ["Vera", "Vera", true],
+    ]);
+    expect(route().name).toBe("Main");
+
+    press("Очистить");
+    await act(async () => testPlatform.alerts.press("Очистить"));
+    screen.getByText("Звонков пока нет");
+    expect(screen.queryByRole("button", { name: "Очистить" })).toBeNull();
+  });
+
+  it("counts a missed call as seen only while the app is in sight", async () => {
+    const unseen = () => countUnseenMissed(history().entries, history().seenAt);
+    async function miss(callId: string): Promise<void> {
+      await pass(1000);
+      act(() => useCallHistoryStore.setState({ entries: [entry(callId, {})] }));
+    }
+    renderScreen(CallsScreen);
+    await miss("Boris");
+    expect(unseen()).toBe(0);
+    testPlatform.appState.set("background");
+    await miss("Vera");
+    expect(unseen()).toBe(1);
+    testPlatform.appState.set("active");
+    expect(unseen()).toBe(0);
+  });
+});

@@ -1,0 +1,14 @@
+import { now as currentTime } from "../../platform/clock";
+
+/** Allows for a slow network and for clocks that differ a little. */
+export const LATE_GRACE_MS = 5000;
+
+/** `expiresAt` is in Unix seconds. A call without one rings until it is ended. */
+export function isStillRinging(expiresAt: number | undefined, now = currentTime()): boolean {
+  return !expiresAt || expiresAt * 1000 > now;
+}
+
+/** A date that cannot be read is never late. */
+export function isLateDiscovery(dateText: string, ringTimeoutSec: number, now: number): boolean {
+  return now - Date.parse(dateText) > ringTimeoutSec * 1000 + LATE_GRACE_MS;
+}

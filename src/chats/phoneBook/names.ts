@@ -1,0 +1,43 @@
+import { type DeviceContact, getAllContacts } from "../../platform/phoneBook";
+import { stripPhone } from "../contacts/displayNames";
+import { hasContactsPermission, requestContactsPermission } from "./permission";
+import { type BookByPhone, usePhoneBookStore } from "./phoneBookStore";
+
+export interface PhoneBookPerson {
+  name: string;
+  /** The numbers are written exactly as the device stores them. */
+  phones: string[];
+}
+
+/** Never asks the user. Of two people with the same number, the later one gives the name. */
+export async function buildPhoneBookMap(): Promise<BookByPhone> {
+  const people = await readPeople(hasContactsPermission);
+  return Object.fromEntries(
+    people.flatMap(({ name, phones }) => phones.map((phone) => [stripPhone(phone), name])),
+  );
+}
+
+export async function loadPhoneBookNames(): Promise<void> {
+  usePhoneBookStore.getState().setBookByPhone(await buildPhoneBookMap());
+}
+
+/** Asks for the permission where it still can. */
+export function listPhoneBookContacts(): Promise<PhoneBookPerson[]> {
+  return readPeople(requestContactsPermission);
+}
+
+/** Gives those who have both a name and a number, and nobody after a refusal or a failure. */
+async function readPeople(isAllowed: () => Promise<boolean>): Promise<PhoneBookPerson[]> {
+  try {
+    const contacts = (await isAllowed()) ? await getAllContacts() : [];
+    return contacts.map(personOf).filter(({ name, phones }) => name !== "" && phones.length > 0);
+  } catch (error) {
+    console.warn("[phonebook] книга не прочиталась:", error);
+    return [];
+  }
+}
+
+function personOf({ givenName, familyName, displayName, phoneNumbers }: DeviceContact): PhoneBookPerson {
+  const name = [givenName, familyName].filter(Boolean).join(" ") || displayName;
+  return { name, phones: phoneNumbers.filter(Boolean) };
+}

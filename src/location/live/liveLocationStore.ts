@@ -1,0 +1,110 @@
+import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { createSerialQueue } from "../../platform/serialQueue";
+import { create } from "../../platform/store";
+import type { LiveStateShare, LiveStates } from "../../wire/location";
+import { liveKeyFor } from "./liveKeys";
+import { liveLocationApi } from "./liveLocationApi";
+import type { LiveSession, LiveSessionShare } from "./liveSession";
+import { applyPointDecision } from "./rules";
+import { openSnapshot } from "./snapshots";
+import { type LiveSessions, readSessions, writeSessions } from "./storedSessions";
+
+interface LiveLocationState {
+  sessions: LiveSessions;
+  hydrated: boolean;
+  hydrate(): Promise<void>;
+  /** Never fails: without an answer it gives what the store holds. */
+  refresh(conversationId: string): Promise<LiveSession | null>;
+  applyPoint(point: RealtimeEventOf<"liveLocationPoint">, myDeviceId: string | null): Promise<void>;
+  clear(): void;
+}
+
+async function openShare(share: LiveStateShare, key: string | null): Promise<LiveSessionShare> {
+  const { userId, deviceId, until, updatedAt, ciphertext } = share;
+  return {
+    userId,
+    deviceId,
+    until: Date.parse(until),
+    updatedAt: updatedAt ? Date.parse(updatedAt) : null,
+    snapshot: key && ciphertext ? await openSnapshot(key, ciphertext) : null,
+  };
+}
+
+async function openSession(
+  conversationId: string,
+  { session }: LiveStates,
+): Promise<LiveSession | undefined> {
+  if (!session) return undefined;
+  const key = await liveKeyFor(conversationId, session.sessionId);
+  const shares = await Promise.all(session.shares.map((share) => openShare(share, key)));
+  return { sessionId: session.sessionId, shares, keyMissing: !key };
+}
+
+/** Knows who shares in each conversation, and where they were last. */
+export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
+  const inTurn = createSerialQueue();
+  /** Rises with every `clear`, so that what was read for the account before does not come back. */
+  let generation = 0;
+
+  function persist(write: () => Promise<void>): void {
+    bestEffort(inTurn(write), "[live] сессии не сохранены:");
+  }
+
+  function put(conversationId: string, session: LiveSession | undefined): void {
+    set({ sessions: { ...get().sessions, [conversationId]: session } });
+    persist(async () => {
+      const stored = get().hydrated ? {} : await readSessions();
+      await writeSessions({ ...(!get().hydrated && stored), ...get().sessions });
+    });
+  }
+
+  return {
+    sessions: {},
+    hydrated: false,
+
+    async hydrate() {
+      if (get().hydrated) return;
+      const startedIn = generation;
+      // The read fails while no account is open, and the next call then tries again.
+      const stored = await readSessions().catch(() => undefined);
+      if (stored && startedIn === generation)
+        set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
+    },
+
+    async refresh(conversationId) {
+      const startedIn = generation;
+      try {
+        const session = await openSession(conversationId, await liveLocationApi.getStates(conversationId));
+        if (startedIn === generation) put(conversationId, session);
+      } catch (error) {
+        console.warn("[live] getStates не удался:", error);
+      }
+      return (startedIn === generation && get().sessions[conversationId]) || null;
+    },
+
+    async applyPoint(point, myDeviceId) {
+      const { conversationId, sessionId, ciphertext } = point;
+      const before = get().sessions[conversationId];
+      if (applyPointDecision(before, point, myDeviceId).kind === "drop") return;
+      const key = before?.keyMissing ? null : await liveKeyFor(conversationId, sessionId);
+      const opened = key ? await openSnapshot(key, ciphertext) : null;
+
+      // A refresh may have reordered the shares meanwhile, or brought a later position.
+      const session = get().sessions[conversationId];
+      const decision = applyPointDecision(session, point, myDeviceId);
+      if (!session || decision.kind === "drop") return;
+      const { shareIndex, updatedAt } = decision;
+      const shares = session.shares.map((share, index) =>
+        index === shareIndex ? { ...share, updatedAt, snapshot: opened ?? share.snapshot } : share,
+      );
+      put(conversationId, { ...session, shares });
+    },
+
+    clear() {
+      generation++;
+      set({ sessions: {}, hydrated: true });
+      persist(() => writeSessions({}));
+    },
+  };
+});

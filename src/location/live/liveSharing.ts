@@ -1,0 +1,171 @@
+// This folder is the live location: a position that a device posts again and again, sealed under a key that only
+// the members of the conversation hold. This file starts and stops this device's own shares.
+import type { LiveBubble } from "../../chatdata/ports";
+import { sendLiveLocationStart } from "../../engine/chatEngine";
+import { without } from "../../foundation/records";
+import { now } from "../../platform/clock";
+import type { LiveLocationEvent } from "../../platform/location";
+import { uuid } from "../../platform/random";
+import { myUserId } from "../../session/account/myUserId";
+import { getOrCreateDeviceId } from "../../session/device/deviceId";
+import { forgetKeyRequests, requestLiveKey } from "./keyExchange";
+import { forgetAllLiveKeys, newLiveKey, rememberLiveKey } from "./liveKeys";
+import { liveLocationApi } from "./liveLocationApi";
+import { useLiveLocationStore } from "./liveLocationStore";
+import { stopLiveSharingNative } from "./locationBridge";
+import { alive, loadMine, type OwnShares, pruneMine, saveMine, syncNative, withShares } from "./ownShares";
+import { forgetLastFix, postFix } from "./postFix";
+import { isMineHere } from "./rules";
+
+const warn = (line: string) => (error: unknown) => console.warn(line, error);
+
+const syncOrWarn = (shares: OwnShares) => syncNative(shares).catch(warn("[live] натив не обновился:"));
+const stopOnServer = (sessionId: string) =>
+  liveLocationApi.stop(sessionId).catch(warn("[live] stop не удался:"));
+
+export const myLiveShares = async () => alive(await loadMine(), now());
+
+/** Resolves once the share runs. After a failure nothing of it is left running, here or on the server. */
+export async function shareLiveLocation(
+  conversationId: string,
+  peerUserId: string | null | undefined,
+  periodMinutes: number,
+): Promise<void> {
+  const { type, sessionId, until } = await liveLocationApi.share(conversationId, periodMinutes, uuid());
+  if (type === "liveLocation.sessionStarted") {
+    await announce(conversationId, peerUserId ?? undefined, sessionId).catch(async (error) => {
+      await stopOnServer(sessionId);
+      throw error;
+    });
+  }
+
+  await withShares(async () => {
+    const shares = { ...(await myLiveShares()), [conversationId]: { sessionId, until: Date.parse(until) } };
+    await saveMine(shares);
+    forgetLastFix();
+    await syncNative(shares);
+  }).catch(async (error) => {
+    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId)));
+    await stopOnServer(sessionId);
+    void useLiveLocationStore.getState().refresh(conversationId);
+    throw error;
+  });
+
+  const session = await useLiveLocationStore.getState().refresh(conversationId);
+  if (session?.keyMissing) await requestLiveKey(conversationId);
+}
+
+async function announce(
+  conversationId: string,
+  peerUserId: string | undefined,
+  sessionId: string,
+): Promise<void> {
+  const key = newLiveKey();
+  await rememberLiveKey(conversationId, sessionId, key, { kind: "own" });
+  await sendLiveLocationStart(conversationId, peerUserId, sessionId, key);
+}
+
+export const stopLiveLocation = (conversationId: string) => stopShare(conversationId);
+
+export async function stopLiveOnBubbleDeleted({
+  conversationId,
+  senderId,
+  sessionId,
+}: LiveBubble): Promise<void> {
+  if (senderId === myUserId()) await stopShare(conversationId, sessionId);
+}
+
+/**
+ * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
+ * refuses its next position.
+ */
+const saveOrWarn = (shares: OwnShares) =>
+  saveMine(shares).catch(warn("[live] свои трансляции не сохранены:"));
+
+async function keepOnly(shares: OwnShares): Promise<void> {
+  await saveOrWarn(shares);
+  await syncOrWarn(shares);
+}
+
+/** With a session id, only a share in that very session is stopped. */
+async function stopShare(conversationId: string, onlySessionId?: string): Promise<void> {
+  const outcome = await withShares(async () => {
+    const shares = await myLiveShares();
+    const removed = shares[conversationId];
+    if (onlySessionId !== undefined && onlySessionId !== removed?.sessionId) return undefined;
+    await keepOnly(without(shares, conversationId));
+    return { removed };
+  });
+  if (!outcome) return;
+
+  const sessionId = outcome.removed?.sessionId ?? (await unlistedSessionId(conversationId));
+  if (sessionId) await stopOnServer(sessionId);
+  void useLiveLocationStore.getState().refresh(conversationId);
+}
+
+/** The server may hold a share that this device's list lacks, for instance after a stop that never arrived. */
+async function unlistedSessionId(conversationId: string): Promise<string | undefined> {
+  const me = { userId: myUserId(), deviceId: await getOrCreateDeviceId() };
+  const session = useLiveLocationStore.getState().sessions[conversationId];
+  return session?.shares.some((share) => isMineHere(share, me)) ? session.sessionId : undefined;
+}
+
+export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise<void> {
+  const taken = await withShares(async () => {
+    await stopLiveSharingNative().catch(warn("[live] натив не остановился:"));
+    const shares = await loadMine();
+    await saveOrWarn({});
+    return Object.values(shares);
+  });
+  if (notifyServer) await Promise.all(taken.map(({ sessionId }) => stopOnServer(sessionId)));
+}
+
+/** The server has ended these already, so it is not told. A share that has taken the place of one stays. */
+function dropShares(conversationIds: readonly string[], refused: OwnShares): Promise<void> {
+  return withShares(async () => {
+    const shares = await myLiveShares();
+    const rest = conversationIds
+      .filter((id) => shares[id]?.until === refused[id]?.until)
+      .reduce(without, shares);
+    await keepOnly(rest);
+  });
+}
+
+export async function handleLiveEvent(event: LiveLocationEvent): Promise<void> {
+  if (event.type === "failed") console.warn("[live] фоновая геолокация не запустилась — трансляция снята");
+  if (event.type === "failed" || event.type === "stopAll") return stopAllLiveLocation();
+
+  const handledAt = now();
+  const live = await withShares(async () => {
+    const { shares, wasPruned } = await pruneMine(handledAt);
+    if (event.type === "expired" || wasPruned || Object.keys(shares).length === 0) await syncOrWarn(shares);
+    return shares;
+  });
+  if (event.type !== "position") return;
+
+  const refused = await postFix(live, { ...event, ts: event.ts || handledAt });
+  if (refused.length > 0) await dropShares(refused, live);
+}
+
+/** Starts the service again after a restart, or after the system has ended it in the background. */
+export async function reconcileLiveSharing(): Promise<void> {
+  const isServed = await withShares(async () => {
+    const { shares } = await pruneMine(now());
+    try {
+      await syncNative(shares);
+      return true;
+    } catch (error) {
+      console.warn("[live] сверка: натив не поднялся — доли снимаются:", error);
+      return false;
+    }
+  });
+  if (!isServed) await stopAllLiveLocation();
+}
+
+export async function resetLiveLocationOnLogout({ notifyServer = true } = {}): Promise<void> {
+  forgetLastFix();
+  forgetKeyRequests();
+  useLiveLocationStore.getState().clear();
+  // The keys must not stay in memory for the next account, even when the database has closed meanwhile.
+  await stopAllLiveLocation({ notifyServer }).finally(forgetAllLiveKeys);
+}

@@ -1,0 +1,81 @@
+import { useEffect, useState } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { formatCoords } from "../../foundation/format/coordinates";
+import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import { Image, PixelRatio, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
+import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
+import { useMainNavigation } from "../../routes/routes";
+import type { GeoPoint } from "../geoPoint";
+import { cachedLocationSnapshot, locationSnapshot } from "./locationSnapshot";
+import { CentrePin } from "./MapPin";
+import { useMapStyleUrl } from "./mapProvider";
+
+const MAP_WIDTH = 240;
+const MAP_HEIGHT = 140;
+const PIN_SIZE = 36;
+
+export function LocationBubble({ message, statusGlyph, chips, onLongPress }: KindBubbleProps) {
+  const { msgId, location, sentAt } = message;
+  const { colors } = useTheme();
+  const styles = useStyles();
+  const navigation = useMainNavigation();
+  if (!location) return null;
+  return (
+    <Pressable
+      testID="location-bubble"
+      onPress={() => navigation.navigate("LocationView", { location })}
+      onLongPress={onLongPress}
+      style={styles.card}
+    >
+      <View style={styles.map}>
+        <MapPicture msgId={msgId} place={location} />
+        <CentrePin size={PIN_SIZE} />
+      </View>
+      <View style={styles.footer}>
+        <Text numberOfLines={2} style={styles.address}>
+          {location.address || formatCoords(location)}
+        </Text>
+        <BubbleFooter meta={{ sentAt, statusGlyph, color: colors.muted }} reactions={chips} />
+      </View>
+    </Pressable>
+  );
+}
+
+function MapPicture({ msgId, place: { lat, lon } }: { msgId: string; place: GeoPoint }) {
+  const key = `${msgId}-${useTheme().scheme === "dark" ? "d" : "l"}`;
+  const styleUrl = useMapStyleUrl();
+  // The list uses a row again for another message, so an answer is kept together with what it was for.
+  const [answer, setAnswer] = useState<{ key: string; uri: string | null }>();
+
+  useEffect(() => {
+    if (!styleUrl) return;
+    let isWanted = true;
+    const inPixels = (points: number) => Math.round(points * PixelRatio.get());
+    const picture = locationSnapshot(key, styleUrl, { lat, lon }, inPixels(MAP_WIDTH), inPixels(MAP_HEIGHT));
+    bestEffort(
+      picture.then((uri) => isWanted && setAnswer({ key, uri })),
+      "[map] снимок карты не удался:",
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [key, styleUrl, lat, lon]);
+
+  const uri = cachedLocationSnapshot(key, styleUrl) ?? (answer?.key === key ? answer.uri : null);
+  return uri ? <Image testID="map-picture" source={{ uri }} style={StyleSheet.absoluteFill} /> : null;
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  card: {
+    width: MAP_WIDTH,
+    maxWidth: "100%",
+    borderRadius: radius.md,
+    backgroundColor: colors.surface,
+    overflow: "hidden",
+    userSelect: "none",
+  },
+  map: { height: MAP_HEIGHT, backgroundColor: colors.surfaceMuted },
+  footer: { paddingTop: spacing.sm, paddingBottom: spacing.xs, paddingHorizontal: spacing.md },
+  address: { fontSize: fontSize.sm, lineHeight: lineHeight.sm, color: colors.ink },
+}));

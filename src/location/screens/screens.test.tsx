@@ -1,0 +1,93 @@
+import { fireEvent, screen, waitFor } from "@testing-library/react";
+import { beforeEach, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../tests/support/renderScreen";
+import { t } from "../../foundation/i18n/translate";
+import { testPlatform } from "../../platform/testing";
+import { externalMapLinks } from "./externalMaps";
+import { LiveLocationShareSheet } from "./LiveLocationShareSheet";
+import { LocationPickerScreen } from "./LocationPickerScreen";
+
+const { sendLocationMessage, shareLiveLocation } = vi.hoisted(() => ({
+  sendLocationMessage: vi.fn(),
+  shareLiveLocation: vi.fn(),
+}));
+vi.mock("../../engine/chatEngine", () => ({ sendLocationMessage }));
+vi.mock("../live/liveSharing", () => ({ shareLiveLocation }));
+
+function openPicker() {
+  return renderScreen(LocationPickerScreen, {
+    name: "LocationPicker",
+    params: { conversationId: "chat", peerUserId: null },
+    over: ["Main", "ChatThread"],
+    routes: { LiveLocationShare: LiveLocationShareSheet },
+  });
+}
+
+const press = async (text: string) => fireEvent.click(await screen.findByText(text));
+const sendMine = () => t("geo.picker.sendMine", { n: 13 });
+
+beforeEach(() => {
+  testPlatform.reset();
+  vi.resetAllMocks();
+  testPlatform.location.set({ lat: 52.5, lon: 13.4, accuracy: 12.5 });
+});
+
+it("sends the own position with its accuracy and address, and gives the map one waiting command", async () => {
+  testPlatform.location.address = " Main Street 1 ";
+  const { stack } = openPicker();
+  await screen.findByText("Main Street 1");
+  testPlatform.map.fire("onFinishLoading");
+  testPlatform.map.fire("onRegionChange", { center: [1, 2], userInteraction: false });
+  expect(testPlatform.map.commands).toMatchObject([{ center: [13.4, 52.5], zoom: 15 }]);
+
+  await press(sendMine());
+  await waitFor(() => expect(stack()).toEqual(["Main", "ChatThread"]));
+  expect(sendLocationMessage.mock.lastCall?.[2]).toEqual({
+    lat: 52.5,
+    lon: 13.4,
+    accuracy: 13,
+    address: "Main Street 1",
+  });
+});
+
+it("keeps a dragged place against a fix that comes later, and stays open after a failed send", async () => {
+  sendLocationMessage.mockRejectedValue(new Error("offline"));
+  const { route } = openPicker();
+  testPlatform.map.fire("onFinishLoading");
+  testPlatform.map.fire("onRegionChange", { center: [1, 2], userInteraction: true });
+  await screen.findByText(t("geo.picker.whereAmI"));
+  await press(t("geo.picker.sendPlace"));
+
+  expect(sendLocationMessage.mock.lastCall?.[2]).toEqual({ lat: 2, lon: 1 });
+  expect([testPlatform.map.commands, route().name]).toEqual([[], "LocationPicker"]);
+});
+
+it("offers to look again when no position was found", async () => {
+  testPlatform.location.set(null);
+  openPicker();
+  await screen.findByText(t("geo.picker.failed"));
+  testPlatform.location.set({ lat: 52.5, lon: 13.4, accuracy: 12.5 });
+  await press(t("geo.picker.retry"));
+  await screen.findByText(sendMine());
+});
+
+it("closes the picker with the sheet once sharing has started", async () => {
+  const { stack } = openPicker();
+  await press(t("geo.live.start"));
+  await press(t("geo.live.period.1h"));
+  await waitFor(() => expect(stack()).toEqual(["Main", "ChatThread"]));
+  expect(shareLiveLocation).toHaveBeenCalledExactlyOnceWith("chat", null, 60);
+});
+
+it("writes each map app's link in that app's order of coordinates", () => {
+  const place = { lat: 55.75, lon: 37.62 };
+  expect(externalMapLinks(place, undefined, "android")[0]?.url).toBe(
+    "geo:55.75,37.62?q=55.75,37.62(55.75%2C37.62)",
+  );
+  expect(externalMapLinks(place, "A&B\ud83d", "ios").map(({ url }) => url)).toEqual([
+    "maps://?ll=55.75,37.62&q=A%26B",
+    "comgooglemaps://?q=55.75,37.62&center=55.75,37.62",
+    "yandexmaps://maps.yandex.ru/?pt=37.62,55.75&z=16",
+    "dgis://2gis.ru/geo/37.62,55.75",
+  ]);
+});

@@ -1,0 +1,93 @@
+import { useEffect, useState } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { onForeground } from "../../foundation/onForeground";
+import { useLatest } from "../../foundation/useLatest";
+import { setRepeating } from "../../platform/clock";
+import type { GeoPosition } from "../../platform/location";
+import { currentPosition, isLocationEnabled, lastKnownPosition } from "../live/locationBridge";
+import {
+  checkForegroundLocation,
+  ensureForegroundLocation,
+  type LocationPermission,
+} from "./locationPermissions";
+
+const FOLLOW_EVERY_MS = 10_000;
+const FOLLOW_TIMEOUT_MS = 8000;
+const LOCATING_FAILED = "[geo] не удалось определить местоположение:";
+
+export interface OwnFixState {
+  permission?: LocationPermission;
+  servicesOn: boolean;
+  fix?: GeoPosition;
+  failed: boolean;
+}
+
+const UNKNOWN: OwnFixState = { servicesOn: true, failed: false };
+
+function createLocator(show: (state: OwnFixState) => void, onLocated: (fix: GeoPosition) => void) {
+  let state = UNKNOWN;
+  /** Only the newest run applies what it finds. */
+  let run = 0;
+  let isOpen = false;
+
+  function set(change: Partial<OwnFixState>): void {
+    state = { ...state, ...change };
+    show(state);
+  }
+
+  async function locate(): Promise<void> {
+    const thisRun = ++run;
+    const apply = (change: Partial<OwnFixState>) => {
+      if (!isOpen || thisRun !== run) return;
+      set(change);
+      if (change.fix) onLocated(change.fix);
+    };
+    apply({ failed: false });
+    apply({ servicesOn: await isLocationEnabled() });
+    const known = await lastKnownPosition();
+    if (known) apply({ fix: known });
+    const fresh = await currentPosition();
+    apply(fresh ? { fix: fresh } : { failed: !state.fix });
+  }
+
+  async function learnPermission(ask: () => Promise<LocationPermission>): Promise<void> {
+    const permission = await ask();
+    if (!isOpen) return;
+    set({ permission });
+    if (permission !== "granted") return;
+    if (state.fix) set({ servicesOn: await isLocationEnabled() });
+    else await locate();
+  }
+
+  async function follow(): Promise<void> {
+    const fix = state.permission === "granted" && (await currentPosition(FOLLOW_TIMEOUT_MS));
+    if (fix && isOpen) set({ fix });
+  }
+
+  return {
+    retry: () => bestEffort(locate(), LOCATING_FAILED),
+    start(): () => void {
+      isOpen = true;
+      bestEffort(learnPermission(ensureForegroundLocation), LOCATING_FAILED);
+      const stopFollowing = setRepeating(() => void follow(), FOLLOW_EVERY_MS);
+      // The user may be back from the system's settings.
+      const stopListening = onForeground(() =>
+        bestEffort(learnPermission(checkForegroundLocation), LOCATING_FAILED),
+      );
+      return () => {
+        isOpen = false;
+        stopFollowing();
+        stopListening();
+      };
+    },
+  };
+}
+
+/** Asks for the permission and keeps the own position fresh. `onLocated` hears of a search's finds, not of the later fixes. */
+export function useOwnFix(onLocated: (fix: GeoPosition) => void) {
+  const [state, setState] = useState(UNKNOWN);
+  const listener = useLatest(onLocated);
+  const [locator] = useState(() => createLocator(setState, (fix) => listener.current(fix)));
+  useEffect(() => locator.start(), [locator]);
+  return { ...state, retry: locator.retry };
+}

@@ -1,0 +1,47 @@
+import { isVideoKind, type MediaDescriptor, type MediaKind } from "../content/envelope/payloads";
+import { os } from "../platform/device";
+import { copyToMediaStore, MediaLibrary } from "../platform/gallery";
+import { extForMime } from "./mediaFiles";
+import { useMediaSettingsStore } from "./mediaSettingsStore";
+
+const GALLERY_FOLDER = "Zuna";
+
+/** The name under which a message's file leaves the app. */
+export function exportNameOf(msgId: string, { fileName, mime }: Pick<MediaDescriptor, "fileName" | "mime">) {
+  return fileName || `${msgId}.${extForMime(mime)}`;
+}
+
+/** Never fails. Only photos and videos are copied. */
+export async function exportToGallery(
+  kind: MediaKind,
+  path: string,
+  name: string,
+  mimeType: string,
+  { automatic } = { automatic: false },
+): Promise<boolean> {
+  const isVideo = isVideoKind(kind);
+  if (!isVideo && kind !== "photo") return false;
+  try {
+    if (os === "android") {
+      const file = { name, parentFolder: GALLERY_FOLDER, mimeType };
+      await copyToMediaStore(path, file, isVideo ? "video" : "image", automatic);
+      return true;
+    }
+    const library = MediaLibrary.get();
+    await library?.saveToGallery?.(path, isVideo ? "video" : "photo");
+    return library?.saveToGallery !== undefined;
+  } catch (error) {
+    console.warn("[media] export to gallery failed", error);
+    return false;
+  }
+}
+
+export async function exportToGalleryIfEnabled(
+  kind: MediaKind,
+  path: string,
+  name: string,
+  mimeType: string,
+) {
+  if (!useMediaSettingsStore.getState().saveToGallery) return;
+  await exportToGallery(kind, path, name, mimeType, { automatic: true });
+}

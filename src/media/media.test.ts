@@ -1,0 +1,96 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { cacheDir } from "../platform/files";
+import { setItem } from "../platform/keyValueStore";
+import { testPlatform } from "../platform/testing";
+import { AUTO_DOWNLOAD_MAX_BYTES, type Showing, shouldDownloadOnShow } from "./download/downloadRules";
+import { exportToGalleryIfEnabled } from "./galleryExport";
+import { useMediaSettingsStore } from "./mediaSettingsStore";
+import { requestCameraPermission, requestPermission, requestPermissionAfter } from "./permissions";
+import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
+import { pickVideoTranscodeParams, videoDimensions } from "./prepare/video";
+import { sweepQueueTempFiles } from "./queue/uploadStep";
+
+beforeEach(() => testPlatform.reset());
+
+it.each([
+  [3_285_000, 10_000, "original"],
+  [3_285_001, 10_000, "compress"],
+  [0, undefined, "compress"],
+])("a video of %i bytes and %s ms goes as %s", (sizeBytes, durationMs, kind) => {
+  expect(pickVideoTranscodeParams(undefined, { sizeBytes, durationMs }).kind).toBe(kind);
+});
+
+it.each([
+  [
+    { width: 1920, height: 1080 },
+    { width: 288, height: 512 },
+    { width: 1080, height: 1920 },
+  ],
+  [{ width: 1920, height: 1080 }, undefined, { width: 1920, height: 1080 }],
+  [{ width: 0 }, { width: 288, height: 512 }, { width: 288, height: 512 }],
+])("a video picked as %j with the preview %j is %j", (picked, preview, size) => {
+  expect(videoDimensions(picked, preview)).toEqual(size);
+});
+
+const photo = { mediaKind: "photo", size: AUTO_DOWNLOAD_MAX_BYTES } as const;
+const video = { mediaKind: "video", size: 1 } as const;
+
+it.each<[Partial<Showing>, boolean]>([
+  [{ state: "missing" }, true],
+  [{ state: "missing", media: { ...photo, size: photo.size + 1 } }, false],
+  [{ state: "missing", media: video }, false],
+  [{ state: "downloading", media: video }, true],
+  [{ state: "downloading", inFlight: true }, false],
+  [{ state: "failed", lastFailedAt: 1 }, false],
+  [{ state: "failed", lastFailedAt: 0 }, true],
+  [{ state: "expired" }, false],
+])("showing %j starts a download: %s", (showing, expected) => {
+  expect(shouldDownloadOnShow({ media: photo, inFlight: false, now: 30_000, ...showing })).toBe(expected);
+});
+
+it("analyses a sound once, for all who ask, and keeps the result beside it", async () => {
+  const analyze = vi.fn(async () => ({ waveform: [0.126, 1.4], bands: 12, frameMs: 20, spectro: [] }));
+  testPlatform.native.set("AudioAnalyzer", { analyze });
+  const path = `${cacheDir}/song.mp3`;
+  const [levels] = await Promise.all([computeWaveformForEnvelope(path), getAudioAnalysis(path)]);
+  expect([levels, analyze.mock.calls.length, testPlatform.files.tree()]).toEqual([
+    [0.13, 1],
+    1,
+    [`${path}.analysis.json`],
+  ]);
+});
+
+it("shows one prompt at a time, and none for a declined confirmation or a blocked camera", async () => {
+  let answer = (_: boolean) => {};
+  const confirmation = new Promise<boolean>((resolve) => {
+    answer = resolve;
+  });
+  const prompts = [
+    requestPermissionAfter("READ_CONTACTS", () => confirmation),
+    requestPermission("RECORD_AUDIO"),
+  ];
+  testPlatform.permissions.set("CAMERA", "blocked");
+  expect([await requestCameraPermission(), testPlatform.permissions.asked]).toEqual([false, []]);
+  answer(false);
+  expect([await Promise.all(prompts), testPlatform.permissions.asked]).toEqual([
+    [null, "granted"],
+    ["RECORD_AUDIO"],
+  ]);
+});
+
+it("copies photos and videos to the gallery, under harmless names, until that is switched off", async () => {
+  for (const kind of ["photo", "file", "videoNote"] as const)
+    await exportToGalleryIfEnabled(kind, "/a", "../a", "");
+  await Promise.all([setItem("media.saveToGallery", "false"), setItem("media.voiceRate", "1.25")]);
+  await useMediaSettingsStore.getState().hydrate();
+  await exportToGalleryIfEnabled("photo", "/a", "a", "");
+  expect(testPlatform.gallery).toMatchObject([{ collection: "image", name: "a" }, { collection: "video" }]);
+  expect(useMediaSettingsStore.getState().voiceRate).toBe(1);
+});
+
+it("sweeps only the encrypted copies that are over an hour old", async () => {
+  const kept = ["1-ab.txt", "60000-ab.enc", "dl-1.enc"].map((name) => `${cacheDir}/${name}`);
+  for (const path of [...kept, `${cacheDir}/59999-ab.enc`]) testPlatform.files.put(path, "");
+  await sweepQueueTempFiles(61 * 60_000);
+  expect(testPlatform.files.tree()).toEqual(kept);
+});

@@ -1,0 +1,118 @@
+// This folder takes a picked file to a sent message: it is prepared, encrypted and uploaded, and then committed.
+// The rows lie in the chat database, so a restart goes on where the last run stopped. This file is what the rest
+// of the app sees of it.
+
+import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
+import { chatDbLazy as db } from "../../chatdata/db/handle";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { onForeground } from "../../foundation/onForeground";
+import { now, setTimer } from "../../platform/clock";
+import { removeTemp } from "../mediaFiles";
+import { commitOutgoing } from "./commitStep";
+import { prepareOutgoing } from "./prepareStep";
+import { createMediaSendQueue, type MediaSendQueue } from "./queueEngine";
+import { queueSink } from "./queueSink";
+import {
+  type BatchOptions,
+  buildBatchRows,
+  type CaptionAnchor,
+  captionSeriesAnchor,
+  type MediaBatchItem,
+} from "./sendBatch";
+import { useSendQueueStore } from "./sendQueueStore";
+import { sweepQueueTempFiles, uploadOutgoing } from "./uploadStep";
+
+interface Session {
+  queue: MediaSendQueue;
+  /** Never rejects: a queue whose table could not be read still takes new batches. */
+  loaded: Promise<void>;
+  stopWatching(): void;
+}
+
+let session: Session | undefined;
+
+/** A second call does nothing. */
+export function startMediaQueue(): () => void {
+  ensureSession();
+  return stopMediaQueue;
+}
+
+export function stopMediaQueue(): void {
+  session?.stopWatching();
+  session?.queue.stop();
+  session = undefined;
+  useSendQueueStore.getState().reset();
+}
+
+/** Rejects when the batch could not be stored; whatever of it is in the thread by then shows as failed. */
+export async function enqueueMediaBatch(
+  conversationId: string,
+  items: readonly MediaBatchItem[],
+  options: BatchOptions = {},
+): Promise<CaptionAnchor | null> {
+  if (items.length === 0) return null;
+  const own = ensureSession();
+  await own.loaded;
+  const { rows, messages } = buildBatchRows(conversationId, items, options, now());
+  await useChatStore.getState().hydrateConversation(conversationId);
+
+  const appended: string[] = [];
+  try {
+    for (const message of messages) {
+      if (session !== own) throw new Error("The send queue has stopped.");
+      await chatUpdateWrites().appendOutgoing(message);
+      appended.push(message.msgId);
+    }
+    diagLog("queue", `поставлено ${rows.length} в чат ${conversationId}`);
+    await own.queue.enqueue(rows);
+  } catch (error) {
+    await Promise.all(appended.map(useChatStore.getState().markFailed));
+    throw error;
+  }
+  return captionSeriesAnchor(messages);
+}
+
+export async function pauseMediaGroup(groupKey: string): Promise<void> {
+  await session?.queue.pauseGroup(groupKey);
+}
+
+export async function resumeMediaGroup(groupKey: string): Promise<void> {
+  await session?.queue.resumeGroup(groupKey);
+}
+
+export async function cancelMediaItem(msgId: string): Promise<void> {
+  const row = await session?.queue.cancel(msgId);
+  if (row?.pick.tempSource) await removeTemp(row.srcPath);
+}
+
+/** False when the queue does not hold that message. */
+export async function retryMediaItem(msgId: string): Promise<boolean> {
+  return (await session?.queue.retry(msgId)) ?? false;
+}
+
+function ensureSession(): Session {
+  if (session) return session;
+  const queue = createRuntimeQueue();
+  bestEffort(sweepQueueTempFiles(), "[queue] уборка временных файлов не удалась:");
+  const loaded = queue.start().catch((error) => console.warn("[queue] старт очереди не удался:", error));
+  session = { queue, loaded, stopWatching: onForeground(queue.poke) };
+  return session;
+}
+
+function createRuntimeQueue(): MediaSendQueue {
+  return createMediaSendQueue({
+    store: {
+      list: db.listOutgoingMedia,
+      insert: db.insertOutgoingMedia,
+      update: db.updateOutgoingMedia,
+      remove: db.deleteOutgoingMedia,
+      existingMessageIds: db.existingMessageIds,
+      sendingMediaWithoutRow: db.sendingMediaWithoutRow,
+    },
+    steps: { prepare: prepareOutgoing, upload: uploadOutgoing, commit: commitOutgoing },
+    sink: queueSink,
+    now,
+    setTimer,
+  });
+}

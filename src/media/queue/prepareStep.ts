@@ -1,0 +1,114 @@
+import { useChatStore } from "../../chatdata/chatData";
+import {
+  ensureMediaDir,
+  mediaPathFor,
+  moveReplacing,
+  removeMediaFile,
+} from "../../chatdata/files/mediaDirectory";
+import type { MediaPick, OutgoingMediaRow, PreparedMedia } from "../../chatdata/model/outgoingMedia";
+import { withoutAbsent } from "../../content/envelope/members";
+import { isVideoKind } from "../../content/envelope/payloads";
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { nativeCodeOf } from "../../foundation/errors/errorMessage";
+import { copy, exists, stat } from "../../platform/files";
+import { measureImage } from "../../platform/images";
+import { myUserId } from "../../session/account/myUserId";
+import { accountLimitBytes, isOverAccountLimit, MediaTooLargeError } from "../limits";
+import { extForMime, removeTemp } from "../mediaFiles";
+import { computeWaveformForEnvelope, toEnvelopeLevels } from "../prepare/audioAnalysis";
+import { compressPhotoForSend } from "../prepare/photo";
+import { buildLocalPreview, encodePhotoBlurhash } from "../prepare/preview";
+import { compressVideoForSend, videoDimensions, videoLimitsFromStore } from "../prepare/video";
+import { watchWanted } from "../stillWanted";
+import type { OnFraction } from "./queueDeps";
+import { QueueFatalError } from "./queueErrors";
+
+type Size = Pick<MediaPick, "width" | "height">;
+
+/** Makes the file that will be sent, in the conversation's media directory, and all that describes it. */
+export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia> {
+  const { conversationId, msgId, mediaKind, pick } = row;
+  const senderId = myUserId();
+  const isWanted = watchWanted({ conversationId, senderId, msgId });
+  const mime = mediaKind === "photo" ? "image/jpeg" : pick.mime;
+  const localPath = await mediaPathFor(conversationId, msgId, extForMime(mime));
+
+  const copied = await makeLocalCopy(row, localPath);
+  if (mediaKind === "video") await compressInPlace(localPath, pick, onProgress);
+  const { size } = await stat(localPath);
+  const preview = await buildLocalPreview(mediaKind, localPath, conversationId, msgId);
+  const { width, height } = (isVideoKind(mediaKind) ? videoDimensions(copied, preview) : copied) ?? {};
+  const blurhash = preview && (await encodePhotoBlurhash(preview.path));
+  const waveform = await waveformOf(row, localPath);
+
+  if (!(await isWanted())) {
+    await removeTemp(preview?.path);
+    // After a change of account the row is still in its owner's queue, which may need the copy.
+    if (myUserId() === senderId) await removeMediaFile(localPath);
+    throw new QueueFatalError("MEDIA_META_MISSING");
+  }
+  // From here on the files are the message's and go when it goes, even if it turns out too large.
+  useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", localPath, preview?.path);
+  if (isOverAccountLimit(size)) {
+    console.warn(`[media] ${msgId}: файл больше лимита аккаунта (${size} > ${accountLimitBytes()})`);
+    throw new MediaTooLargeError();
+  }
+  diagLog("queue", `подготовлено msgId=${msgId} kind=${mediaKind} size=${size}Б`);
+  const { durationMs } = pick;
+  return withoutAbsent({
+    localPath,
+    thumbPath: preview?.path,
+    blurhash,
+    width,
+    height,
+    durationMs,
+    waveform,
+    mime,
+    size,
+  });
+}
+
+/** Answers the size of the copy's picture, as far as it is known. */
+async function makeLocalCopy(row: OutgoingMediaRow, localPath: string): Promise<Size> {
+  const { conversationId, mediaKind, srcPath, pick } = row;
+  if (!(await exists(srcPath))) {
+    // An attempt that did not finish may have used up a temporary source.
+    if (!pick.tempSource || !(await exists(localPath))) throw new QueueFatalError("MEDIA_SOURCE_MISSING");
+    return mediaKind === "photo" ? measureImage(localPath) : pick;
+  }
+  await ensureMediaDir(conversationId);
+  if (mediaKind !== "photo") {
+    await (pick.tempSource ? moveReplacing(srcPath, localPath) : copy(srcPath, localPath));
+    return pick;
+  }
+  const photo = await compressPhotoForSend(`file://${srcPath}`).catch((error) => {
+    // No later attempt could decode it either, and until then it would hold back the conversation's media.
+    throw nativeCodeOf(error) === "BAD_IMAGE" ? new QueueFatalError("BAD_IMAGE") : error;
+  });
+  await moveReplacing(photo.path, localPath);
+  if (pick.tempSource) await removeTemp(srcPath);
+  return photo;
+}
+
+async function compressInPlace(
+  path: string,
+  { videoTranscode, durationMs }: MediaPick,
+  onProgress: OnFraction,
+) {
+  if (videoTranscode === "compress") {
+    const input = { sizeBytes: (await stat(path)).size, durationMs };
+    const output = await compressVideoForSend(path, videoLimitsFromStore(), input, onProgress);
+    await moveReplacing(output.path, path);
+  }
+  onProgress(1);
+}
+
+/** Bars that were made while recording are kept, even none; other sound is analysed. */
+async function waveformOf(
+  { mediaKind, pick }: OutgoingMediaRow,
+  path: string,
+): Promise<number[] | undefined> {
+  if (mediaKind !== "voice" && mediaKind !== "audio") return undefined;
+  const levels = pick.waveform ? toEnvelopeLevels(pick.waveform) : await computeWaveformForEnvelope(path);
+  return levels?.length ? levels : undefined;
+}

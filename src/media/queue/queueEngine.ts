@@ -1,0 +1,278 @@
+import type { OutgoingMediaRow, OutgoingStage } from "../../chatdata/model/outgoingMedia";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import type { MediaQueueDeps } from "./queueDeps";
+import { classifyError, QueueRewindError } from "./queueErrors";
+import {
+  backoffMs,
+  groupKeyOf,
+  nextWakeAt,
+  phaseOf,
+  planActions,
+  type QueueAction,
+  type QueueStep,
+  staleRowIds,
+  sweepRowIds,
+} from "./queuePolicy";
+
+export type MediaSendQueue = ReturnType<typeof createMediaSendQueue>;
+
+type Row = OutgoingMediaRow;
+
+const WRITE_FAILED = "[queue] запись очереди не удалась:";
+
+/**
+ * Drives every row through prepare, upload and commit. Whatever changes memory, and a step's claim, comes before
+ * the first await, so a plan that is made in the very next moment sees it.
+ */
+export function createMediaSendQueue({ store, steps, sink, now, setTimer }: MediaQueueDeps) {
+  const rows = new Map<string, Row>();
+  const running = new Map<string, QueueStep>();
+  const committing = new Set<string>();
+  const context = { running, committing };
+  const abortHooks = new Map<string, () => void>();
+  /** The next outcome of these uploads is ignored, a success too. */
+  const abortedIds = new Set<string>();
+  const publishedPhases = new Map<string, string>();
+  let floodUntil = 0;
+  /** Every start has a token of its own, so that one which was stopped while it read the table loads nothing. */
+  let started: object | undefined;
+  let cancelWake: (() => void) | undefined;
+
+  const allRows = () => [...rows.values()];
+  const membersOf = (groupKey: string) => allRows().filter((row) => groupKeyOf(row) === groupKey);
+
+  /** A row that was cancelled, or dropped by a stop, takes no more writes. */
+  async function patch(msgId: string, fields: Partial<Row>): Promise<void> {
+    const row = rows.get(msgId);
+    if (!row) return;
+    rows.set(msgId, { ...row, ...fields });
+    await store.update(msgId, fields);
+  }
+
+  function cleanSlate(stage: OutgoingStage): Partial<Row> {
+    return { stage, attempts: 0, nextAttemptAt: null, lastError: null, lastProgressAt: now() };
+  }
+
+  async function removeRow(msgId: string): Promise<void> {
+    rows.delete(msgId);
+    publishedPhases.delete(msgId);
+    sink.forget(msgId);
+    await store.remove([msgId]);
+  }
+
+  async function fail(msgId: string, code: string, error?: unknown): Promise<void> {
+    const row = rows.get(msgId);
+    if (!row) return;
+    const resumeStage = row.stage === "failed" ? row.resumeStage : row.stage;
+    try {
+      await patch(msgId, {
+        stage: "failed",
+        resumeStage,
+        lastError: code,
+        lastProgressAt: now(),
+        nextAttemptAt: null,
+      });
+    } finally {
+      sink.markFailed(msgId);
+      sink.fatal(row, code, error);
+    }
+  }
+
+  function postpone(msgId: string, lastError: string, delayMs?: number): Promise<void> {
+    const attempts = (rows.get(msgId)?.attempts ?? 0) + 1;
+    return patch(msgId, { attempts, nextAttemptAt: now() + (delayMs ?? backoffMs(attempts)), lastError });
+  }
+
+  function abortUpload(msgId: string): void {
+    const abort = abortHooks.get(msgId);
+    if (!abort) return;
+    abortedIds.add(msgId);
+    abort();
+  }
+
+  function pump(): void {
+    if (!started) return;
+    const time = now();
+    for (const msgId of staleRowIds(allRows(), context, time)) bestEffort(fail(msgId, "STALE"), WRITE_FAILED);
+    for (const action of planActions(allRows(), context, time, floodUntil))
+      bestEffort(run(action), WRITE_FAILED);
+    publish(time);
+    cancelWake?.();
+    const wakeAt = nextWakeAt(allRows(), context, time, floodUntil);
+    cancelWake = wakeAt === null ? undefined : setTimer(pump, Math.max(0, wakeAt - time));
+  }
+
+  function publish(time: number): void {
+    for (const row of rows.values()) {
+      const phase = phaseOf(row, context, time, floodUntil);
+      const deadline = phase === "waiting" && floodUntil > time ? floodUntil : undefined;
+      const signature = [phase, deadline, row.prepared?.size].join(":");
+      if (publishedPhases.get(row.msgId) === signature) continue;
+      publishedPhases.set(row.msgId, signature);
+      sink.phase(row, phase, deadline);
+    }
+  }
+
+  async function run(action: QueueAction): Promise<void> {
+    if (action.kind === "commit") return runCommit(action.groupKey, action.msgIds);
+    const { kind, msgId } = action;
+    const row = rows.get(msgId);
+    if (!row) return;
+    running.set(msgId, kind);
+    try {
+      await (kind === "prepare" ? prepare(row) : upload(row));
+    } catch (error) {
+      await onStepError(msgId, error);
+    } finally {
+      running.delete(msgId);
+      abortedIds.delete(msgId);
+      pump();
+    }
+  }
+
+  async function prepare(row: Row): Promise<void> {
+    const prepared = await steps.prepare(row, (fraction) => sink.prepareProgress(row, fraction));
+    await patch(row.msgId, { ...cleanSlate("ready"), prepared });
+  }
+
+  async function upload(row: Row): Promise<void> {
+    const { msgId, prepared } = row;
+    if (!prepared) return patch(msgId, cleanSlate("queued"));
+    function registerAbort(abort: () => void) {
+      abortHooks.set(msgId, abort);
+      // The row went while its file was being encrypted.
+      if (!rows.has(msgId)) abortUpload(msgId);
+    }
+    try {
+      await steps.upload(row, prepared, (fraction) => sink.uploadProgress(row, fraction), registerAbort);
+    } finally {
+      abortHooks.delete(msgId);
+      sink.uploadProgress(row);
+    }
+    if (!abortedIds.has(msgId)) await patch(msgId, cleanSlate("uploaded"));
+  }
+
+  async function onStepError(msgId: string, error: unknown): Promise<void> {
+    if (abortedIds.has(msgId) || !rows.has(msgId)) return;
+    const failure = classifyError(error);
+    if (failure.kind === "fatal") return fail(msgId, failure.code, error);
+    if (failure.kind === "transient") return postpone(msgId, failure.code);
+    // The wait is the whole queue's, and no fault of this row's.
+    floodUntil = Math.max(floodUntil, now() + failure.retryAfterMs);
+    return patch(msgId, { lastError: "FLOOD_WAIT" });
+  }
+
+  async function runCommit(groupKey: string, msgIds: readonly string[]): Promise<void> {
+    committing.add(groupKey);
+    try {
+      for (const msgId of msgIds) {
+        const row = rows.get(msgId);
+        if (row?.stage !== "uploaded") continue;
+        if (row.paused || (await commit(row)) === "stop") break;
+      }
+    } finally {
+      committing.delete(groupKey);
+      pump();
+    }
+  }
+
+  async function commit(row: Row): Promise<"next" | "stop"> {
+    try {
+      await steps.commit(row);
+    } catch (error) {
+      return onCommitError(row.msgId, error);
+    }
+    // The message is out, whatever becomes of its row.
+    await removeRow(row.msgId).catch((error) => console.warn(WRITE_FAILED, error));
+    return "next";
+  }
+
+  async function onCommitError(msgId: string, error: unknown): Promise<"next" | "stop"> {
+    if (error instanceof QueueRewindError) {
+      await patch(msgId, cleanSlate("ready"));
+      return "stop";
+    }
+    const failure = classifyError(error);
+    if (failure.kind === "fatal") {
+      await fail(msgId, failure.code, error);
+      return "next";
+    }
+    await (failure.kind === "flood"
+      ? postpone(msgId, "FLOOD_WAIT", failure.retryAfterMs)
+      : postpone(msgId, failure.code));
+    // The send has marked the message as failed, but the queue has not given up.
+    if (rows.has(msgId)) sink.markSending(msgId);
+    return "stop";
+  }
+
+  /** Writes to every member of a group at once: an upload that ends in between would start the next one. */
+  async function patchGroup(groupKey: string, fields: Partial<Row>): Promise<void> {
+    const writes = membersOf(groupKey).map(({ msgId }) => patch(msgId, fields));
+    pump();
+    await Promise.all(writes);
+  }
+
+  return {
+    async start(): Promise<void> {
+      if (started) return;
+      const token = {};
+      started = token;
+      const stored = await store.list();
+      const existing = await store.existingMessageIds(stored.map(({ msgId }) => msgId));
+      const swept = sweepRowIds(stored, existing, now());
+      if (swept.length > 0) await store.remove(swept);
+      const orphans = await store.sendingMediaWithoutRow();
+      if (started !== token) return;
+      for (const row of stored) if (!swept.includes(row.msgId)) rows.set(row.msgId, row);
+      for (const msgId of orphans) sink.markFailed(msgId);
+      pump();
+    },
+
+    /** Steps that are in flight run on, but find no row to write to. */
+    stop(): void {
+      started = undefined;
+      for (const msgId of abortHooks.keys()) abortUpload(msgId);
+      cancelWake?.();
+      for (const memory of [rows, running, committing, publishedPhases]) memory.clear();
+      floodUntil = 0;
+    },
+
+    async enqueue(added: readonly Row[]): Promise<void> {
+      await store.insert(added);
+      for (const row of added) rows.set(row.msgId, row);
+      pump();
+    },
+
+    /** A transfer that is cut off begins anew on resuming. An upload that is still encrypting runs to its end. */
+    pauseGroup(groupKey: string): Promise<void> {
+      for (const { msgId } of membersOf(groupKey)) abortUpload(msgId);
+      return patchGroup(groupKey, { paused: true, attempts: 0, nextAttemptAt: null });
+    },
+
+    resumeGroup: (groupKey: string) =>
+      patchGroup(groupKey, { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
+
+    /** Answers the row that there was. Its message is the caller's business. */
+    async cancel(msgId: string): Promise<Row | undefined> {
+      const row = rows.get(msgId);
+      abortUpload(msgId);
+      if (row) await removeRow(msgId).finally(pump);
+      return row;
+    },
+
+    /** False when the queue does not hold that message. */
+    async retry(msgId: string): Promise<boolean> {
+      const row = rows.get(msgId);
+      if (!row) return false;
+      if (row.stage === "failed") {
+        sink.markSending(msgId);
+        await patch(msgId, { ...cleanSlate(row.resumeStage ?? "queued"), resumeStage: null, paused: false });
+      }
+      pump();
+      return true;
+    },
+
+    has: (msgId: string) => rows.has(msgId),
+    poke: pump,
+  };
+}

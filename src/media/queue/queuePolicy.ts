@@ -1,0 +1,132 @@
+import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
+
+export const PREPARE_CONCURRENCY = 1;
+export const UPLOAD_CONCURRENCY = 3;
+/** A row that has made no progress for this long is given up. */
+export const STALE_MS = 24 * 60 * 60 * 1000;
+export const FAILED_RETENTION_MS = 30 * STALE_MS;
+
+const BACKOFF_BASE_MS = 2000;
+const BACKOFF_CAP_MS = 60_000;
+
+export type QueueStep = "prepare" | "upload";
+
+export interface QueueContext {
+  /** The step in flight, by message id. */
+  running: ReadonlyMap<string, QueueStep>;
+  /** The keys of the groups whose commit is in flight. */
+  committing: ReadonlySet<string>;
+}
+
+export type QueueAction =
+  { kind: QueueStep; msgId: string } | { kind: "commit"; groupKey: string; msgIds: string[] };
+
+export type QueuePhase =
+  "failed" | "paused" | "preparing" | "uploading" | "sending" | "waiting" | "queued" | "uploaded";
+
+type Row = OutgoingMediaRow;
+
+/** A row outside an album is a group of its own. */
+export function groupKeyOf({ groupId, msgId }: { groupId?: string | null; msgId: string }): string {
+  return groupId ?? msgId;
+}
+
+export function backoffMs(attempts: number): number {
+  return Math.min(BACKOFF_BASE_MS * 2 ** Math.max(0, attempts - 1), BACKOFF_CAP_MS);
+}
+
+export function phaseOf(row: Row, context: QueueContext, now: number, floodUntil: number): QueuePhase {
+  if (row.stage === "failed") return "failed";
+  if (row.paused) return "paused";
+  const step = context.running.get(row.msgId);
+  if (step) return step === "prepare" ? "preparing" : "uploading";
+  if (row.stage === "uploaded" && context.committing.has(groupKeyOf(row))) return "sending";
+  if (heldUntil(row, now, floodUntil) !== undefined) return "waiting";
+  return row.stage === "uploaded" ? "uploaded" : "queued";
+}
+
+/** A row that waits for its next attempt lets the steps of the rows behind it go first. */
+export function planActions(
+  rows: readonly Row[],
+  context: QueueContext,
+  now: number,
+  floodUntil: number,
+): QueueAction[] {
+  const sorted = rows.toSorted(byQueueOrder);
+  const isFree = (row: Row) => isIdle(row, context) && heldUntil(row, now, floodUntil) === undefined;
+  const free = { prepare: PREPARE_CONCURRENCY, upload: UPLOAD_CONCURRENCY };
+  for (const step of context.running.values()) free[step] -= 1;
+
+  const actions: QueueAction[] = [];
+  for (const { stage, msgId } of sorted.filter(isFree)) {
+    const kind = stage === "queued" ? "prepare" : "upload";
+    if (stage === "uploaded" || free[kind] <= 0) continue;
+    free[kind] -= 1;
+    actions.push({ kind, msgId });
+  }
+  const commit = context.committing.size === 0 && nextCommit(sorted, isFree);
+  return commit ? [...actions, commit] : actions;
+}
+
+export function nextWakeAt(
+  rows: readonly Row[],
+  context: QueueContext,
+  now: number,
+  floodUntil: number,
+): number | null {
+  const times = rows
+    .filter((row) => isIdle(row, context))
+    .flatMap((row) => heldUntil(row, now, floodUntil) ?? []);
+  return times.length > 0 ? Math.min(...times) : null;
+}
+
+export function staleRowIds(rows: readonly Row[], context: QueueContext, now: number): string[] {
+  return rows.filter((row) => isIdle(row, context) && now - row.lastProgressAt > STALE_MS).map(idOf);
+}
+
+/** These rows are dropped at the start: their message is gone, or they failed long ago. */
+export function sweepRowIds(rows: readonly Row[], existing: ReadonlySet<string>, now: number): string[] {
+  const isForgotten = (row: Row) => row.stage === "failed" && now - row.lastProgressAt > FAILED_RETENTION_MS;
+  return rows.filter((row) => !existing.has(row.msgId) || isForgotten(row)).map(idOf);
+}
+
+// Groups commit in the order in which they were sent, so an unfinished one holds back its conversation.
+// A paused group holds back nothing, and a failed row drops out of its group.
+function nextCommit(sorted: readonly Row[], isFree: (row: Row) => boolean): QueueAction | undefined {
+  const groups = new Map<string, Row[]>(sorted.map((row) => [groupKeyOf(row), []]));
+  for (const row of sorted) if (row.stage !== "failed") groups.get(groupKeyOf(row))?.push(row);
+
+  const blocked = new Set<string>();
+  for (const [groupKey, members] of groups) {
+    const [first] = members;
+    if (!first || members.some(({ paused }) => paused)) continue;
+    if (
+      !blocked.has(first.conversationId) &&
+      members.every((row) => row.stage === "uploaded" && isFree(row))
+    ) {
+      return {
+        kind: "commit",
+        groupKey,
+        msgIds: members.toSorted((a, b) => a.position - b.position).map(idOf),
+      };
+    }
+    blocked.add(first.conversationId);
+  }
+  return undefined;
+}
+
+/** The server's flood wait holds back uploads only. */
+function heldUntil({ nextAttemptAt, stage }: Row, now: number, floodUntil: number): number | undefined {
+  if (nextAttemptAt !== null && nextAttemptAt > now) return nextAttemptAt;
+  return stage === "ready" && floodUntil > now ? floodUntil : undefined;
+}
+
+function isIdle({ paused, stage, msgId }: Row, { running }: QueueContext): boolean {
+  return !paused && stage !== "failed" && !running.has(msgId);
+}
+
+function byQueueOrder(a: Row, b: Row): number {
+  return a.enqueuedAt - b.enqueuedAt || a.position - b.position || (a.msgId < b.msgId ? -1 : 1);
+}
+
+const idOf = ({ msgId }: Row) => msgId;

@@ -1,0 +1,59 @@
+import { useChatStore } from "../../chatdata/chatData";
+import { mediaAddress } from "../../chatdata/model/message";
+import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
+import { uploadActionFor } from "../../engine/typing/typingRules";
+import { typingSender } from "../../engine/typing/typingSender";
+import { diagLog } from "../../foundation/diagnostics/diagLog";
+import { alertFailure } from "../../foundation/errors/alertFailure";
+import { ApiErrorCode } from "../../foundation/errors/apiError";
+import { t } from "../../foundation/i18n/translate";
+import { myUserId } from "../../session/account/myUserId";
+import { alertMediaTooLarge } from "../limits";
+import { useMediaProgressStore } from "../transfer/progressStore";
+import type { MediaQueueDeps } from "./queueDeps";
+import { groupKeyOf } from "./queuePolicy";
+import { useSendQueueStore } from "./sendQueueStore";
+
+const addressOf = (row: OutgoingMediaRow) => mediaAddress({ ...row, senderId: myUserId() });
+
+/** Tells the bubbles, the peer and the user what the queue is doing. */
+export const queueSink: MediaQueueDeps["sink"] = {
+  phase(row, phase, floodUntil) {
+    const { msgId, prepared, lastError } = row;
+    useSendQueueStore
+      .getState()
+      .setItem(msgId, { phase, groupKey: groupKeyOf(row), bytes: prepared?.size, floodUntil });
+    diagLog("queue", `msgId=${msgId} фаза=${phase}${lastError ? ` ошибка=${lastError}` : ""}`);
+  },
+
+  forget: (msgId) => useSendQueueStore.getState().forget(msgId),
+
+  prepareProgress(row, fraction) {
+    const { setPrepareProgress, clearPrepareProgress } = useMediaProgressStore.getState();
+    if (fraction === undefined) clearPrepareProgress(addressOf(row));
+    else setPrepareProgress(addressOf(row), fraction);
+  },
+
+  uploadProgress(row, fraction) {
+    const { setProgress, clearProgress } = useMediaProgressStore.getState();
+    if (fraction === undefined) {
+      clearProgress(addressOf(row));
+      typingSender.cancel(row.conversationId);
+    } else {
+      setProgress(addressOf(row), fraction);
+      typingSender.noteActivity(row.conversationId, uploadActionFor(row.mediaKind));
+    }
+  },
+
+  markFailed: (msgId) => void useChatStore.getState().markFailed(msgId),
+  markSending: (msgId) => void useChatStore.getState().markSending(msgId),
+
+  fatal({ conversationId }, code, error) {
+    if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {
+      void useChatStore.getState().removeConversation(conversationId);
+    }
+    if (code === ApiErrorCode.ChatMediaTooLarge) alertMediaTooLarge();
+    if (code === ApiErrorCode.ChatMediaQuotaExceeded)
+      alertFailure(error, t("errors.CHAT_MEDIA_QUOTA_EXCEEDED"));
+  },
+};

@@ -1,0 +1,55 @@
+import { useEffect, useRef, useState } from "react";
+import { t } from "../../foundation/i18n/translate";
+import { AppState, Pressable, StyleSheet } from "../../foundation/trackedToolkit";
+import { now } from "../../platform/clock";
+import { VideoView, type VideoViewHandle } from "../../platform/videoView";
+import { PlayBadge } from "../../uikit/UiKit";
+import { shouldReplay } from "./videoNoteRules";
+
+/** Loops the recorded clip for a while. `held` stops it without the badge that offers to play. */
+export function ClipPreview({ path, held }: { path: string; held: boolean }) {
+  const video = useRef<VideoViewHandle>(null);
+  const run = useRef({ loops: 0, startedAt: now() });
+  const [paused, setPaused] = useState(AppState.currentState !== "active");
+
+  useEffect(() => {
+    const subscription = AppState.addEventListener(
+      "change",
+      (state) => state !== "active" && setPaused(true),
+    );
+    return () => subscription.remove();
+  }, []);
+
+  function replayOrRest() {
+    run.current.loops += 1;
+    if (shouldReplay(run.current.loops, now() - run.current.startedAt)) video.current?.seek(0);
+    else setPaused(true);
+  }
+
+  function toggle() {
+    setPaused(!paused);
+    if (!paused) return;
+    run.current = { loops: 0, startedAt: now() };
+    video.current?.seek(0);
+  }
+
+  return (
+    <Pressable
+      role="button"
+      aria-label={t(paused ? "gallery.play" : "gallery.pause")}
+      onPress={toggle}
+      style={StyleSheet.absoluteFill}
+    >
+      <VideoView
+        ref={video}
+        source={path}
+        paused={paused || held}
+        resizeMode="cover"
+        style={StyleSheet.absoluteFill}
+        onEnd={replayOrRest}
+        onError={() => setPaused(true)}
+      />
+      {paused && <PlayBadge />}
+    </Pressable>
+  );
+}

@@ -1,0 +1,44 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { AudioRecorderPlayer } from "../../platform/audio";
+
+/** The one voice or audio message that the player holds, be it paused. */
+export interface Playback {
+  /** The message's media address. */
+  msgKey: string;
+  paused: boolean;
+  onProgress(positionMs: number, durationMs: number): void;
+  /** It has finished, or something else has taken the sound. */
+  onEnd(): void;
+}
+
+let current: { playback: Playback; stopListening(): void } | undefined;
+
+export const currentPlayback = (): Playback | undefined => current?.playback;
+
+export function currentPlaybackKey(): string | null {
+  return current?.playback.msgKey ?? null;
+}
+
+/** Ends the playback before, and hands the player's reports to this one from now on. */
+export function replacePlayback(playback: Playback): void {
+  interruptPlayback();
+  const stopListening = AudioRecorderPlayer.addPlayListener(({ positionMs, durationMs, finished }) => {
+    playback.onProgress(positionMs, durationMs);
+    if (finished) interruptPlayback();
+  });
+  current = { playback, stopListening };
+}
+
+/** Does not call `onEnd`. */
+export function stopPlayback(): void {
+  if (!current) return;
+  current.stopListening();
+  current = undefined;
+  bestEffort(AudioRecorderPlayer.stopPlayer(), "[voice] плеер не остановился:");
+}
+
+export function interruptPlayback(): void {
+  const playback = currentPlayback();
+  stopPlayback();
+  playback?.onEnd();
+}

@@ -1,0 +1,4 @@
+import { serveJobs } from "../workers/serveJobs";
+import { fileJobs } from "./fileJobs";
+
+serveJobs(fileJobs, "EIO");

@@ -1,0 +1,66 @@
+import { createContext, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
+import { StyleSheet, View } from "react-native-web";
+import type { LonLat, MapViewProps } from "./records";
+import type { MapSurface } from "./surface";
+
+interface MapState {
+  surface?: MapSurface;
+  /** This is set where no map can be drawn: the middle of the empty view then stands for the starting place. */
+  blankAt?: LonLat;
+}
+
+export const MapContext = createContext<MapState>({});
+
+export function BrowserMap(props: MapViewProps) {
+  const { ref, styleUrl, style, children } = props;
+  const container = useRef<HTMLDivElement>(null);
+  const latest = useRef(props);
+  const [state, setState] = useState<MapState>({});
+  const { surface } = state;
+
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+
+  useEffect(() => {
+    const start = latest.current.initialCamera;
+    let isGone = false;
+    let opened: MapSurface | undefined;
+    import("./surface")
+      .then(({ openSurface }) => {
+        if (isGone || !container.current) return;
+        opened = openSurface(container.current, start, () => latest.current);
+        setState({ surface: opened });
+      })
+      .catch((error) => {
+        console.warn("[map] the map cannot be drawn:", error);
+        container.current?.removeAttribute("aria-busy");
+        setState({ blankAt: start?.center });
+      });
+    return () => {
+      isGone = true;
+      opened?.close();
+    };
+  }, []);
+
+  useEffect(() => surface?.showStyle(styleUrl), [surface, styleUrl]);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      setCamera: (move) => surface?.camera.setCamera(move),
+      fitBounds: (...fit) => surface?.camera.fitBounds(...fit),
+      getCenter: async () => surface?.camera.getCenter() ?? null,
+    }),
+    [surface],
+  );
+
+  return (
+    <View style={[styles.frame, style]}>
+      <div ref={container} data-testid="map" aria-busy style={{ position: "absolute", inset: 0 }} />
+      <MapContext value={state}>{children}</MapContext>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ frame: { overflow: "hidden" } });

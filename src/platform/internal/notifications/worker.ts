@@ -1,0 +1,71 @@
+// The service worker. A browser reports a press on a notification only here, so the worker passes it on to the
+// page of the notification's profile, or opens that page. One worker serves all profiles, and it controls no page.
+
+import { toProfileName } from "../profile";
+import type { Attached, LaunchQuestion, Report } from "./protocol";
+import { type NotificationEvent, type NotificationLaunch, pressActionOf, pressEvent } from "./records";
+
+interface Page {
+  url: string;
+  postMessage(report: Report): void;
+  focus(): Promise<unknown>;
+}
+
+interface TrayEvent {
+  notification: Notification;
+  action: string;
+  waitUntil(work: Promise<unknown>): void;
+}
+
+// The compiler cannot hold the types of a page and of a service worker in one project.
+declare const self: {
+  clients: {
+    matchAll(options: { type: "window"; includeUncontrolled: true }): Promise<Page[]>;
+    openWindow(url: string): Promise<unknown>;
+  };
+  skipWaiting(): Promise<void>;
+  addEventListener(type: "install", listener: () => void): void;
+  addEventListener(
+    type: "notificationclick" | "notificationclose",
+    listener: (event: TrayEvent) => void,
+  ): void;
+  addEventListener(type: "message", listener: (event: MessageEvent<LaunchQuestion>) => void): void;
+};
+
+/** A press waits here for the page that it opens. In the page's address any link could forge one. */
+const launches = new Map<string, NotificationLaunch>();
+
+async function report(profile: string, event: NotificationEvent): Promise<Page[]> {
+  const all = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  const pages = all.filter(({ url }) => toProfileName(new URL(url).searchParams.get("profile")) === profile);
+  for (const page of pages) page.postMessage({ profile, event });
+  return pages;
+}
+
+async function press({ notification: shown, action }: TrayEvent): Promise<void> {
+  const { profile, pageUrl, notification }: Attached = shown.data;
+  const { id, launchActivity } = pressActionOf(notification, action);
+  const [page] = await report(profile, pressEvent(notification, action));
+  if (notification.android.autoCancel !== false || !page) shown.close();
+  if (!launchActivity) return;
+  if (page) {
+    await page.focus();
+    return;
+  }
+  launches.set(profile, { notification, pressAction: { id } });
+  await self.clients.openWindow(pageUrl);
+}
+
+self.addEventListener("install", () => void self.skipWaiting());
+
+self.addEventListener("notificationclick", (event) => event.waitUntil(press(event)));
+
+self.addEventListener("notificationclose", (event) => {
+  const { profile, notification }: Attached = event.notification.data;
+  event.waitUntil(report(profile, { type: "dismissed", detail: { notification } }));
+});
+
+self.addEventListener("message", ({ data, ports }) => {
+  ports[0]?.postMessage(launches.get(data.launchOf) ?? null);
+  launches.delete(data.launchOf);
+});

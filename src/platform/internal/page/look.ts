@@ -1,0 +1,48 @@
+import { profile } from "../profile";
+import { isNode } from "../runtime";
+
+/** What the page must know of a phone's look before the app, which keeps the real settings, has loaded. */
+export interface PageLook {
+  language: string;
+  dark: boolean;
+  squareCorners: boolean;
+}
+
+// In localStorage, which alone can be read before the first paint, and tells the desk around a phone of a change.
+const KEY = `look:${profile}`;
+
+/** Its files are then in the browser's cache. */
+export function hasPhoneRunBefore(): boolean {
+  return localStorage.getItem(KEY) !== null;
+}
+
+/** The browser's own, for a phone that has not run yet. */
+export function lastLook(): PageLook {
+  const stored = localStorage.getItem(KEY);
+  if (stored === null) {
+    const dark = matchMedia("(prefers-color-scheme: dark)").matches;
+    return { language: navigator.language.startsWith("ru") ? "ru" : "en", dark, squareCorners: false };
+  }
+  const [language = "en", scheme, corners] = stored.split(" ");
+  return { language, dark: scheme === "dark", squareCorners: corners === "square" };
+}
+
+export function wearLook({ language, dark, squareCorners }: PageLook): void {
+  const page = document.documentElement;
+  page.lang = language;
+  page.dataset.scheme = dark ? "dark" : "light";
+  page.toggleAttribute("data-square-corners", squareCorners);
+}
+
+/** Puts the changes on the page, and notes its look for the next start. */
+export function keepLook(changes: Partial<PageLook>): void {
+  if (isNode) return;
+  const look = { ...lastLook(), ...changes };
+  wearLook(look);
+  const words = [look.language, look.dark ? "dark" : "light", look.squareCorners ? "square" : "round"];
+  try {
+    localStorage.setItem(KEY, words.join(" "));
+  } catch (error) {
+    console.warn("[platform] look not kept:", error);
+  }
+}

@@ -1,0 +1,4 @@
+import { serveJobs } from "../workers/serveJobs";
+import { pictureJobs } from "./pictureJobs";
+
+serveJobs(pictureJobs, "CANVAS");

@@ -1,0 +1,80 @@
+import { setRepeating } from "../../clock";
+import { toPlatformError } from "../errors";
+import { createListeners } from "../listeners";
+import {
+  RECORD_REPORT_MS,
+  type RecorderSettings,
+  type RecordReport,
+  type SoundRecorder,
+} from "./soundRecorder";
+import { recordStream, releaseStream, saveRecording } from "./streamRecording";
+
+/** Not every browser has an AAC encoder; Opus in the same container plays wherever the app runs. */
+const SOUND_TYPES = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4;codecs=opus", "audio/mp4"];
+/** About the sound between two reports, so that no syllable goes unmeasured. */
+const LEVEL_WINDOW_SAMPLES = 4096;
+const SILENCE_DB = -160;
+
+const reports = createListeners<RecordReport>();
+let finishRunning: (() => Promise<void>) | undefined;
+
+export const browserRecorder: SoundRecorder = {
+  async startRecorder(path, settings) {
+    let stream: MediaStream | undefined;
+    try {
+      stream = await navigator.mediaDevices.getUserMedia({
+        audio: { sampleRate: settings.sampleRate, channelCount: settings.channels },
+      });
+      await browserRecorder.stopRecorder();
+      finishRunning = record(stream, path, settings);
+    } catch (error) {
+      if (stream) releaseStream(stream);
+      throw toPlatformError(error, "RECORDING_FAILED");
+    }
+  },
+
+  async stopRecorder() {
+    const finish = finishRunning;
+    finishRunning = undefined;
+    await finish?.();
+  },
+
+  addRecordListener: (listener) => reports.add(listener).remove,
+};
+
+function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings): () => Promise<void> {
+  const recording = recordStream(stream, SOUND_TYPES, { audioBitsPerSecond: bitRate });
+  const meter = createLevelMeter(stream);
+  const startedAt = performance.now();
+  const stopReports = setRepeating(
+    () => reports.emit({ positionMs: Math.round(performance.now() - startedAt), meteringDb: meter.read() }),
+    RECORD_REPORT_MS,
+  );
+  // A microphone that is unplugged ends the recording too; what was said until then is kept.
+  const released = Promise.allSettled([recording.ended]).then(() => {
+    stopReports();
+    releaseStream(stream);
+    return meter.close();
+  });
+
+  return async () => {
+    recording.stop();
+    await released;
+    await saveRecording(path, await recording.ended);
+  };
+}
+
+function createLevelMeter(stream: MediaStream) {
+  const context = new AudioContext();
+  const analyser = new AnalyserNode(context, { fftSize: LEVEL_WINDOW_SAMPLES });
+  context.createMediaStreamSource(stream).connect(analyser);
+  const samples = new Float32Array(LEVEL_WINDOW_SAMPLES);
+  return {
+    read(): number {
+      analyser.getFloatTimeDomainData(samples);
+      const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
+      return Math.max(SILENCE_DB, 10 * Math.log10(power));
+    },
+    close: () => context.close(),
+  };
+}

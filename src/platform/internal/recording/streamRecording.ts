@@ -1,0 +1,43 @@
+import { PlatformError } from "../../nativeModule";
+import { writeWhole } from "../files/access";
+import { resolvePath } from "../files/paths";
+
+export interface StreamRecording {
+  /** Settles when the recorder has stopped, whether it was asked to or has lost its device. */
+  ended: Promise<Blob[]>;
+  stop(): void;
+}
+
+/** The recorder hands its data over in pieces of this length, which the browser may keep on disk. */
+const PIECE_MS = 1000;
+
+/** Records in the first of the types that this browser can write. */
+export function recordStream(
+  stream: MediaStream,
+  mimeTypes: readonly string[],
+  options: MediaRecorderOptions,
+): StreamRecording {
+  const mimeType = mimeTypes.find((type) => MediaRecorder.isTypeSupported(type));
+  const recorder = new MediaRecorder(stream, { ...options, mimeType });
+  const pieces: Blob[] = [];
+  const ended = new Promise<Blob[]>((resolve, reject) => {
+    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    recorder.onstop = () => resolve(pieces);
+    recorder.onerror = ({ message }) => reject(new PlatformError("RECORDING_FAILED", message));
+  });
+  recorder.start(PIECE_MS);
+  return { ended, stop: () => recorder.stop() };
+}
+
+export function saveRecording(path: string, pieces: readonly Blob[]): Promise<void> {
+  return writeWhole(resolvePath(path), bytesOf(pieces));
+}
+
+async function* bytesOf(pieces: readonly Blob[]): AsyncGenerator<Uint8Array> {
+  for (const piece of pieces) yield new Uint8Array(await piece.arrayBuffer());
+}
+
+/** Gives the devices back, which puts out the browser's recording light. */
+export function releaseStream(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}

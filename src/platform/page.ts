@@ -1,0 +1,51 @@
+import { isInOutline } from "./internal/desk/outline";
+import { useLayerAppearance } from "./internal/layerAppearance";
+import { element } from "./internal/page/element";
+import { placeFocusRings } from "./internal/page/focusRing";
+import { lastLook, wearLook } from "./internal/page/look";
+import { scrollRowsByWheel } from "./internal/page/sidewaysWheel";
+import { profile } from "./internal/profile";
+import { texts } from "./internal/texts";
+import { SYSTEM_FONT } from "./systemFonts";
+
+export { hasPhoneRunBefore } from "./internal/page/look";
+
+/** A phone that lies on its side is wide too, but not so high. */
+const WIDER_THAN_A_PHONE = "(min-width: 600px) and (min-height: 480px)";
+
+/** Gives the page the look that this phone had last, long before the app can. */
+export function dressPage(): void {
+  const look = lastLook();
+  wearLook(look);
+  useLayerAppearance.setState({ language: look.language, dark: look.dark });
+  document.title = `Zuna · ${profile}`;
+  placeFocusRings();
+  scrollRowsByWheel();
+}
+
+export function needsDesk(): boolean {
+  return !isInOutline && matchMedia(WIDER_THAN_A_PHONE).matches;
+}
+
+/** The app then runs in the desk's frames, and not in this page. */
+export async function openDesk(): Promise<void> {
+  (await import("./internal/desk/desk")).openDesk();
+}
+
+/** Moving a running app into an outline takes a reload, which would end a call: so it is only offered. */
+export function offerDeskWhenWidened(): void {
+  if (isInOutline) return;
+  const offer = element("button", { className: "widened", onclick: () => location.reload() });
+  matchMedia(WIDER_THAN_A_PHONE).onchange = ({ matches }) => {
+    offer.textContent = texts().showAsPhone;
+    if (matches) document.querySelector("main")?.append(offer);
+    else offer.remove();
+  };
+}
+
+/** Texts that are measured before their font has come would be cut or shrunk wrongly. Never fails. */
+export async function loadSystemFont(): Promise<void> {
+  await document.fonts
+    .load(`1em ${SYSTEM_FONT}`, "Zя")
+    .catch((error: unknown) => console.warn("[platform] font not loaded:", error));
+}

@@ -1,0 +1,145 @@
+import { useEffect, useRef, useState } from "react";
+import { alertError, alertFailure } from "../foundation/errors/alertFailure";
+import { t } from "../foundation/i18n/translate";
+import { fontSize, fontWeight, makeStyles, spacing } from "../foundation/theme";
+import { Pressable, ScrollView, Text, View } from "../foundation/trackedToolkit";
+import { whileBusy } from "../uikit/forms/busyFlag";
+import { KeyboardFrame } from "../uikit/frames/KeyboardFrame";
+import { FullScreenModal } from "../uikit/modals/FullScreenModal";
+import { PrimaryButton, TextField, type TextFieldRef } from "../uikit/UiKit";
+import { ABOUT_MAX_LENGTH, PROFILE_NAME_MAX_LENGTH } from "../wire/profile";
+import { accountApi } from "./accountApi";
+
+interface ProfileEditModalProps {
+  visible: boolean;
+  displayName: string;
+  userName: string;
+  about: string | null;
+  onClose(): void;
+  onSaved(): void;
+}
+
+interface Profile {
+  displayName: string;
+  userName: string;
+  about: string;
+}
+
+const USER_NAME_MAX_LENGTH = 32;
+
+export function ProfileEditModal({ visible, onClose, onSaved, ...props }: ProfileEditModalProps) {
+  const styles = useStyles();
+  const stored: Profile = { ...props, about: props.about ?? "" };
+  const [name, setName] = useDraft(stored.displayName, visible);
+  const [userName, setUserName] = useDraft(stored.userName, visible);
+  const [about, setAbout] = useDraft(stored.about, visible);
+  const [isSaving, setSaving] = useState(false);
+  const userNameField = useRef<TextFieldRef>(null);
+  const aboutField = useRef<TextFieldRef>(null);
+
+  async function save(): Promise<void> {
+    const typed = { displayName: name.trim(), userName: userName.trim(), about };
+    if (!typed.displayName) return alertError(t("profile.nameEmpty"));
+    await whileBusy(
+      setSaving,
+      async () => {
+        await sendChanges(stored, typed);
+        onSaved();
+        onClose();
+      },
+      (error) => alertFailure(error, t("profile.saveFailed")),
+    );
+  }
+
+  return (
+    <FullScreenModal visible={visible} onRequestClose={onClose}>
+      <View style={styles.header}>
+        <Text accessibilityRole="header" style={styles.title}>
+          {t("profile.editTitle")}
+        </Text>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={t("common.close")}
+          hitSlop={12}
+          onPress={onClose}
+        >
+          <Text style={styles.close}>✕</Text>
+        </Pressable>
+      </View>
+      <KeyboardFrame>
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
+          <TextField
+            label={t("profile.nameLabel")}
+            value={name}
+            onChangeText={setName}
+            maxLength={PROFILE_NAME_MAX_LENGTH}
+            autoCapitalize="words"
+            returnKeyType="next"
+            submitBehavior="submit"
+            onSubmitEditing={() => userNameField.current?.focus()}
+          />
+          <TextField
+            ref={userNameField}
+            label={t("profile.usernameLabel")}
+            hint={t("profile.usernameHint")}
+            prefix="@"
+            value={userName}
+            onChangeText={setUserName}
+            maxLength={USER_NAME_MAX_LENGTH}
+            autoCapitalize="none"
+            autoCorrect={false}
+            returnKeyType="next"
+            submitBehavior="submit"
+            onSubmitEditing={() => aboutField.current?.focus()}
+          />
+          <TextField
+            ref={aboutField}
+            label={t("profile.aboutLabel")}
+            hint={t("profile.aboutHint")}
+            value={about}
+            onChangeText={setAbout}
+            maxLength={ABOUT_MAX_LENGTH}
+            multiline
+            style={styles.about}
+          />
+          <PrimaryButton title={t("common.save")} loading={isSaving} onPress={save} />
+        </ScrollView>
+      </KeyboardFrame>
+    </FullScreenModal>
+  );
+}
+
+/**
+ * Each field follows only its own stored value. After a save that got half way the new name comes back from the
+ * server, and must not wipe the user name that is still to be corrected.
+ */
+function useDraft(stored: string, visible: boolean) {
+  const [draft, setDraft] = useState(stored);
+  useEffect(() => {
+    if (visible) setDraft(stored);
+  }, [stored, visible]);
+  return [draft, setDraft] as const;
+}
+
+async function sendChanges(stored: Profile, { displayName, userName, about }: Profile): Promise<void> {
+  const fields = {
+    ...(displayName !== stored.displayName && { displayName }),
+    ...(about !== stored.about && { about }),
+  };
+  if (Object.keys(fields).length > 0) await accountApi.updateProfile(fields);
+  if (userName && userName !== stored.userName) await accountApi.updateUsername(userName);
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  header: {
+    minHeight: 56,
+    flexDirection: "row",
+    alignItems: "center",
+    justifyContent: "space-between",
+    paddingHorizontal: spacing.lg + spacing.xs,
+  },
+  title: { color: colors.ink, fontSize: fontSize.lg, fontWeight: fontWeight.bold },
+  close: { minWidth: 24, color: colors.muted, fontSize: fontSize.lg, textAlign: "center" },
+  form: { padding: spacing.lg },
+  about: { minHeight: 120 },
+}));

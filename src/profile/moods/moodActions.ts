@@ -1,0 +1,31 @@
+// What the mood controls ask of the store. None of these rejects: the user or the log is told of a failure.
+
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
+import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
+import { moodErrorText } from "./moodErrorText";
+import { useMoodPhotosStore } from "./moodPhotosStore";
+
+const store = useMoodPhotosStore.getState;
+
+const alertSwitchFailure = (error: unknown) => Alert.alert(t("mood.switchFailed"), moodErrorText(error));
+
+export const loadMoods = () => bestEffort(store().refresh(), "[mood] не удалось загрузить набор:");
+
+export const activateMood = (moodId: string, hours: number) =>
+  store().activate(moodId, hours).catch(alertSwitchFailure);
+
+export const clearMood = () => store().clear().catch(alertSwitchFailure);
+
+export function confirmMoodDeletion(moodId: string): void {
+  const question = { title: t("mood.delete"), message: t("mood.deleteText"), button: t("common.delete") };
+  confirmDestructive(question, async () => {
+    try {
+      await store().remove(moodId);
+    } catch (error) {
+      console.warn("[mood] не удалось удалить:", error);
+      Alert.alert(t("common.error"), moodErrorText(error, t("mood.deleteFailed")));
+    }
+  });
+}

@@ -1,0 +1,139 @@
+// This folder holds the user's own moods: short photos and silent clips, one of which may be shown on the avatar.
+
+import { sameMoodRef } from "../../chatdata/directory/mood";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { now } from "../../platform/clock";
+import { createSerialQueue } from "../../platform/serialQueue";
+import { create } from "../../platform/store";
+import { useAuthStore } from "../../session/account/authStore";
+import type { AuthUser } from "../../session/account/authUser";
+import type { MoodPhotoSet } from "../../wire/moods";
+import { moodPhotoApi } from "./moodPhotoApi";
+
+type Activation = Pick<MoodPhotoSet, "activeMoodId" | "activeUntil">;
+
+interface MoodPhotosState extends Omit<MoodPhotoSet, "pts"> {
+  loaded: boolean;
+  refresh(): Promise<void>;
+  apply(moods: MoodPhotoSet): void;
+  /** For the result of a long task, with the `moodEpoch()` of its start. False: the store was reset since. */
+  applyIfEpoch(epoch: number, moods: MoodPhotoSet): boolean;
+  /** This and `clear` show at once, and are taken back if the server refuses. */
+  activate(moodId: string, hours: number): Promise<void>;
+  clear(): Promise<void>;
+  remove(moodId: string): Promise<void>;
+  reset(): void;
+}
+
+const HOUR_MS = 3_600_000;
+const INACTIVE: Activation = { activeMoodId: null, activeUntil: null };
+const EMPTY = { ...INACTIVE, photos: [], maxSlots: 0, loaded: false };
+
+let epoch = 0;
+
+export const moodEpoch = () => epoch;
+
+export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
+  const inTurn = createSerialQueue();
+  /** What the server has last said; a failed change falls back to it. */
+  let confirmed = INACTIVE;
+  let newestChange = 0;
+  let pendingChanges = 0;
+  let followsOwnCard = false;
+
+  async function applyAnswer(request: () => Promise<MoodPhotoSet>): Promise<void> {
+    const startedIn = epoch;
+    get().applyIfEpoch(startedIn, await request());
+  }
+
+  function change(wanted: Activation, request: () => Promise<MoodPhotoSet>): Promise<void> {
+    const startedIn = epoch;
+    const number = ++newestChange;
+    const isLive = () => epoch === startedIn;
+    pendingChanges++;
+    set(wanted);
+
+    return inTurn(async () => {
+      try {
+        const answer = await request();
+        if (!isLive()) return;
+        if (number === newestChange) get().apply(answer);
+        else confirmed = { activeMoodId: answer.activeMoodId, activeUntil: answer.activeUntil };
+      } catch (error) {
+        if (isLive() && number === newestChange) set(confirmed);
+        console.warn("[mood] смена не удалась:", error);
+        throw error;
+      } finally {
+        if (isLive()) pendingChanges--;
+      }
+    });
+  }
+
+  /** The mood also changes on other devices and by the server's timer, and the own card is the first to tell. */
+  function syncFromOwnCard({ user }: { user: AuthUser | null }, previous: { user: AuthUser | null }): void {
+    if (!user || user.id !== previous.user?.id || sameMoodRef(user.mood, previous.user.mood)) return;
+    const { loaded, photos, activeMoodId, activeUntil, refresh } = get();
+    if (!loaded || pendingChanges > 0) return;
+
+    const { mood } = user;
+    confirmed = mood ? { activeMoodId: mood.id, activeUntil: mood.until } : INACTIVE;
+    if (activeMoodId !== confirmed.activeMoodId || activeUntil !== confirmed.activeUntil) set(confirmed);
+    if (mood && !photos.some(({ id }) => id === mood.id))
+      bestEffort(refresh(), "[mood] не удалось перечитать набор:");
+  }
+
+  return {
+    ...EMPTY,
+
+    refresh: () => applyAnswer(moodPhotoApi.list),
+    remove: (moodId) => applyAnswer(() => moodPhotoApi.remove(moodId)),
+
+    apply(moods) {
+      if (!followsOwnCard) useAuthStore.subscribe(syncFromOwnCard);
+      followsOwnCard = true;
+      const { photos, activeMoodId, activeUntil, maxSlots } = moods;
+      confirmed = { activeMoodId, activeUntil };
+      set({ ...confirmed, photos, maxSlots, loaded: true });
+      writeIntoOwnCard(moods);
+    },
+
+    applyIfEpoch(startedIn, moods) {
+      if (startedIn !== epoch) return false;
+      get().apply(moods);
+      return true;
+    },
+
+    activate(moodId, hours) {
+      const activeUntil = new Date(now() + hours * HOUR_MS).toISOString();
+      return change({ activeMoodId: moodId, activeUntil }, () => moodPhotoApi.setMood(moodId, hours));
+    },
+
+    clear: () => change(INACTIVE, () => moodPhotoApi.setMood(null)),
+
+    reset() {
+      epoch++;
+      pendingChanges = 0;
+      confirmed = INACTIVE;
+      set(EMPTY);
+    },
+  };
+});
+
+function writeIntoOwnCard({ photos, activeMoodId, activeUntil: until }: MoodPhotoSet): void {
+  const { user, applyUserCard } = useAuthStore.getState();
+  if (!user) return;
+  const photo = photos.find(({ id }) => id === activeMoodId);
+  const mood =
+    photo && until ? { id: photo.id, hasVideo: photo.hasVideo, kind: photo.kind ?? null, until } : null;
+  const { id, displayName, userName, avatarId } = user;
+  applyUserCard({
+    type: "user",
+    id,
+    displayName,
+    userName,
+    avatarId,
+    isContact: false,
+    isDeleted: false,
+    mood,
+  });
+}

@@ -1,0 +1,118 @@
+import { act, renderHook } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { apiError } from "../../../../tests/support/apiError";
+import { fullUser, later } from "../../../../tests/support/scriptedPhone";
+import { resetShell, user } from "../../../../tests/support/shellState";
+import { useAuthStore } from "../../../session/account/authStore";
+import type { SentCode } from "../../../wire/phoneCheck";
+import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
+import { verificationApi } from "../verificationApi";
+import { usePhoneVerification } from "./usePhoneVerification";
+
+const PHONE = "+79161234567";
+const SMS: SentCode = { authHash: "a", timeout: 900, codeType: { type: "sentCodeTypeSms", length: 6 } };
+const CALL: SentCode = {
+  ...SMS,
+  timeout: 6,
+  codeType: { type: "sentCodeTypeIncomingCall", callPhone: "+7" },
+};
+const CONFIRMATION = { user: fullUser("anna"), tokens: { accessToken: "access", refreshToken: "refresh" } };
+
+const answer = <Data,>(data: Data) => ({ status: 200, headers: {}, data });
+const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+const setAuth = vi.fn(async () => undefined);
+
+beforeEach(() => {
+  resetShell();
+  vi.useFakeTimers();
+  setAuth.mockClear();
+  useAuthStore.setState({ user: user(), setAuth });
+  usePhonePaymentStore.getState().clear();
+  const options = [{ method: "sms", tier: "paid" }];
+  vi.spyOn(verificationApi, "getOptions").mockResolvedValue(answer({ options, pack: { paid: false } }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function sendBy(method: string) {
+  const { result: flow, unmount } = renderHook(() => usePhoneVerification(["sms", "incomingCall"]));
+  await act(async () => flow.current.chooseMethod(PHONE));
+  await act(async () => void flow.current.send(PHONE, method));
+  return { flow, unmount };
+}
+
+describe("a confirmation that is answered after the screen has closed", () => {
+  it.each([
+    [
+      "keeps a linked device linked",
+      { linked: true },
+      [[CONFIRMATION.user, "access", "refresh", { linked: true }]],
+    ],
+    ["does not undo a sign-out", { user: null }, []],
+    ["does not replace the next account's session", { user: user({ id: "boris" }) }, []],
+  ])("%s", async (_, session, signIns) => {
+    const confirmation = later<ReturnType<typeof answer<typeof CONFIRMATION>>>();
+    vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(SMS));
+    vi.spyOn(verificationApi, "confirm").mockReturnValue(confirmation.promise);
+    const { flow, unmount } = await sendBy("sms:free");
+    act(() => void flow.current.confirmCode("123456"));
+    unmount();
+    useAuthStore.setState(session);
+    confirmation.resolve(answer(CONFIRMATION));
+    await pass();
+    expect(setAuth.mock.calls).toEqual(signIns);
+  });
+});
+
+it("drops the answer to a send once the user has gone back", async () => {
+  const sent = later<ReturnType<typeof answer<SentCode>>>();
+  vi.spyOn(verificationApi, "sendCode").mockReturnValue(sent.promise);
+  const { flow } = await sendBy("sms:free");
+  act(() => flow.current.restart());
+  sent.resolve(answer(SMS));
+  await pass();
+  expect(flow.current).toMatchObject({ state: { kind: "enterPhone" }, loading: false });
+});
+
+it.each([
+  ["PHONE_OCCUPIED", {}, { kind: "enterPhone", notice: "phoneOccupied" }],
+  ["PHONE_METHOD_UNAVAILABLE", {}, { kind: "chooseMethod", notice: "methodUnavailable" }],
+  ["PHONE_CODE_LIMIT_EXCEEDED", { window: "week" }, { kind: "limited", window: "day" }],
+  ["FLOOD_WAIT", {}, { kind: "chooseMethod", flood: { method: "sms:free" } }],
+  ["UNHEARD_OF", {}, { kind: "chooseMethod", notice: "sendFailed" }],
+])("shows the refusal %s", async (code, params, state) => {
+  vi.spyOn(verificationApi, "sendCode").mockRejectedValue(apiError(code, params));
+  expect((await sendBy("sms:free")).flow.current).toMatchObject({ state, loading: false });
+});
+
+it("sends by itself after the payment, waits out a flood mark, and does not loop on a refusal", async () => {
+  const sendCode = vi
+    .spyOn(verificationApi, "sendCode")
+    .mockRejectedValueOnce(apiError("FLOOD_WAIT", { retryAfter: 5 }))
+    .mockRejectedValue(apiError("PAYMENT_REQUIRED"));
+  const { flow } = await sendBy("sms:paid");
+  expect([flow.current.state.kind, sendCode.mock.calls.length]).toEqual(["payment", 0]);
+
+  await act(async () => usePhonePaymentStore.setState({ state: { type: "phoneVerificationPaid" } }));
+  await pass(4000);
+  expect(sendCode).toHaveBeenCalledTimes(1);
+  await pass(1000);
+  await pass(10_000);
+  expect(sendCode).toHaveBeenCalledTimes(2);
+});
+
+it("polls for a call through failures, and asks once more at the deadline", async () => {
+  vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(CALL));
+  const getStatus = vi
+    .spyOn(verificationApi, "getStatus")
+    .mockRejectedValueOnce(new Error("offline"))
+    .mockResolvedValueOnce(answer({ type: "phoneStatusPending" }))
+    .mockResolvedValue(answer({ type: "phoneStatusExpired" }));
+  const { flow } = await sendBy("incomingCall:free");
+  await pass(6000);
+  expect(flow.current.state).toMatchObject({ kind: "failed", reason: "notConfirmed" });
+  await pass(10_000);
+  expect(getStatus).toHaveBeenCalledTimes(3);
+});

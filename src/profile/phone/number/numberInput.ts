@@ -1,0 +1,56 @@
+import {
+  AsYouType,
+  type CountryCode,
+  getCountries,
+  getCountryCallingCode,
+  parsePhoneNumberFromString,
+} from "../../../platform/phoneNumbers";
+import { digitsOf } from "../formatPhone";
+
+export interface TypedNumber {
+  region: CountryCode;
+  /** These are the digits without the calling code. */
+  national: string;
+}
+
+export const formatNational = (region: CountryCode, national: string): string =>
+  national === "" ? "" : new AsYouType(region).input(national);
+
+/** The result is undefined until the text holds a whole calling code. */
+function readInternational(region: CountryCode, text: string): TypedNumber | undefined {
+  const formatter = new AsYouType();
+  formatter.input(text);
+  const callingCode = formatter.getCallingCode();
+  if (!callingCode) return undefined;
+  const hasCode = (country: CountryCode) => getCountryCallingCode(country) === callingCode;
+  const found =
+    formatter.getCountry() ??
+    (hasCode(region) ? region : undefined) ??
+    parsePhoneNumberFromString(text)?.country ??
+    getCountries().find(hasCode);
+  return { region: found ?? region, national: formatter.getNumber()?.nationalNumber ?? "" };
+}
+
+export function applyNumberInput(region: CountryCode, text: string, previous: string): TypedNumber {
+  const trimmed = text.trim();
+  const international = trimmed.startsWith("+") ? readInternational(region, trimmed) : undefined;
+  if (international) return international;
+
+  const national = digitsOf(text);
+  // Formatting would put a deleted separator straight back, and the backspace key would seem stuck.
+  const lostSeparator = national === previous && text.length < formatNational(region, previous).length;
+  return { region, national: lostSeparator ? national.slice(0, -1) : national };
+}
+
+export function toE164(region: CountryCode, national: string): string | null {
+  const number = parsePhoneNumberFromString(national, region);
+  return number?.isPossible() ? number.number : null;
+}
+
+/** A calling code has three digits at most. */
+export function isUnfinishedCallingCode(text: string): boolean {
+  if (!/^\+\d{0,2}$/.test(text)) return false;
+  const formatter = new AsYouType();
+  formatter.input(text);
+  return !formatter.getCallingCode();
+}

@@ -1,0 +1,70 @@
+import { screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { apiError } from "../../../../tests/support/apiError";
+import { renderScreen } from "../../../../tests/support/renderScreen";
+import { later } from "../../../../tests/support/scriptedPhone";
+import { resetShell, settle } from "../../../../tests/support/shellState";
+import { chatActions, type StreakRestoreResult } from "../../../chats/actions/chatActions";
+import { useLimitsStore } from "../../../session/account/limitsStore";
+import { emitPaymentSignal } from "../../payments/paymentSignals";
+import { paymentsApi } from "../../payments/paymentsApi";
+import { streakRestoreReducer } from "./restoreState";
+import { StreakRestoreBlock } from "./StreakRestoreBlock";
+
+beforeEach(() => {
+  resetShell();
+  useLimitsStore.getState().clear();
+  vi.spyOn(paymentsApi, "exportCabinetToken").mockResolvedValue({ url: "https://zuna.test/cabinet" });
+});
+afterEach(() => void vi.restoreAllMocks());
+
+const show = () => renderScreen(() => <StreakRestoreBlock conversationId="chat" kind="broken" />).container;
+const press = (action: string) => settle(() => screen.getByTestId(`streak-restore-${action}`).click());
+const PAY: StreakRestoreResult = { kind: "paymentRequired" };
+
+it("keeps one id through a failure, the payment and a signal that comes during a request", async () => {
+  const judgedTooEarly = later<StreakRestoreResult>();
+  const restore = vi
+    .spyOn(chatActions, "restoreStreak")
+    .mockRejectedValueOnce(new Error("offline"))
+    .mockResolvedValueOnce(PAY)
+    .mockReturnValueOnce(judgedTooEarly.promise)
+    .mockResolvedValue({ kind: "restored" });
+  const block = show();
+  await press("restore");
+  expect(block.textContent).toContain("Не удалось восстановить серию");
+  await press("restore");
+  await press("pay");
+  await settle(() => emitPaymentSignal("premium"));
+  expect(restore).toHaveBeenCalledTimes(2);
+
+  for (const product of [null, "streakRestore", "streakRestore"])
+    await settle(() => emitPaymentSignal(product));
+  await settle(() => judgedTooEarly.resolve(PAY));
+  expect(block.textContent).toBe("Серия восстановлена");
+  expect(restore.mock.calls).toEqual(Array(4).fill(restore.mock.calls[0]));
+});
+
+it("says that the payment is kept when the streak can no longer be restored", async () => {
+  vi.spyOn(chatActions, "restoreStreak")
+    .mockResolvedValueOnce(PAY)
+    .mockRejectedValue(apiError("STREAK_NOT_RESTORABLE"));
+  const block = show();
+  await press("restore");
+  await press("pay");
+  await settle(() => emitPaymentSignal(null));
+  expect(block.textContent).toMatch(/^Серию уже нельзя восстановить.Оплата сохранена/);
+});
+
+it("offers no button when nothing is left and nothing can be bought", () => {
+  useLimitsStore.setState({ limits: { streakRestores: { paidEnabled: false, freeLeft: 0, credits: 0 } } });
+  expect(show().textContent).toBe("Восстановления закончились");
+});
+
+it.each([
+  [true, "paymentSaved"],
+  [false, "idle"],
+])("when the peer restores first and the cabinet was opened: %s, the step is %s", (opened, step) => {
+  const state = { step: "payment", randomId: "r", opened } as const;
+  expect(streakRestoreReducer(state, { type: "streakKind", kind: "alive" })).toEqual({ step });
+});

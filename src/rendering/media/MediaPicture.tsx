@@ -1,0 +1,28 @@
+import { useState } from "react";
+import type { ChatMessage } from "../../chatdata/model/message";
+import { Image, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { BlurhashImage } from "./BlurhashImage";
+import { pictureUriOf } from "./mediaStatus";
+
+/** Fills its parent with a photo or a video's poster, over the blur that stands in until it is there. */
+export function MediaPicture({ message, label }: { message: ChatMessage; label: string }) {
+  const uri = pictureUriOf(message);
+  // An own photo's preview takes the place of the picked file, which stays beneath it until it has loaded.
+  const [settledUri, settle] = useState(uri);
+  const layers = uri === undefined ? [] : [...new Set([settledUri ?? uri, uri])];
+  return (
+    <View accessibilityRole="image" accessibilityLabel={label} style={StyleSheet.absoluteFill}>
+      <BlurhashImage hash={message.media?.blurhash} />
+      {layers.map((layer) => (
+        <Image
+          key={layer}
+          testID={layer === uri ? "media-picture" : undefined}
+          source={{ uri: layer }}
+          resizeMode="cover"
+          onLoadEnd={layer === uri ? () => settle(layer) : undefined}
+          style={StyleSheet.absoluteFill}
+        />
+      ))}
+    </View>
+  );
+}

@@ -1,0 +1,116 @@
+import { useEffect, useReducer } from "react";
+import { type ChatMessage, mediaAddress } from "../../../chatdata/model/message";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { formatBytes } from "../../../foundation/format/bytes";
+import { t } from "../../../foundation/i18n/translate";
+import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
+import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
+import { pauseMediaGroup, resumeMediaGroup, retryMediaItem } from "../../../media/queue/mediaQueue";
+import { groupKeyOf } from "../../../media/queue/queuePolicy";
+import { queueItemIn, useSendQueueStore } from "../../../media/queue/sendQueueStore";
+import { useMediaProgressStore } from "../../../media/transfer/progressStore";
+import { now, setRepeating } from "../../../platform/clock";
+import { type IconComponent, IconPause, IconPlay, IconRefresh } from "../../../uikit/UiKit";
+import { type AlbumEntry, type AlbumSummary, summarizeAlbum } from "./summarizeAlbum";
+
+type Entry = AlbumEntry & Pick<ChatMessage, "msgId" | "groupId">;
+
+interface BarAction {
+  Icon: IconComponent;
+  label: string;
+  run(): Promise<unknown>;
+}
+
+/** Says in one line how far an own album is, with one button for the whole of it. */
+export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const entries = useEntries(messages);
+  const summary = summarizeAlbum(entries, now());
+  useTickEverySecond(typeof summary.mode === "object");
+  if (summary.mode === "done") return null;
+
+  const action = actionOf(summary, entries);
+  return (
+    <View style={styles.bar}>
+      <Text numberOfLines={1} style={styles.label}>
+        {labelOf(summary)}
+      </Text>
+      {action && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={action.label}
+          hitSlop={8}
+          onPress={() => bestEffort(action.run(), "[queue] действие с альбомом не удалось:")}
+        >
+          <action.Icon color={colors.brand} size={18} />
+        </Pressable>
+      )}
+    </View>
+  );
+}
+
+function useEntries(messages: readonly ChatMessage[]): Entry[] {
+  const items = useSendQueueStore((state) => state.items);
+  const progress = useMediaProgressStore((state) => state.progress);
+  return messages.map((message) => ({
+    msgId: message.msgId,
+    groupId: message.groupId,
+    phase: message.status === "failed" ? "failed" : undefined,
+    ...queueItemIn(items, message.msgId),
+    progress: progress[mediaAddress(message)],
+  }));
+}
+
+function useTickEverySecond(isCounting: boolean): void {
+  const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
+  useEffect(() => (isCounting ? setRepeating(tick, 1000) : undefined), [isCounting]);
+}
+
+function labelOf({ mode, done, total, failed, sentBytes, totalBytes }: AlbumSummary): string {
+  if (typeof mode === "object") return t("chats.album.waitServer", { seconds: mode.waitServer });
+  if (mode === "waitNetwork") return t("chats.album.waitNetwork");
+  if (mode === "paused") return t("chats.album.paused", { done, total });
+  if (mode === "failed") return t("chats.album.failed", { count: failed });
+  if (totalBytes === 0) return t("chats.album.sendingNoSize", { done, total });
+  return t("chats.album.sending", {
+    done,
+    total,
+    sent: formatBytes(sentBytes),
+    size: formatBytes(totalBytes),
+  });
+}
+
+function actionOf({ mode }: AlbumSummary, entries: readonly Entry[]): BarAction | undefined {
+  const groupKey = entries[0] ? groupKeyOf(entries[0]) : "";
+  const failed = entries.filter(({ phase }) => phase === "failed");
+  switch (mode) {
+    case "sending":
+      return { Icon: IconPause, label: t("chats.album.pause"), run: () => pauseMediaGroup(groupKey) };
+    case "paused":
+      return { Icon: IconPlay, label: t("chats.album.resume"), run: () => resumeMediaGroup(groupKey) };
+    case "failed":
+      return {
+        Icon: IconRefresh,
+        label: t("chats.album.retry"),
+        run: () => Promise.all(failed.map(({ msgId }) => retryMediaItem(msgId))),
+      };
+    default:
+      return undefined;
+  }
+}
+
+const useStyles = makeStyles(({ colors }) => ({
+  bar: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.sm,
+    minHeight: 32,
+    marginTop: 2,
+    paddingLeft: spacing.sm,
+    paddingRight: spacing.md,
+    borderRadius: radius.sm,
+    backgroundColor: colors.brandHalf,
+  },
+  label: { flex: 1, color: colors.ink, fontSize: fontSize.xs, lineHeight: lineHeight.xs },
+}));

@@ -1,0 +1,62 @@
+import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
+import { useAuthStore } from "../../../session/account/authStore";
+import { myUserId } from "../../../session/account/myUserId";
+import { accountPinApi } from "../../../session/pin/accountPinApi";
+import { useAccountPinStore } from "../../../session/pin/accountPinStore";
+import type { SavedBackup } from "../../../wire/backup";
+import type { AccountPinState } from "../../../wire/records";
+import { fetchBackupState } from "../../backup/backupApi";
+import { type PinRemovalProof, removeBackupPin, setBackupPin } from "../../backup/backupPin";
+import { refreshBackupState, startedFresh, withBackupKeys } from "../../backup/backupService";
+import { savedBackupOf } from "../../backup/policy";
+import { ownedBy } from "../../runOwner";
+import { declinePinOffer } from "./pinOffer";
+
+// Screens change the PIN only through these two, since a backup has to be wrapped anew in the same call.
+
+export async function applyAccountPin(
+  userId: string,
+  pin: string,
+  currentPin?: string,
+): Promise<AccountPinState> {
+  const state = await changePin(async (backup) => {
+    if (backup) return setBackupPin(userId, backup, pin, currentPin, await startedFresh(userId));
+    return (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
+  });
+  if (myUserId() !== userId) return state;
+
+  useAccountPinStore.getState().setState(state);
+  useAuthStore.getState().markPinSet();
+  return state;
+}
+
+export async function removeAccountPin(userId: string, proof: PinRemovalProof): Promise<void> {
+  await changePin(async (backup) => {
+    if (backup) await removeBackupPin(userId, backup, proof, await startedFresh(userId));
+    else await ownedBy(userId, accountPinApi).delete(proof);
+  });
+  if (myUserId() !== userId) return;
+
+  // The offer is put off first, or the state without a PIN would bring it up at once.
+  useAuthStore.getState().postponePinSetup();
+  useAccountPinStore.getState().setState({ type: "accountPinNone" });
+  await declinePinOffer();
+}
+
+function changePin<Result>(change: (backup: SavedBackup | null) => Promise<Result>): Promise<Result> {
+  return withBackupKeys(async () => {
+    const backup = await backupForPin();
+    const result = await change(backup);
+    if (backup) void refreshBackupState();
+    return result;
+  });
+}
+
+async function backupForPin(): Promise<SavedBackup | null> {
+  try {
+    return savedBackupOf(await fetchBackupState());
+  } catch (error) {
+    if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return null;
+    throw error;
+  }
+}

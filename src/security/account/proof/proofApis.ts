@@ -1,0 +1,21 @@
+import { type ApiTransport, apiTransport } from "../../../session/transport/apiTransport";
+import type { AccountProof } from "../../../wire/accountProof";
+
+export function createAccountPasswordApi({ post }: ApiTransport) {
+  return {
+    requestCode: () => post("/api/account.requestPasswordChangeCode", {}),
+    checkProof: (proof: AccountProof) => post("/api/account.checkPasswordChangeProof", proof),
+    change: (body: AccountProof & { newPassword: string }) => post("/api/account.changePassword", body),
+  };
+}
+
+export function createAccountDeletionApi({ post }: ApiTransport) {
+  return {
+    requestCode: () => post("/api/account.requestDeleteAccountCode", {}),
+    checkProof: (proof: AccountProof) => post("/api/account.checkDeleteAccountProof", proof),
+    deleteAccount: (proof: AccountProof) => post("/api/account.deleteAccount", proof),
+  };
+}
+
+export const accountPasswordApi = createAccountPasswordApi(apiTransport);
+export const accountDeletionApi = createAccountDeletionApi(apiTransport);

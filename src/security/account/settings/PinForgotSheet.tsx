@@ -1,0 +1,46 @@
+import { t } from "../../../foundation/i18n/translate";
+import { FormField } from "../../../uikit/forms/fields";
+import { PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
+import { ErrorNote } from "../../ErrorNote";
+import { PromptDialog } from "../../PromptDialog";
+import { useTypedEntry } from "../../useTypedEntry";
+
+interface PinForgotSheetProps {
+  visible: boolean;
+  error: string | null;
+  busy: boolean;
+  onSubmit(password: string): unknown;
+  onByEmail(): unknown;
+  onCancel(): unknown;
+}
+
+export function PinForgotSheet({ visible, error, busy, onSubmit, onByEmail, onCancel }: PinForgotSheetProps) {
+  const { text: password, setText: setPassword } = useTypedEntry(visible);
+
+  function submit(): void {
+    if (password && !busy) onSubmit(password);
+  }
+
+  return (
+    <PromptDialog
+      visible={visible}
+      title={t("pin.forgotTitle")}
+      hint={t("pin.forgotText")}
+      onClose={onCancel}
+    >
+      <FormField
+        placeholder={t("pin.forgotPassword")}
+        secureTextEntry
+        autoComplete="current-password"
+        autoFocus
+        value={password}
+        onChangeText={setPassword}
+        onSubmitEditing={submit}
+      />
+      <ErrorNote text={error} />
+      <PrimaryButton title={t("pin.forgotSubmit")} disabled={!password} loading={busy} onPress={submit} />
+      <SecondaryButton variant="ghost" title={t("pin.forgotByEmail")} disabled={busy} onPress={onByEmail} />
+      <SecondaryButton title={t("common.cancel")} disabled={busy} onPress={onCancel} />
+    </PromptDialog>
+  );
+}

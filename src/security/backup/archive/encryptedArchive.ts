@@ -1,0 +1,102 @@
+import { useChatStore } from "../../../chatdata/chatData";
+import { chatDbLazy } from "../../../chatdata/db/handle";
+import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
+import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
+import { now } from "../../../platform/clock";
+import { openTextWriter, readTextChunks } from "../../../platform/files";
+import { ownedBy } from "../../runOwner";
+import type { OnBackupProgress } from "../progress";
+import { type ArchiveCounts, totalRows } from "./format";
+import { readArchive, splitLines, verifyArchive } from "./readArchive";
+import { removeFile, sweepArchiveFiles, withTemporaryFile } from "./temporaryFiles";
+import { writeArchive } from "./writeArchive";
+
+// The history goes from the database to an encrypted file and back. It is streamed, and never whole in memory.
+
+const READ_CHUNK_BYTES = 262_144;
+
+/** Whoever has built it removes its file with `discardArchive`. */
+export interface EncryptedArchive extends EncryptedFile {
+  counts: ArchiveCounts;
+}
+
+export interface ArchiveSource {
+  downloadUrl: string;
+  size: number;
+  keyB64: string;
+  iv: string;
+  sha256: string;
+}
+
+export async function buildEncryptedArchive(
+  userId: string,
+  onProgress?: OnBackupProgress,
+): Promise<EncryptedArchive> {
+  await sweepArchiveFiles();
+  return withTemporaryFile("jsonl", async (plainPath) => {
+    const counts = await writePlainFile(userId, plainPath, (rows) =>
+      onProgress?.({ stage: "collecting", rows }),
+    );
+    onProgress?.({ stage: "encrypting" });
+    return { ...(await encryptFile(plainPath)), counts };
+  });
+}
+
+async function writePlainFile(userId: string, path: string, onRows: (rows: number) => void) {
+  const file = await openTextWriter(path);
+  try {
+    onRows(0);
+    return await writeArchive(ownedBy(userId, chatDbLazy), file.write, { userId, createdAt: now() }, onRows);
+  } finally {
+    await file.close();
+  }
+}
+
+export async function uploadArchive(
+  uploadUrl: string,
+  { path, size }: EncryptedArchive,
+  onProgress?: OnBackupProgress,
+): Promise<void> {
+  const report = (done: number, total: number) =>
+    onProgress?.({ stage: "uploading", done, total: total || size });
+  report(0, size);
+  await putEncrypted(uploadUrl, path, report);
+}
+
+/** It never fails. */
+export async function discardArchive(
+  archive: Pick<EncryptedArchive, "path"> | null | undefined,
+): Promise<void> {
+  if (archive) await removeFile(archive.path);
+}
+
+/** The whole file is verified before the first row is written, so a bad archive writes nothing. */
+export async function importEncryptedArchive(
+  userId: string,
+  source: ArchiveSource,
+  onProgress?: OnBackupProgress,
+): Promise<ArchiveCounts> {
+  await sweepArchiveFiles();
+  return withTemporaryFile("jsonl", async (plainPath) => {
+    await downloadAndDecrypt(source, plainPath, onProgress);
+    const lines = () => splitLines(readTextChunks(plainPath, READ_CHUNK_BYTES));
+    const total = totalRows(await verifyArchive(lines(), userId));
+
+    const report = (done: number) => onProgress?.({ stage: "importing", done, total });
+    report(0);
+    const counts = await readArchive(lines(), ownedBy(userId, chatDbLazy), userId, report);
+    await ownedBy(userId, useChatStore.getState()).rehydrate();
+    return counts;
+  });
+}
+
+function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {
+  const report = (done: number, total: number) =>
+    onProgress?.({ stage: "downloading", done, total: total || source.size });
+  return withTemporaryFile("enc", async (encryptedPath) => {
+    report(0, source.size);
+    await fetchToFile(source.downloadUrl, encryptedPath, report);
+    onProgress?.({ stage: "verifying" });
+    await decryptFile(encryptedPath, source.keyB64, source.iv, source.sha256, plainPath);
+  });
+}

@@ -1,0 +1,122 @@
+import type { ChatDb } from "../../../chatdata/db/chatDb";
+import type { SqlRow } from "../../../chatdata/db/sql";
+import { quietly } from "../../../foundation/async/quietly";
+import { isRecord, type JsonRecord } from "../../../foundation/json";
+import {
+  ARCHIVE_BATCH_ROWS,
+  ARCHIVE_FORMAT_VERSION,
+  ARCHIVE_TABLES,
+  type ArchiveCounts,
+  ArchiveFormatError,
+  type ArchiveTable,
+  noRows,
+} from "./format";
+import { sanitizeMessageRow, sanitizeRow } from "./sanitizeRows";
+
+type Lines = AsyncIterable<string>;
+
+export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator<string> {
+  let tail = "";
+  for await (const chunk of chunks) {
+    const lines = (tail + chunk).split("\n");
+    tail = lines.pop() ?? "";
+    yield* lines;
+  }
+  if (tail) yield tail;
+}
+
+/** Writes nothing. Its counts include the unsent messages, as the end record's do. */
+export async function verifyArchive(lines: Lines, userId: string): Promise<ArchiveCounts> {
+  const counts = noRows();
+  for await (const { table } of parseArchive(lines, userId)) counts[table] += 1;
+  return counts;
+}
+
+/**
+ * Gives the counts of the rows that were handed to the database. A cut archive is found out only at its end,
+ * when batches have been written already, so callers run `verifyArchive` first.
+ */
+export async function readArchive(
+  lines: Lines,
+  db: Pick<ChatDb, "importRows">,
+  userId: string,
+  onProgress?: (records: number) => void,
+): Promise<ArchiveCounts> {
+  const batches: Record<ArchiveTable, SqlRow[]> = { conversations: [], messages: [], reactions: [] };
+  const counts = noRows();
+  let records = 0;
+  let writing: Promise<void> = Promise.resolve();
+
+  // The database writes one batch while the next is being read, so that it never waits for the parser.
+  async function flush(table: ArchiveTable): Promise<void> {
+    if (batches[table].length === 0) return;
+    await writing;
+    writing = db.importRows(table, batches[table].splice(0));
+    // A failure is thrown where `writing` is awaited next; until then it must not count as unhandled.
+    void quietly(writing);
+  }
+
+  try {
+    for await (const { table, row } of parseArchive(lines, userId)) {
+      const clean = table === "messages" ? sanitizeMessageRow(row) : sanitizeRow(table, row);
+      if (clean) {
+        if (table === "messages") await flush("conversations");
+        batches[table].push(clean);
+        counts[table] += 1;
+        if (batches[table].length >= ARCHIVE_BATCH_ROWS) await flush(table);
+      }
+      records += 1;
+      if (records % ARCHIVE_BATCH_ROWS === 0) onProgress?.(records);
+    }
+    for (const table of ARCHIVE_TABLES) await flush(table);
+  } finally {
+    await writing;
+  }
+
+  onProgress?.(records);
+  return counts;
+}
+
+/** Yields the rows of the known tables, and skips every other record. */
+async function* parseArchive(lines: Lines, userId: string) {
+  const seen = noRows();
+  let hasHeader = false;
+  let end: JsonRecord | undefined;
+
+  for await (const line of lines) {
+    const text = line.trim();
+    if (!text) continue;
+    if (end) throw new ArchiveFormatError("данные после конца архива");
+    const parsed: unknown = JSON.parse(text);
+    const record = isRecord(parsed) ? parsed : {};
+    const table = ARCHIVE_TABLES.find((name) => name === record.t);
+
+    if (!hasHeader) {
+      checkHeader(record, userId);
+      hasHeader = true;
+    } else if (record.t === "end") {
+      end = record;
+    } else if (table && isRecord(record.row)) {
+      seen[table] += 1;
+      yield { table, row: record.row };
+    }
+  }
+
+  if (!hasHeader) throw new ArchiveFormatError("пустой архив");
+  checkEnd(end, seen);
+}
+
+function checkHeader(header: JsonRecord, userId: string): void {
+  if (header.t !== "header") throw new ArchiveFormatError("архив без заголовка");
+  const version = Number(header.v ?? 0);
+  if (version > ARCHIVE_FORMAT_VERSION)
+    throw new ArchiveFormatError(`архив формата v${version} новее приложения`);
+  if (header.userId !== userId) throw new ArchiveFormatError("архив другого аккаунта");
+}
+
+function checkEnd(end: JsonRecord | undefined, seen: ArchiveCounts): void {
+  if (!end) throw new ArchiveFormatError("архив обрезан: нет записи о завершении");
+  if (ARCHIVE_TABLES.some((table) => (end[table] ?? 0) !== seen[table])) {
+    throw new ArchiveFormatError("архив неполный: число строк не совпало с записью о завершении");
+  }
+}

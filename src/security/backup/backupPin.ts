@@ -1,0 +1,128 @@
+import { accountPinApi } from "../../session/pin/accountPinApi";
+import type { BackupRewrap } from "../../wire/account";
+import type { BackupVersion, SavedBackup } from "../../wire/backup";
+import type { AccountPinState } from "../../wire/records";
+import { ownedBy } from "../runOwner";
+import { backupApi } from "./backupApi";
+import {
+  deriveCloudKek,
+  pinProof,
+  randomKeyB64,
+  unwrapKey,
+  unwrapViaRecovery,
+  wrapKey,
+} from "./keys/backupCrypto";
+import {
+  deletePinSecret,
+  ensureCloudKey,
+  ensureRecoveryKey,
+  readCloudKey,
+  readPinSecret,
+  readRecoveryKey,
+  savePinSecret,
+} from "./keys/keyStorage";
+
+// The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
+// the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
+
+export type PinRemovalProof = { currentPin: string } | { password: string };
+
+interface OpenedBackup {
+  /** A version that could not be opened has no key. */
+  versions: { version: BackupVersion; archiveKey?: string }[];
+  recoveryKey: string;
+}
+
+export async function requireCloudKey(userId: string): Promise<string> {
+  const cloudKey = await readCloudKey(userId);
+  if (!cloudKey) throw new Error("CLOUD_KEY_MISSING");
+  return cloudKey;
+}
+
+export async function unlockPinSecret(userId: string, cloudKey: string, pin: string): Promise<string> {
+  const { data } = await ownedBy(userId, backupApi).unlock(await pinProof(cloudKey, pin));
+  await savePinSecret(userId, data.secret);
+  return data.secret;
+}
+
+export async function setBackupPin(
+  userId: string,
+  backup: SavedBackup,
+  pin: string,
+  currentPin?: string,
+  freshStart = false,
+): Promise<AccountPinState> {
+  const cloudKey = await cloudKeyForChange(userId, freshStart);
+  const opened = await openAllVersions(userId, backup, cloudKey, freshStart);
+  const secret = randomKeyB64();
+  const wraps = await rewrapCloud(opened, cloudKey, secret);
+  const { data } = await ownedBy(userId, accountPinApi).set({
+    pin,
+    ...(currentPin && { currentPin }),
+    backup: { proof: await pinProof(cloudKey, pin), secret, ...wraps },
+  });
+  await savePinSecret(userId, secret);
+  return data;
+}
+
+export async function removeBackupPin(
+  userId: string,
+  backup: SavedBackup,
+  proof: PinRemovalProof,
+  freshStart = false,
+): Promise<void> {
+  const cloudKey = await cloudKeyForChange(userId, freshStart);
+  const opened = await openAllVersions(userId, backup, cloudKey, freshStart);
+  await ownedBy(userId, accountPinApi).delete({ ...proof, backup: await rewrapCloud(opened, cloudKey) });
+  await deletePinSecret(userId);
+}
+
+async function cloudKeyForChange(userId: string, freshStart: boolean): Promise<string> {
+  return freshStart ? (await ensureCloudKey(userId)).key : requireCloudKey(userId);
+}
+
+/** A phone that has started fresh is `tolerant`: it has given up the old versions, and need not open them. */
+async function openAllVersions(
+  userId: string,
+  backup: SavedBackup,
+  cloudKey: string,
+  tolerant: boolean,
+): Promise<OpenedBackup> {
+  const localRecoveryKey = await readRecoveryKey(userId);
+  const kek = await deriveCloudKek(cloudKey, (await readPinSecret(userId)) ?? undefined);
+
+  function giveUp(error: unknown): undefined {
+    if (!tolerant) throw error;
+  }
+
+  function open({ wrappedByCloud, wrappedByRecovery }: BackupVersion): Promise<string> {
+    const viaCloud = unwrapKey(kek, wrappedByCloud);
+    return localRecoveryKey
+      ? viaCloud.catch(() => unwrapViaRecovery(wrappedByRecovery, localRecoveryKey))
+      : viaCloud;
+  }
+
+  const versions = await Promise.all(
+    backup.versions.map(async (version) => ({ version, archiveKey: await open(version).catch(giveUp) })),
+  );
+  const recoveryKey = localRecoveryKey ?? (await unwrapKey(kek, backup.wrappedRecoveryKey).catch(giveUp));
+  if (recoveryKey) return { versions, recoveryKey };
+  console.log("[backup] ключ восстановления прежней копии не развернулся — заводится новый");
+  return { versions, recoveryKey: await ensureRecoveryKey(userId) };
+}
+
+async function rewrapCloud(
+  opened: OpenedBackup,
+  cloudKey: string,
+  pinSecret?: string,
+): Promise<BackupRewrap> {
+  const kek = await deriveCloudKek(cloudKey, pinSecret);
+  const versions = opened.versions.map(async ({ version, archiveKey }) => ({
+    backupId: version.backupId,
+    wrappedByCloud: archiveKey ? await wrapKey(kek, archiveKey) : version.wrappedByCloud,
+  }));
+  return {
+    versions: await Promise.all(versions),
+    wrappedRecoveryKey: await wrapKey(kek, opened.recoveryKey),
+  };
+}

@@ -1,0 +1,104 @@
+import { isRecord, parseJson } from "../../foundation/json";
+import { getItem, setItem } from "../../platform/keyValueStore";
+import { create } from "../../platform/store";
+import { backupSettingsKeyFor } from "../../session/account/accountScope";
+import type { BackupState } from "../../wire/backup";
+import type { BackupPinReason } from "./policy";
+import type { BackupProgress } from "./progress";
+
+/** These are stored for each user, and outlive a sign-out. */
+export interface BackupSettings {
+  autoEnabled: boolean;
+  lastSuccessAt: number | null;
+  /** The user has restored or declined the saved backup on this device, or there was none. */
+  restoreResolved: boolean;
+  freshStartAt: number | null;
+}
+
+export interface BackupStore extends BackupSettings {
+  /** The settings are this user's. */
+  userId: string | null;
+  remote: BackupState | null;
+  activity: "idle" | "backingUp";
+  progress: BackupProgress | null;
+  /** The last run stopped for want of the PIN. */
+  pinNeeded: BackupPinReason | null;
+
+  hydrate(userId: string): Promise<void>;
+  setRemote(remote: BackupState): void;
+  setActivity(activity: BackupStore["activity"]): void;
+  setProgress(progress: BackupProgress | null): void;
+  setPinNeeded(reason: BackupPinReason | null): void;
+  update(settings: Partial<BackupSettings>): Promise<void>;
+  clear(): void;
+}
+
+const EMPTY = {
+  ...settingsFrom(undefined),
+  userId: null,
+  remote: null,
+  activity: "idle",
+  progress: null,
+  pinNeeded: null,
+} as const;
+
+/** The read of one sign-in. The object itself is the token of that sign-in. */
+let loading: { userId: string; done: Promise<void> } | undefined;
+
+export const useBackupStore = create<BackupStore>()((set, get) => ({
+  ...EMPTY,
+
+  // It reads once for a sign-in: a second read would set a running backup back to "idle".
+  hydrate(userId) {
+    if (loading?.userId === userId) return loading.done;
+    const done = readSettings(userId).then((settings) => {
+      if (loading?.done === done) set({ ...EMPTY, ...settings, userId });
+    });
+    loading = { userId, done };
+    return done;
+  },
+
+  setRemote: (remote) => set({ remote }),
+  setActivity: (activity) => set({ activity, progress: null }),
+  setProgress: (progress) => set({ progress }),
+  setPinNeeded: (pinNeeded) => set({ pinNeeded }),
+
+  async update(settings) {
+    set(settings);
+    const { userId } = get();
+    if (!userId) return;
+    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom(get()))).catch((error) =>
+      console.warn("[backup] настройки копии не сохранились:", error),
+    );
+  },
+
+  clear() {
+    loading = undefined;
+    set(EMPTY);
+  },
+}));
+
+/** A run takes this at its start. It gives the store until the next sign-out, and nothing from then on. */
+export function backupStoreOfThisSignIn(): () => BackupStore | undefined {
+  const token = loading;
+  return () => (loading === token ? useBackupStore.getState() : undefined);
+}
+
+async function readSettings(userId: string): Promise<BackupSettings> {
+  try {
+    return settingsFrom(parseJson(await getItem(backupSettingsKeyFor(userId))));
+  } catch (error) {
+    console.warn("[backup] настройки копии не прочитались:", error);
+    return settingsFrom(undefined);
+  }
+}
+
+function settingsFrom(stored: unknown): BackupSettings {
+  const { autoEnabled, lastSuccessAt, restoreResolved, freshStartAt } = isRecord(stored) ? stored : {};
+  return {
+    autoEnabled: autoEnabled !== false,
+    lastSuccessAt: typeof lastSuccessAt === "number" ? lastSuccessAt : null,
+    restoreResolved: restoreResolved === true,
+    freshStartAt: typeof freshStartAt === "number" ? freshStartAt : null,
+  };
+}

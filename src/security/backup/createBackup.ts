@@ -1,0 +1,162 @@
+import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
+import { accountPinApi } from "../../session/pin/accountPinApi";
+import type { BackupState, SavedBackup } from "../../wire/backup";
+import { ownedBy } from "../runOwner";
+import { buildEncryptedArchive, discardArchive, uploadArchive } from "./archive/encryptedArchive";
+import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
+import { backupApi } from "./backupApi";
+import { setBackupPin, unlockPinSecret } from "./backupPin";
+import { deriveCloudKek, randomKeyB64, unwrapViaCloud, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
+import {
+  type CloudKeyStatus,
+  deletePinSecret,
+  ensureCloudKey,
+  readPinSecret,
+  saveRecoveryKey,
+} from "./keys/keyStorage";
+import { accountRecoveryKey, type CloudKeys } from "./keys/recoveryKey";
+import { type AskPin, pinForBackup } from "./pinEntry";
+import { backupPinPlan, backupPinReason, savedBackupOf } from "./policy";
+import type { OnBackupProgress } from "./progress";
+
+// A backup is an encrypted archive on the server, whose key is wrapped once for the cloud key with the PIN
+// secret, and once for the recovery key. This file makes a version; `backupService.ts` decides when.
+
+export interface BackupRunOptions {
+  rotateRecoveryKey?: boolean;
+  askPin?: AskPin;
+  /** The user has declined the saved backup on this phone. */
+  freshStart?: boolean;
+}
+
+export interface BackupRunResult {
+  state: BackupState;
+  counts: ArchiveCounts;
+  cloudSynced: boolean;
+  cloudStatus: CloudKeyStatus;
+}
+
+export async function createBackup(
+  userId: string,
+  onProgress?: OnBackupProgress,
+  { rotateRecoveryKey = false, askPin, freshStart }: BackupRunOptions = {},
+): Promise<BackupRunResult> {
+  const [cloud, storedSecret, before, accountPin] = await Promise.all([
+    ensureCloudKey(userId),
+    readPinSecret(userId),
+    readRemote(userId),
+    ownedBy(userId, accountPinApi).get(),
+  ]);
+  const keys = { cloudKey: cloud.key, pinSecret: storedSecret };
+  const backup = savedBackupOf(before);
+  if (storedSecret && backup?.pin.type === "backupPinNone") await deletePinSecret(userId);
+
+  const plan = backupPinPlan({
+    remote: before,
+    accountPinSet: accountPin.data.type !== "accountPinNone",
+    hasLocalHalf: await holdsCurrentSecret(backup, keys),
+  });
+  const reason = backupPinReason(plan);
+  const withPin = reason && (await pinForBackup(userId, reason, askPin));
+
+  let remote = before;
+  let pinSecret = plan === "local" ? storedSecret : null;
+  if (withPin && backup) {
+    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, freshStart);
+    await withPin<unknown>(
+      plan === "protect" ? protect : (pin) => unlockOrProtect(userId, cloud.key, pin, protect),
+    );
+    pinSecret = await readPinSecret(userId);
+    if (!pinSecret) throw new Error("половина PIN не сохранилась");
+    remote = await readRemote(userId);
+  }
+
+  const { saved, counts } = await saveVersion(
+    userId,
+    remote,
+    { ...keys, pinSecret },
+    rotateRecoveryKey,
+    onProgress,
+  );
+  const result = { counts, cloudSynced: cloud.synced, cloudStatus: cloud.status };
+  if (!withPin || plan !== "protectAfter") return { ...result, state: saved };
+
+  await withPin((pin) => setBackupPin(userId, saved, pin, pin));
+  return { ...result, state: savedBackupOf(await readRemote(userId)) ?? saved };
+}
+
+/**
+ * The proof of a PIN is made with the cloud key. On a phone that came without the old one, after a restore by the
+ * recovery key, the server refuses the proof of the right PIN too. Such a phone wraps the backup anew for its own key.
+ */
+async function unlockOrProtect(
+  userId: string,
+  cloudKey: string,
+  pin: string,
+  protect: (pin: string) => Promise<unknown>,
+): Promise<void> {
+  try {
+    await unlockPinSecret(userId, cloudKey, pin);
+  } catch (refusal) {
+    if (!isApiError(refusal, ApiErrorCode.BackupPinInvalid)) throw refusal;
+    await protect(pin).catch(() => Promise.reject(refusal));
+  }
+}
+
+async function readRemote(userId: string): Promise<BackupState> {
+  return (await ownedBy(userId, backupApi).getBackup()).data;
+}
+
+/**
+ * After a PIN change on another phone, or one whose answer was lost, the stored secret is an old one.
+ * No PIN would open a version that is wrapped with it.
+ */
+async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey, pinSecret }: CloudKeys) {
+  if (!backup || !pinSecret) return false;
+  return unwrapViaCloud(backup.wrappedRecoveryKey, cloudKey, pinSecret).then(
+    () => true,
+    () => false,
+  );
+}
+
+async function saveVersion(
+  userId: string,
+  remote: BackupState,
+  keys: CloudKeys,
+  rotateRecoveryKey: boolean,
+  onProgress?: OnBackupProgress,
+) {
+  const api = ownedBy(userId, backupApi);
+  const archive = await buildEncryptedArchive(userId, onProgress);
+  try {
+    const recoveryKey = rotateRecoveryKey ? randomKeyB64() : await accountRecoveryKey(userId, remote, keys);
+    const wraps = await wrapKeys(archive.keyB64, recoveryKey, keys);
+    const { backupId, uploadUrl } = (await api.getUploadUrl(archive.size)).data;
+    await uploadArchive(uploadUrl, archive, onProgress);
+
+    const { data } = await api.saveBackup({
+      backupId,
+      size: archive.size,
+      formatVersion: ARCHIVE_FORMAT_VERSION,
+      iv: archive.ivB64,
+      sha256: archive.sha256B64,
+      ...wraps,
+      ...(rotateRecoveryKey && { rotateRecoveryKey }),
+    });
+    const saved = savedBackupOf(data);
+    if (!saved) throw new Error("сервер не подтвердил копию");
+    if (rotateRecoveryKey) await saveRecoveryKey(userId, recoveryKey);
+    return { saved, counts: archive.counts };
+  } finally {
+    await discardArchive(archive);
+  }
+}
+
+async function wrapKeys(archiveKey: string, recoveryKey: string, keys: CloudKeys) {
+  const { cloudKey } = keys;
+  const pinSecret = keys.pinSecret ?? undefined;
+  return {
+    ...(await wrapArchiveKey({ archiveKey, cloudKey, pinSecret, recoveryKey })),
+    wrappedRecoveryKey: await wrapKey(await deriveCloudKek(cloudKey, pinSecret), recoveryKey),
+  };
+}

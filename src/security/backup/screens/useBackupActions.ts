@@ -1,0 +1,116 @@
+import { useCallback, useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { now } from "../../../platform/clock";
+import { useFocusEffect } from "../../../platform/navigation";
+import { useMyUserId } from "../../../session/account/myUserId";
+import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
+import type { BackupVersion } from "../../../wire/backup";
+import { RunOwnerGoneError } from "../../runOwner";
+import { fetchBackupState } from "../backupApi";
+import { refreshBackupState, runBackupNow } from "../backupService";
+import { useBackupStore } from "../backupStore";
+import { formatRecoveryKey } from "../keys/backupCrypto";
+import { type CloudKeyStatus, cloudKeyStatus, readRecoveryKey } from "../keys/keyStorage";
+import { recoveryKeyToShow } from "../keys/recoveryKey";
+import { type AskPin, BackupPinRequiredError } from "../pinEntry";
+import { isSavedBackupProtected, savedBackupOf } from "../policy";
+import { backupErrorText } from "../texts";
+
+interface BackupActionsOptions {
+  makesBackups: boolean;
+  askPin: AskPin;
+  startRestore(version: BackupVersion): void;
+}
+
+/** A missing PIN shows as a notice on the screen, and a user who has signed out is told nothing. */
+const isWorthAnAlert = (error: unknown) =>
+  !(error instanceof BackupPinRequiredError || error instanceof RunOwnerGoneError);
+
+function alertBackupFailure(error: unknown): void {
+  if (isWorthAnAlert(error)) Alert.alert(t("backup.failedTitle"), backupErrorText(error));
+}
+
+/** Makes a backup, and shows or replaces the recovery key. */
+export function useBackupActions({ makesBackups, askPin, startRestore }: BackupActionsOptions) {
+  const userId = useMyUserId();
+  const [cloudStatus, setCloudStatus] = useState<CloudKeyStatus>("synced");
+  const [shownKey, setShownKey] = useState<{ key: string; fresh: boolean } | null>(null);
+
+  useFocusEffect(
+    useCallback(() => {
+      void refreshBackupState();
+      void cloudKeyStatus().then(setCloudStatus);
+    }, []),
+  );
+
+  /** There is no way to overwrite a protected backup: the user can only restore it. */
+  async function mayReplaceSavedCopy(): Promise<boolean> {
+    const remote = await knownRemote();
+    if (!isSavedBackupProtected({ ...useBackupStore.getState(), remote, now: now() })) return true;
+    const newest = savedBackupOf(remote)?.versions[0];
+    Alert.alert(t("backup.overwriteTitle"), t("backup.overwriteText"), [
+      { text: t("common.cancel"), style: "cancel" },
+      ...(newest ? [{ text: t("backup.restoreFromCopy"), onPress: () => startRestore(newest) }] : []),
+    ]);
+    return false;
+  }
+
+  async function backupNow(): Promise<void> {
+    if (!(await mayReplaceSavedCopy())) return;
+    const outcome = await runBackupNow(userId, { askPin });
+    setCloudStatus(outcome.cloudStatus);
+    if (outcome.cloudSynced) return;
+    const text = t(outcome.cloudStatus === "noScreenLock" ? "backup.noScreenLock" : "backup.localOnlyText");
+    Alert.alert(t("backup.localOnlyTitle"), text, [
+      { text: t("common.done"), style: "cancel" },
+      { text: t("backup.showRecoveryKey"), onPress: () => void showRecoveryKey().catch(alertBackupFailure) },
+    ]);
+  }
+
+  async function showRecoveryKey(): Promise<void> {
+    const key = await recoveryKeyToShow(userId, knownRemote, makesBackups);
+    if (key) setShownKey({ key: formatRecoveryKey(key), fresh: false });
+    else Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
+  }
+
+  async function confirmRotate(): Promise<void> {
+    setShownKey(null);
+    if (!(await mayReplaceSavedCopy())) return;
+    confirmDestructive(
+      { title: t("backup.rotateTitle"), message: t("backup.rotateText"), button: t("backup.recoveryRotate") },
+      rotateRecoveryKey,
+    );
+  }
+
+  // The stored key tells what has happened, not the run's outcome: a run that finds another under way succeeds
+  // without replacing it, and one that fails to protect its backup has replaced it already.
+  async function rotateRecoveryKey(): Promise<void> {
+    const before = await readRecoveryKey(userId);
+    const failure = await runBackupNow(userId, { rotateRecoveryKey: true, askPin }).then(
+      () => undefined,
+      (error: unknown) => error,
+    );
+    const after = await readRecoveryKey(userId);
+    if (after && after !== before) return setShownKey({ key: formatRecoveryKey(after), fresh: true });
+    if (!isWorthAnAlert(failure)) return;
+    Alert.alert(
+      t("backup.rotateFailedTitle"),
+      `${backupErrorText(failure)}\n\n${t("backup.rotateFailedText")}`,
+    );
+  }
+
+  return {
+    cloudStatus,
+    shownKey,
+    hideKey: () => setShownKey(null),
+    backupNow: () => backupNow().catch(alertBackupFailure),
+    showRecoveryKey: () => showRecoveryKey().catch(alertBackupFailure),
+    confirmRotate: () => confirmRotate().catch(alertBackupFailure),
+  };
+}
+
+/** A state that has not arrived yet must not pass for "no backup". */
+async function knownRemote() {
+  return useBackupStore.getState().remote ?? fetchBackupState();
+}

@@ -1,0 +1,58 @@
+import { useEffect, useState } from "react";
+import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
+import { useMyUserId } from "../../../session/account/myUserId";
+import { forgetRememberedPin } from "../../../session/pin/rememberedPin";
+import type { BackupVersion, SavedBackup } from "../../../wire/backup";
+import { ownedBy } from "../../runOwner";
+import { resolveRestore } from "../backupService";
+import { type RestorePath, restorePathFor } from "../policy";
+import type { BackupProgress } from "../progress";
+import { hasCloudKeyFor, type RestoreUnlock, restoreBackup } from "../restoreBackup";
+import { backupErrorText } from "../texts";
+
+export type RestoreResult = { ok: true; messages: number } | { ok: false; error: string; pinLocked: boolean };
+
+export type BackupRestore = ReturnType<typeof useBackupRestore>;
+
+/** Works out how this phone can open the backup, and runs a restore. Its caller lets one run at a time. */
+export function useBackupRestore(backup: SavedBackup | null) {
+  const userId = useMyUserId();
+  const [path, setPath] = useState<RestorePath | null>(null);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const [progress, setProgress] = useState<BackupProgress | null>(null);
+
+  useEffect(() => {
+    if (!userId || !backup) return;
+    let isWanted = true;
+    void hasCloudKeyFor(userId).then((hasCloudKey) => {
+      if (isWanted) setPath(restorePathFor({ hasCloudKey, pin: backup.pin }));
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [userId, backup]);
+
+  async function run(version: BackupVersion | undefined, unlock: RestoreUnlock): Promise<RestoreResult> {
+    if (!userId || !backup) return { ok: false, error: backupErrorText(undefined), pinLocked: false };
+    setBusy(true);
+    setError(null);
+    try {
+      const { messages } = await restoreBackup(userId, backup, unlock, version, setProgress);
+      await ownedBy(userId, { resolveRestore }).resolveRestore("restored");
+      forgetRememberedPin();
+      return { ok: true, messages };
+    } catch (failure) {
+      const text = backupErrorText(failure);
+      const pinLocked = isApiError(failure, ApiErrorCode.BackupPinLocked);
+      setError(text);
+      if (pinLocked) setPath("recovery");
+      return { ok: false, error: text, pinLocked };
+    } finally {
+      setBusy(false);
+      setProgress(null);
+    }
+  }
+
+  return { path, setPath, busy, error, setError, progress, run };
+}

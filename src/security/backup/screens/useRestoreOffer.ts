@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { myUserId } from "../../../session/account/myUserId";
+import { forgetRememberedPin, rememberedPin } from "../../../session/pin/rememberedPin";
+import type { SavedBackup } from "../../../wire/backup";
+import { parseRecoveryKey } from "../keys/backupCrypto";
+import type { RestoreUnlock } from "../restoreBackup";
+import { useBackupRestore } from "./useBackupRestore";
+
+export type RestoreOffer = ReturnType<typeof useRestoreOffer>;
+
+/** Holds the choices on the screen that offers a backup after a sign-in, and what its restore button does. */
+export function useRestoreOffer(backup: SavedBackup) {
+  const restore = useBackupRestore(backup);
+  const [selected, select] = useState(0);
+  const [typedKey, typeKey] = useState("");
+  const [isPinOpen, setPinOpen] = useState(false);
+  const [restoredMessages, setRestoredMessages] = useState<number | null>(null);
+  const recoveryKey = parseRecoveryKey(typedKey);
+
+  async function run(unlock: RestoreUnlock) {
+    const result = await restore.run(backup.versions[selected] ?? backup.versions[0], unlock);
+    if (result.ok) setRestoredMessages(result.messages);
+    if (result.ok || result.pinLocked) setPinOpen(false);
+    return result;
+  }
+
+  /** The PIN with which the user has just confirmed this phone is tried before they are asked. */
+  async function restoreWithPin(): Promise<void> {
+    const pin = rememberedPin(myUserId());
+    if (pin) {
+      const result = await run({ kind: "cloud", pin });
+      if (result.ok || result.pinLocked) return;
+      forgetRememberedPin();
+    }
+    setPinOpen(true);
+  }
+
+  function start(): void {
+    if (restore.path === "cloudWithPin") void restoreWithPin();
+    if (restore.path === "cloud") void run({ kind: "cloud" });
+    if (restore.path === "recovery" && recoveryKey) void run({ kind: "recovery", recoveryKey });
+  }
+
+  return {
+    ...restore,
+    selected,
+    select,
+    typedKey,
+    typeKey,
+    restoredMessages,
+    canStart: !restore.busy && restore.path !== null && (restore.path !== "recovery" || recoveryKey !== null),
+    start,
+    isPinOpen,
+    submitPin: (pin: string) => run({ kind: "cloud", pin }),
+    cancelPin() {
+      setPinOpen(false);
+      restore.setError(null);
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { extractApiError } from "../../foundation/errors/apiError";
+import type { TextKey } from "../../foundation/i18n/bundles";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
+import { devicesApi } from "../../session/device/devicesApi";
+import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
+import type { DeviceAuthorization } from "../../wire/account";
+import { deviceActionLabel, deviceNameOf } from "./deviceRules";
+import { useDevicesStore } from "./devicesStore";
+
+const alertFailure = (fallback: TextKey) => (error: unknown) =>
+  Alert.alert(t("common.error"), extractApiError(error, t(fallback)));
+
+export function loadDevices(options?: { silent: boolean }): Promise<void> {
+  return useDevicesStore.getState().refresh(options).catch(alertFailure("devices.loadFailed"));
+}
+
+const reloadSilently = () => loadDevices({ silent: true });
+
+export function confirmEndSession(device: DeviceAuthorization): void {
+  const question = {
+    title: t(device.role === "linked" ? "devices.unlinkConfirm" : "devices.terminateConfirm"),
+    message: deviceNameOf(device),
+    button: deviceActionLabel(device),
+  };
+  confirmDestructive(question, () =>
+    devicesApi.remove(device.deviceId).then(reloadSilently, alertFailure("devices.terminateFailed")),
+  );
+}
+
+export function confirmEndOtherSessions(): void {
+  if (useDevicesStore.getState().items.every(({ isCurrent }) => isCurrent)) {
+    Alert.alert(t("devices.noOthersTitle"), t("devices.noOthersBody"));
+    return;
+  }
+  const question = {
+    title: t("devices.logoutEverywhereConfirm"),
+    message: t("devices.logoutEverywhereBody"),
+    button: t("devices.logoutEverywhere"),
+  };
+  confirmDestructive(question, () =>
+    devicesApi.revokeOthers().then(reloadSilently, alertFailure("devices.revokeOthersFailed")),
+  );
+}

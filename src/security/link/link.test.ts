@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import type { ScriptedAnswer } from "../../platform/testing";
+
+// The archive's own way is tested beside it. Here it only takes its time.
+const archive = vi.hoisted(() => ({ uploaded: Promise.resolve() }));
+vi.mock("../backup/archive/encryptedArchive", () => ({
+  buildEncryptedArchive: async () => ({ size: 7, keyB64: "a2V5", ivB64: "iv", sha256B64: "digest" }),
+  uploadArchive: () => archive.uploaded,
+  discardArchive: async () => undefined,
+}));
+
+beforeEach(() => {
+  archive.uploaded = Promise.resolve();
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+afterEach(() => void vi.restoreAllMocks());
+
+async function load() {
+  (await import("../../engine/e2ee/olm/olmBuild")).configureOlm(
+    (await import("../../platform/olm")).olmBuild,
+  );
+  return {
+    ...(await import("../transfer/transferKeys")),
+    ...(await import("./deviceLinkStore")),
+    ...(await import("./phoneSide")),
+    ...(await import("./qrScanner")),
+    ...(await import("./tabletSide")),
+  };
+}
+
+const WAITING = ok({ status: "waiting", keysReady: false });
+const NO_KEYS = ok({ status: "linked", keysReady: false });
+const READY = ok({ status: "linked", keysReady: true });
+const DOWN = refusal(400, "INTERNAL");
+
+async function annasPhone() {
+  const app = await scriptedPhone({ load });
+  await app.signIn();
+  const { publicKey } = await app.createTransferKeyPair();
+  const request = { linkId: "asked", publicKey, device: { kind: "tablet", deviceName: "" } };
+  app.server.on("account.acceptLinkToken", ok({ linkId: "accepted" }));
+  app.server.on("account.getLinkState", READY);
+  return {
+    app,
+    approve: (qrKey: string | null = null) => app.approveLink("anna", { request, qrKey }),
+    stage: () => app.useDeviceLinkStore.getState().phoneStage,
+    announced: () => app.server.calls("account.setLinkTransfer").map(({ data }) => data),
+  };
+}
+
+async function fastForward<T>(work: () => Promise<T>): Promise<T> {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  let isOver = false;
+  const result = work().finally(() => {
+    isOver = true;
+  });
+  while (!isOver) await vi.advanceTimersByTimeAsync(1000);
+  return result;
+}
+
+describe("approving a link", () => {
+  it("accepts nothing when the server names another key than the QR code", async () => {
+    const { app, approve, stage } = await annasPhone();
+    await approve("another");
+    expect(stage()).toMatchObject({ kind: "failed", message: expect.stringContaining("не совпал") });
+    expect(app.server.calls("account.acceptLinkToken")).toEqual([]);
+  });
+
+  it.each([
+    ["keys that come late", [DOWN, WAITING, NO_KEYS, READY], { kind: "done" }],
+    [
+      "a sign-in and then silence",
+      [NO_KEYS, DOWN],
+      { kind: "historyFailed", reason: "noKeys", linkId: "accepted" },
+    ],
+    ["silence", [DOWN], { kind: "failed" }],
+  ])("ends rightly after %s", async (_, answers, end) => {
+    const { app, approve, stage } = await annasPhone();
+    app.server.on("account.getLinkState", ...answers);
+    await fastForward(approve);
+    expect(stage()).toMatchObject(end);
+  });
+
+  it("sends anew after a failed send", async () => {
+    const { app, approve, stage, announced } = await annasPhone();
+    app.server.on("account.getLinkTransferUploadUrl", DOWN, ok());
+    await approve();
+    const failed = stage();
+    if (failed.kind !== "historyFailed") throw new Error(failed.kind);
+    await app.retryHistory("anna", failed);
+    expect(stage()).toEqual({ kind: "done" });
+    expect(announced()).toMatchObject([{ linkId: "accepted", transfer: { size: 7 } }]);
+  });
+
+  it.each([
+    ["it was abandoned", [{ linkId: "accepted", transfer: null }]],
+    ["another user has signed in", []],
+  ])("announces no history when %s during the upload", async (_, expected) => {
+    const { app, approve, announced } = await annasPhone();
+    const upload = later();
+    archive.uploaded = upload.promise;
+    const run = approve();
+    await vi.waitFor(() => expect(app.server.calls("account.getLinkTransferUploadUrl")).toHaveLength(1));
+    if (expected.length > 0) app.abandonLinkRun();
+    else await app.signIn("boris");
+    upload.resolve();
+    await run;
+    await vi.waitFor(() => expect(announced()).toEqual(expected));
+  });
+
+  it("leaves the first tablet's history alone when a second link is abandoned", async () => {
+    const { app, approve, announced } = await annasPhone();
+    await approve();
+    const acceptance = later<ScriptedAnswer>();
+    app.server.on("account.acceptLinkToken", acceptance.promise);
+    const second = approve();
+    app.abandonLinkRun();
+    acceptance.resolve(ok({ linkId: "second" }));
+    await second;
+    expect(announced().slice(1)).toEqual([{ linkId: "second", transfer: null }]);
+  });
+});
+
+describe("a tablet", () => {
+  it("shows no key whose private half was not stored, and one key from then on", async () => {
+    const app = await scriptedPhone({ load });
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    app.testPlatform.credentials.locked = true;
+    await expect(app.startLinkSession()).rejects.toThrow();
+    app.testPlatform.credentials.locked = false;
+    expect((await app.startLinkSession()).qr).toBe((await app.startLinkSession()).qr);
+    expect(
+      await (await import("../../platform/credentialStore")).getCredential("com.dozezer.linkTransfer"),
+    ).not.toBeNull();
+  });
+
+  it("waits once for its history, and takes none after another user has signed in", async () => {
+    const { app } = await annasPhone();
+    const answer = later<ScriptedAnswer>();
+    app.server.on("account.getLinkTransfer", answer.promise);
+    const waits = [app.takeLinkTransfer("anna"), app.takeLinkTransfer("anna")];
+    await vi.waitFor(() => expect(app.server.calls("account.getLinkTransfer")).toHaveLength(1));
+    await app.signIn("boris");
+    answer.resolve(ok({ type: "account.linkTransferWaiting" }));
+    expect(await Promise.all(waits)).toEqual([null, null]);
+    expect(app.useDeviceLinkStore.getState().incoming).toBe("idle");
+  });
+});
+
+it("scans only with the camera's permission, and does not ask for one that is blocked", async () => {
+  const app = await scriptedPhone({ load });
+  app.testPlatform.qr.scan("cancel");
+  app.testPlatform.qr.scan("text");
+  expect([await app.scanQr(), await app.scanQr()]).toEqual([null, "text"]);
+  app.testPlatform.permissions.set("CAMERA", "blocked");
+  await expect(app.scanQr()).rejects.toMatchObject({ code: "CAMERA_DENIED" });
+});

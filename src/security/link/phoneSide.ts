@@ -1,0 +1,138 @@
+import { extractApiError } from "../../foundation/errors/apiError";
+import { t } from "../../foundation/i18n/translate";
+import { now, wait } from "../../platform/clock";
+import { myUserId } from "../../session/account/myUserId";
+import type { LinkRequest, LinkState } from "../../wire/linking";
+import type { BackupProgress } from "../backup/progress";
+import { ownedBy } from "../runOwner";
+import { sendHistory } from "../transfer/historyTransfer";
+import { deviceLinkApi } from "./deviceLinkApi";
+import { type HistoryFailed, type LinkPhoneStage, useDeviceLinkStore } from "./deviceLinkStore";
+import { isLinkKeyTrusted, LINK_POLL_MS, type ScannedLink } from "./linkCodes";
+
+const KEYS_WAIT_MS = 120_000;
+
+export interface ResolvedLinkRequest {
+  request: LinkRequest;
+  /** It is null when the code was typed. */
+  qrKey: string | null;
+}
+
+/** An approval or a retry. Once a newer one has begun, or it was abandoned, it shows nothing any more. */
+interface Run {
+  userId: string;
+  /** It is known once the server has accepted the link. */
+  linkId?: string;
+  api: typeof deviceLinkApi;
+  isCurrent(): boolean;
+  show(stage: LinkPhoneStage): void;
+  report(progress: BackupProgress | null): void;
+}
+
+let currentRun: Run | undefined;
+
+function startRun(userId: string, linkId?: string): Run {
+  const isCurrent = () => currentRun === run;
+  const store = () => (isCurrent() ? useDeviceLinkStore.getState() : undefined);
+  const run: Run = {
+    userId,
+    linkId,
+    api: ownedBy(userId, deviceLinkApi),
+    isCurrent,
+    show: (stage) => store()?.setPhoneStage(stage),
+    report: (progress) => store()?.setProgress(progress),
+  };
+  currentRun = run;
+  return run;
+}
+
+export async function resolveLinkRequest(
+  source: { scanned: ScannedLink } | { code: string },
+): Promise<ResolvedLinkRequest> {
+  const isScanned = "scanned" in source;
+  const { data } = await deviceLinkApi.getRequest(isScanned ? { token: source.scanned.token } : source);
+  return { request: data, qrKey: isScanned ? source.scanned.publicKey : null };
+}
+
+export async function approveLink(userId: string, { request, qrKey }: ResolvedLinkRequest): Promise<void> {
+  const run = startRun(userId);
+  const fail = (message: string) => run.show({ kind: "failed", message });
+  if (!isLinkKeyTrusted(qrKey, request.publicKey)) return fail(t("deviceLink.keyMismatch"));
+
+  run.show({ kind: "waitingDevice" });
+  try {
+    run.linkId = (await run.api.accept(request.linkId)).data.linkId;
+  } catch (error) {
+    return fail(extractApiError(error, t("deviceLink.acceptFailed")));
+  }
+  const { linkId } = run;
+  if (!run.isCurrent()) return skipHistoryOf(run);
+
+  const { publicKey } = request;
+  const outcome = await awaitKeys(run, linkId);
+  if (outcome === "ready") await deliverHistory(run, linkId, publicKey);
+  else if (outcome === "noKeys") run.show({ kind: "historyFailed", linkId, publicKey, reason: "noKeys" });
+  else fail(t("deviceLink.deviceDidNotJoin"));
+}
+
+export async function retryHistory(userId: string, stage: HistoryFailed): Promise<void> {
+  const run = startRun(userId, stage.linkId);
+  if (stage.reason === "noKeys") {
+    run.show({ kind: "waitingDevice" });
+    if ((await awaitKeys(run, stage.linkId)) !== "ready") return run.show(stage);
+  }
+  await deliverHistory(run, stage.linkId, stage.publicKey);
+}
+
+/** Ends the tablet's wait for its history. It never fails. */
+export async function skipHistory(linkId: string): Promise<void> {
+  await deviceLinkApi
+    .setTransfer(linkId, null)
+    .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
+}
+
+export function abandonLinkRun(): void {
+  const run = currentRun;
+  currentRun = undefined;
+  if (run) void skipHistoryOf(run);
+}
+
+async function skipHistoryOf({ userId, linkId }: Run): Promise<void> {
+  if (linkId && myUserId() === userId) await skipHistory(linkId);
+}
+
+/** A history that was built before the tablet has keys would miss the messages that come in between. */
+async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" | "expired"> {
+  const deadline = now() + KEYS_WAIT_MS;
+  let last: LinkState | undefined;
+  while (now() < deadline && run.isCurrent()) {
+    try {
+      last = (await run.api.getState(linkId)).data;
+    } catch (error) {
+      console.warn("[link] состояние привязки не прочиталось:", error);
+    }
+    if (last?.status === "expired" || !run.isCurrent()) break;
+    if (last?.status === "linked" && last.keysReady) return "ready";
+    await wait(LINK_POLL_MS);
+  }
+  return last?.status === "linked" ? "noKeys" : "expired";
+}
+
+async function deliverHistory(run: Run, linkId: string, publicKey: string): Promise<void> {
+  run.show({ kind: "sending" });
+  try {
+    await sendHistory(run.userId, {
+      publicKey,
+      getUploadUrl: (size) => run.api.getTransferUploadUrl(linkId, size),
+      // The server has been told that an abandoned link gets no history, and that must stay the last word.
+      announce: async (transfer) => run.isCurrent() && run.api.setTransfer(linkId, transfer),
+      onProgress: run.report,
+    });
+    run.show({ kind: "done" });
+  } catch (error) {
+    console.warn("[link] историю на привязанное устройство отправить не удалось:", error);
+    run.show({ kind: "historyFailed", linkId, publicKey, reason: "send" });
+  } finally {
+    run.report(null);
+  }
+}

@@ -1,0 +1,105 @@
+import { useEffect, useLayoutEffect, useState } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { t } from "../../../foundation/i18n/translate";
+import { useTheme } from "../../../foundation/theme";
+import { ActivityIndicator, View } from "../../../foundation/trackedToolkit";
+import { useMainNavigation } from "../../../routes/routes";
+import { useAuthStore } from "../../../session/account/authStore";
+import { Note } from "../../../uikit/forms/Note";
+import {
+  IconCheck,
+  IconDevice,
+  IconShieldAlert,
+  InlineNotice,
+  PrimaryButton,
+  SecondaryButton,
+} from "../../../uikit/UiKit";
+import { BackupProgressBar } from "../../backup/BackupProgressBar";
+import { useDevicesStore } from "../../devices/devicesStore";
+import { FlowHeading, FlowPage } from "../../FlowPage";
+import { RoundBadge } from "../../RoundBadge";
+import { isLinkUnderWay, type LinkPhoneStage, useDeviceLinkStore } from "../deviceLinkStore";
+import {
+  abandonLinkRun,
+  approveLink,
+  type ResolvedLinkRequest,
+  retryHistory,
+  skipHistory,
+} from "../phoneSide";
+import { linkDeviceTitle, linkPhoneStageLine } from "../texts";
+import { CodeStep } from "./CodeStep";
+
+/** On the primary phone: the code of a tablet is entered, the tablet approved, and the history sent. */
+export function LinkDeviceScreen() {
+  const userId = useAuthStore((state) => state.user?.id);
+  const stage = useDeviceLinkStore((state) => state.phoneStage);
+  const [resolved, setResolved] = useState<ResolvedLinkRequest>();
+
+  useLayoutEffect(() => {
+    useDeviceLinkStore.getState().reset();
+    return leaveLink;
+  }, []);
+
+  useEffect(() => {
+    if (stage.kind === "done") bestEffort(useDevicesStore.getState().refresh({ silent: true }));
+  }, [stage.kind]);
+
+  if (!userId) return null;
+  return (
+    <FlowPage underHeader>
+      {stage.kind !== "idle" && <ProgressStep userId={userId} stage={stage} />}
+      {stage.kind === "idle" && resolved && <ApprovalStep userId={userId} resolved={resolved} />}
+      {stage.kind === "idle" && !resolved && <CodeStep onResolved={setResolved} />}
+    </FlowPage>
+  );
+}
+
+/** The tablet must not go on waiting for a history that nobody will send. */
+function leaveLink(): void {
+  const { phoneStage, reset } = useDeviceLinkStore.getState();
+  if (phoneStage.kind === "historyFailed") void skipHistory(phoneStage.linkId);
+  if (isLinkUnderWay(phoneStage)) abandonLinkRun();
+  reset();
+}
+
+function ApprovalStep({ userId, resolved }: { userId: string; resolved: ResolvedLinkRequest }) {
+  const navigation = useMainNavigation();
+  const device = linkDeviceTitle(resolved.request.device);
+  return (
+    <>
+      <FlowHeading
+        picture={<RoundBadge Icon={IconDevice} />}
+        title={t("deviceLink.confirmTitle", { device })}
+      />
+      <InlineNotice text={t("deviceLink.confirmWarning")} />
+      <PrimaryButton title={t("deviceLink.approve")} onPress={() => approveLink(userId, resolved)} />
+      <SecondaryButton title={t("common.cancel")} onPress={() => navigation.goBack()} />
+    </>
+  );
+}
+
+function ProgressStep({ userId, stage }: { userId: string; stage: LinkPhoneStage }) {
+  const { colors } = useTheme();
+  const navigation = useMainNavigation();
+  const progress = useDeviceLinkStore((state) => state.progress);
+  const picture = isLinkUnderWay(stage) ? (
+    <ActivityIndicator size="large" color={colors.brand} />
+  ) : (
+    <RoundBadge Icon={stage.kind === "done" ? IconCheck : IconShieldAlert} />
+  );
+  const Done = stage.kind === "historyFailed" ? SecondaryButton : PrimaryButton;
+
+  return (
+    <>
+      <View accessibilityLiveRegion="polite">
+        <FlowHeading picture={picture} text={linkPhoneStageLine(stage) ?? undefined} />
+      </View>
+      {progress && <BackupProgressBar progress={progress} />}
+      {stage.kind === "sending" && <Note>{t("deviceLink.keepOpen")}</Note>}
+      {stage.kind === "historyFailed" && (
+        <PrimaryButton title={t("deviceLink.retryHistory")} onPress={() => retryHistory(userId, stage)} />
+      )}
+      {!isLinkUnderWay(stage) && <Done title={t("common.done")} onPress={() => navigation.goBack()} />}
+    </>
+  );
+}

@@ -1,0 +1,103 @@
+import { unknownVariant } from "../../foundation/errors/unknownVariant";
+import { now, wait } from "../../platform/clock";
+import { setCredential } from "../../platform/credentialStore";
+import { appVersion, os } from "../../platform/device";
+import { useAuthStore } from "../../session/account/authStore";
+import { myUserId } from "../../session/account/myUserId";
+import { deviceTitleForServer, getOrCreateDeviceId } from "../../session/device/deviceId";
+import type { LinkToken } from "../../wire/linking";
+import type { ReadyTransfer } from "../../wire/transfer";
+import type { ArchiveCounts } from "../backup/archive/format";
+import { forgetPrivateKey, oneRunPerUser, readPrivateKey, receiveHistory } from "../transfer/historyTransfer";
+import { createTransferKeyPair } from "../transfer/transferKeys";
+import { deviceLinkApi } from "./deviceLinkApi";
+import { useDeviceLinkStore } from "./deviceLinkStore";
+import { buildLinkQr } from "./linkCodes";
+
+const KEY_SERVICE = "com.dozezer.linkTransfer";
+const HISTORY_POLL_MS = 3000;
+const HISTORY_WAIT_MS = 15 * 60_000;
+
+export interface LinkSession extends LinkToken {
+  qr: string;
+}
+
+/** One pair serves every code that is shown until the device is linked. A pair that was not stored is dropped. */
+let publicKeyOfPair: Promise<string> | undefined;
+
+async function storeNewPair(): Promise<string> {
+  const { publicKey, privateKey } = await createTransferKeyPair();
+  await setCredential(KEY_SERVICE, "link", privateKey);
+  return publicKey;
+}
+
+export async function startLinkSession(): Promise<LinkSession> {
+  publicKeyOfPair ??= storeNewPair().catch((error: unknown) => {
+    publicKeyOfPair = undefined;
+    throw error;
+  });
+  const publicKey = await publicKeyOfPair;
+  const { data } = await deviceLinkApi.exportToken({
+    deviceId: await getOrCreateDeviceId(),
+    kind: "tablet",
+    platform: os === "ios" ? "ios" : "android",
+    deviceName: deviceTitleForServer(),
+    appVersion: appVersion(),
+    publicKey,
+  });
+  return { ...data, qr: buildLinkQr(data.token, publicKey) };
+}
+
+/** When it gives "linked", the device is signed in. */
+export async function pollLinkSession(session: LinkSession): Promise<"waiting" | "expired" | "linked"> {
+  const { data } = await deviceLinkApi.importToken(session.token, session.secret);
+  if (data.type === "auth.linkTokenWaiting") return "waiting";
+  if (data.type === "auth.linkTokenExpired") return "expired";
+  if (data.type !== "auth.authorization") return unknownVariant(data, "auth.importLinkToken", "waiting");
+
+  publicKeyOfPair = undefined;
+  const { user, tokens, deviceRole } = data;
+  await useAuthStore
+    .getState()
+    .setAuth(user, tokens.accessToken, tokens.refreshToken, { linked: true, deviceRole });
+  return "linked";
+}
+
+/** The store shows the wait of this user. One who has signed out in the meantime no longer writes to it. */
+let shownUserId: string | undefined;
+
+/** Waits for the history that the primary phone sends, and imports it. Gives null when none came. */
+export const takeLinkTransfer = oneRunPerUser(async (userId): Promise<ArchiveCounts | null> => {
+  shownUserId = userId;
+  const store = () => (shownUserId === userId ? useDeviceLinkStore.getState() : undefined);
+  store()?.setIncoming("waiting");
+  try {
+    const transfer = await awaitTransfer(userId);
+    if (!transfer) return null;
+    const privateKey = await readPrivateKey(KEY_SERVICE);
+    if (!privateKey) {
+      console.warn("[link] история пришла, но ключа переноса на устройстве нет");
+      return null;
+    }
+
+    store()?.setIncoming("importing");
+    const counts = await receiveHistory(userId, transfer, privateKey, (event) => store()?.setProgress(event));
+    await forgetPrivateKey(KEY_SERVICE);
+    console.log(`[link] история с телефона: чатов ${counts.conversations}, сообщений ${counts.messages}`);
+    return counts;
+  } finally {
+    store()?.setIncoming("idle");
+    store()?.setProgress(null);
+  }
+});
+
+async function awaitTransfer(userId: string): Promise<ReadyTransfer | undefined> {
+  const deadline = now() + HISTORY_WAIT_MS;
+  while (myUserId() === userId && now() < deadline) {
+    const { data } = await deviceLinkApi.getTransfer();
+    if (data.type === "account.linkTransferNone" || myUserId() !== userId) break;
+    if (data.type !== "account.linkTransferWaiting") return data;
+    await wait(HISTORY_POLL_MS);
+  }
+  return undefined;
+}

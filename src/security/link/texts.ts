@@ -1,0 +1,35 @@
+import { t } from "../../foundation/i18n/translate";
+import type { LinkRequest } from "../../wire/linking";
+import type { IncomingHistory, LinkPhoneStage } from "./deviceLinkStore";
+
+export function kindName(kind: string): string {
+  if (kind === "tablet") return t("deviceLink.kindTablet");
+  if (kind === "desktop") return t("deviceLink.kindDesktop");
+  return kind === "web" ? t("deviceLink.kindWeb") : kind;
+}
+
+export function linkDeviceTitle({ kind, deviceName }: LinkRequest["device"]): string {
+  return deviceName ? `${deviceName} · ${kindName(kind)}` : kindName(kind);
+}
+
+export function linkIncomingLine(incoming: IncomingHistory): string | null {
+  if (incoming === "waiting") return t("deviceLink.incomingWaiting");
+  return incoming === "importing" ? t("deviceLink.incomingImporting") : null;
+}
+
+export function linkPhoneStageLine(stage: LinkPhoneStage): string | null {
+  switch (stage.kind) {
+    case "idle":
+      return null;
+    case "waitingDevice":
+      return t("deviceLink.waitingDevice");
+    case "sending":
+      return t("deviceLink.sendingHistory");
+    case "done":
+      return t("deviceLink.doneWithHistory");
+    case "historyFailed":
+      return t(stage.reason === "noKeys" ? "deviceLink.historyNoKeys" : "deviceLink.historySendFailed");
+    case "failed":
+      return stage.message;
+  }
+}

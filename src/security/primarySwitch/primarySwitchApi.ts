@@ -1,0 +1,28 @@
+import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
+import type { PhoneMethod } from "../../wire/phoneCheck";
+import type { TransferEnvelope } from "../../wire/transfer";
+
+export function createPrimarySwitchApi({ get, post }: ApiTransport) {
+  return {
+    get: () => get("/api/account.getPrimarySwitch"),
+    request: () => post("/api/account.requestPrimarySwitch"),
+    setKey: (switchId: string, publicKey: string) =>
+      post("/api/account.setPrimarySwitchKey", { switchId, publicKey }),
+    getTransferUploadUrl: (switchId: string, size: number) =>
+      post("/api/account.getTransferUploadUrl", { switchId, size }),
+    approve: (switchId: string, transfer: TransferEnvelope | null) =>
+      post("/api/account.approvePrimarySwitch", { switchId, transfer }),
+    cancel: (switchId: string) => post("/api/account.cancelPrimarySwitch", { switchId }),
+    getTransferDownloadUrl: (switchId: string) =>
+      get("/api/account.getTransferDownloadUrl", { params: { switchId } }),
+    sendCode: (codeType: PhoneMethod) => post("/api/account.sendPrimarySwitchCode", { codeType }),
+    getCodeStatus: (authHash: string) =>
+      get("/api/account.getPrimarySwitchCodeStatus", { params: { authHash } }),
+    confirmCode: (authHash: string, code: string) =>
+      post("/api/account.confirmPrimarySwitchCode", { authHash, code }),
+    confirmPin: (switchId: string, pin: string) =>
+      post("/api/account.confirmPrimarySwitchPin", { switchId, pin }),
+  };
+}
+
+export const primarySwitchApi = createPrimarySwitchApi(apiTransport);

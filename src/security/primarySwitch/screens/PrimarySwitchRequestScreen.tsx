@@ -1,0 +1,111 @@
+import { useEffect } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { useIsFocused } from "../../../platform/navigation";
+import { useMainNavigation } from "../../../routes/routes";
+import { useAuthStore } from "../../../session/account/authStore";
+import { deviceTitle, switchView } from "../../../session/account/primarySwitchView";
+import { useBackKey } from "../../../uikit/frames/useBackKey";
+import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
+import { BrandMascot, InlineNotice, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
+import type { PrimarySwitchPending } from "../../../wire/account";
+import { FlowHeading, FlowPage } from "../../FlowPage";
+import { ShownCode } from "../../ShownCode";
+import { usePrimarySwitchStore } from "../primarySwitchStore";
+import { approveWithoutTransfer, approveWithTransfer, cancelSwitch } from "../switchFlows";
+import { TransferProgress } from "./TransferProgress";
+import { useSafetyCode } from "./useSafetyCode";
+import { type SwitchAction, useSwitchAction } from "./useSwitchAction";
+
+/** The primary phone is asked whether another one may take its place. */
+export function PrimarySwitchRequestScreen() {
+  const navigation = useMainNavigation();
+  const userId = useAuthStore((state) => state.user?.id);
+  const view = switchView(usePrimarySwitchStore((store) => store.state));
+  const action = useSwitchAction();
+  useBackKey(true, () => undefined);
+
+  // After a denial the screen that took this one's place is in front, and must stay.
+  const isOver = useIsFocused() && view.kind !== "asked" && !action.busy;
+  useEffect(() => {
+    if (isOver && navigation.canGoBack()) navigation.goBack();
+  }, [isOver, navigation]);
+
+  if (view.kind !== "asked" || !userId) return null;
+  return <Question userId={userId} pending={view.pending} action={action} />;
+}
+
+interface QuestionProps {
+  userId: string;
+  pending: PrimarySwitchPending;
+  action: SwitchAction;
+}
+
+function Question({ userId, pending, action: { busy, run } }: QuestionProps) {
+  const navigation = useMainNavigation();
+  const code = useSafetyCode(pending.transferKey);
+  const isTransferring = usePrimarySwitchStore((store) => store.progress !== null);
+
+  const moveChats = () => run(() => approveWithTransfer(userId, pending).then(signOutAsReplaced));
+  const leaveChats = () => run(() => approveWithoutTransfer(pending).then(signOutAsReplaced));
+  const deny = () =>
+    run(async () => {
+      const denied = await cancelSwitch(pending);
+      if (denied) navigation.replace("PrimarySwitchDenied", { denied });
+    });
+
+  return (
+    <FlowPage>
+      <FlowHeading
+        picture={<BrandMascot height={110} />}
+        title={t("primarySwitch.askTitle")}
+        text={t("primarySwitch.askText", { device: deviceTitle(pending.newDevice) })}
+      />
+      {code ? (
+        <ShownCode hint={t("primarySwitch.safetyHint")} code={code} />
+      ) : (
+        <InlineNotice text={t("primarySwitch.transferWaitKey")} />
+      )}
+      <TransferProgress />
+      <PrimaryButton
+        title={t("primarySwitch.transfer")}
+        loading={busy && isTransferring}
+        disabled={busy || !pending.transferKey}
+        onPress={moveChats}
+      />
+      <SecondaryButton
+        title={t("primarySwitch.noTransfer")}
+        disabled={busy}
+        onPress={() => confirmNoTransfer(leaveChats)}
+      />
+      <SecondaryButton
+        variant="dangerOutline"
+        title={t("primarySwitch.deny")}
+        disabled={busy}
+        onPress={() => confirmDenial(deny)}
+      />
+    </FlowPage>
+  );
+}
+
+/** The server has ended this session already. The chats stay on the phone. */
+function signOutAsReplaced(): Promise<void> {
+  useAuthStore.setState({ sessionEndReason: "replaced" });
+  return useAuthStore.getState().clearAuth({ notifyServer: false });
+}
+
+function confirmNoTransfer(onPress: () => unknown): void {
+  Alert.alert(t("primarySwitch.noTransferConfirmTitle"), t("primarySwitch.noTransferConfirmText"), [
+    { text: t("common.cancel"), style: "cancel" },
+    { text: t("primarySwitch.noTransfer"), onPress },
+  ]);
+}
+
+function confirmDenial(deny: () => unknown): void {
+  const question = {
+    title: t("primarySwitch.denyConfirmTitle"),
+    message: t("primarySwitch.denyConfirmText"),
+    button: t("primarySwitch.deny"),
+  };
+  confirmDestructive(question, deny);
+}

@@ -1,0 +1,81 @@
+import { act, fireEvent, screen } from "@testing-library/react";
+import { afterEach, expect, it, vi } from "vitest";
+import { renderScreen } from "../../../../tests/support/renderScreen";
+import { ok, refusal } from "../../../../tests/support/scriptedPhone";
+import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
+import { useAuthStore } from "../../../session/account/authStore";
+import { usePrimarySwitchStore } from "../primarySwitchStore";
+import { PrimarySwitchQuarantineScreen } from "./PrimarySwitchScreen";
+
+const WAITING = ok({
+  type: "primarySwitchPending",
+  switchId: "s",
+  isNewDevice: true,
+  transferKey: null,
+  createdAt: "2030-01-01T00:00:00.000Z",
+  autoCompleteAt: "2030-01-02T00:00:00.000Z",
+  phoneMethods: ["incomingCall", "sms"],
+  pinAvailable: true,
+});
+
+const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+const press = (name: string) => {
+  fireEvent.click(screen.getByRole("button", { name }));
+  return pass();
+};
+
+/** The server's answers go by method, and the test may change them. */
+async function show(answers: Record<string, ScriptedAnswer>) {
+  vi.useFakeTimers();
+  useAuthStore.setState({ deviceRole: "pending" });
+  usePrimarySwitchStore.getState().clear();
+  testPlatform.http.answer(({ path }) => answers[path.replace("/api/account.", "")] ?? WAITING);
+  renderScreen(PrimarySwitchQuarantineScreen);
+  await pass();
+  return answers;
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+  testPlatform.reset();
+});
+
+it("repeats a first read that has failed", async () => {
+  const answers = await show({ getPrimarySwitch: refusal(400, "INTERNAL") });
+  expect(screen.queryByRole("button")).toBeNull();
+  answers.getPrimarySwitch = WAITING;
+  await pass(5000);
+  screen.getByText("Почему нужно ждать");
+});
+
+it("offers an SMS after two calls have not come, and another when its code is dead", async () => {
+  const answers = await show({
+    sendPrimarySwitchCode: ok({
+      authHash: "h",
+      codeType: { type: "sentCodeTypeIncomingCall", callPhone: "70001234567" },
+    }),
+    getPrimarySwitchCodeStatus: ok({ type: "phoneStatusExpired" }),
+    confirmPrimarySwitchCode: refusal(400, "CODE_EXPIRED"),
+  });
+  for (let call = 0; call < 2; call++) {
+    expect(screen.queryByText("Получить код по SMS")).toBeNull();
+    await press("Подтвердить по номеру");
+    screen.getByText("+7 (000) 123-45-67");
+    await pass(3000);
+  }
+
+  answers.sendPrimarySwitchCode = ok({ authHash: "h", codeType: { type: "sentCodeTypeSms", length: 6 } });
+  await press("Получить код по SMS");
+  fireEvent.change(screen.getByRole("textbox", { name: /код/i }), { target: { value: "123456" } });
+  await pass();
+  expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
+  screen.getByText("Получить код по SMS");
+});
+
+it("shows the pause after a wrong PIN, and no alert", async () => {
+  await show({ confirmPrimarySwitchPin: refusal(400, "ACCOUNT_PIN_INVALID", { retryAfter: 30 }) });
+  fireEvent.change(screen.getByLabelText("PIN Zuna"), { target: { value: "0000" } });
+  await pass();
+  screen.getByText("Следующая попытка через 30 с");
+  expect(testPlatform.alerts.shown).toEqual([]);
+});

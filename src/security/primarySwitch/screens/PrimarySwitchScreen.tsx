@@ -1,0 +1,105 @@
+import { useEffect, useRef } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
+import { t } from "../../../foundation/i18n/translate";
+import { useTheme } from "../../../foundation/theme";
+import { ActivityIndicator, Alert } from "../../../foundation/trackedToolkit";
+import { setRepeating } from "../../../platform/clock";
+import { useMainNavigation } from "../../../routes/routes";
+import { useAuthStore } from "../../../session/account/authStore";
+import { switchView } from "../../../session/account/primarySwitchView";
+import { refreshAuthorizationNow } from "../../../session/transport/refreshGate";
+import { TextButton } from "../../../uikit/buttons/TextButton";
+import { BrandMascot, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
+import type { PrimarySwitchPending } from "../../../wire/account";
+import { FlowHeading, FlowPage } from "../../FlowPage";
+import { primarySwitchApi } from "../primarySwitchApi";
+import { usePrimarySwitchStore } from "../primarySwitchStore";
+import { refreshPrimarySwitch } from "../refreshPrimarySwitch";
+import { cancelSwitch } from "../switchFlows";
+import { useSwitchAction } from "./useSwitchAction";
+import { WaitingView } from "./WaitingView";
+
+const FIRST_READ_RETRY_MS = 5000;
+
+export const PrimarySwitchQuarantineScreen = () => <PrimarySwitchScreen quarantine />;
+
+/** This phone asks to become the primary one. In quarantine the app has no other screen. */
+export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boolean }) {
+  const { colors } = useTheme();
+  const state = usePrimarySwitchStore((store) => store.state);
+  const view = switchView(state);
+  const action = useSwitchAction();
+  const close = useCloseOnce();
+  const { busy, run } = action;
+
+  useEffect(() => void refreshPrimarySwitch(), []);
+  const isUnread = state === null;
+  useEffect(
+    () => (isUnread ? setRepeating(() => void refreshPrimarySwitch(), FIRST_READ_RETRY_MS) : undefined),
+    [isUnread],
+  );
+
+  async function request(): Promise<void> {
+    const { data } = await primarySwitchApi.request();
+    usePrimarySwitchStore.getState().setState(data);
+    await refreshPrimarySwitch();
+    if (data.type === "primarySwitchNone") await (quarantine ? refreshAuthorizationNow() : close());
+  }
+
+  if (quarantine && isUnread)
+    return <ActivityIndicator size="large" color={colors.brand} style={{ flex: 1 }} />;
+  if (view.kind !== "waiting") {
+    return (
+      <FlowPage>
+        <FlowHeading
+          picture={<BrandMascot height={110} />}
+          title={t("primarySwitch.makePrimaryTitle")}
+          text={t("primarySwitch.makePrimaryText")}
+        />
+        <PrimaryButton title={t("primarySwitch.makePrimary")} loading={busy} onPress={() => run(request)} />
+        <SecondaryButton
+          title={t(quarantine ? "primarySwitch.signOut" : "common.cancel")}
+          disabled={busy}
+          onPress={quarantine ? signOut : close}
+        />
+      </FlowPage>
+    );
+  }
+  return (
+    <FlowPage>
+      <WaitingView pending={view.pending} action={action} onRecover={signOut} />
+      {!quarantine && <SecondaryButton title={t("primarySwitch.later")} disabled={busy} onPress={close} />}
+      <TextButton
+        destructive
+        title={t("primarySwitch.signOutAccount")}
+        disabled={busy}
+        onPress={() => confirmSignOut(() => run(() => withdrawAndSignOut(view.pending)))}
+      />
+    </FlowPage>
+  );
+}
+
+function useCloseOnce(): () => void {
+  const navigation = useMainNavigation();
+  const isClosed = useRef(false);
+  return () => {
+    if (!isClosed.current) navigation.goBack();
+    isClosed.current = true;
+  };
+}
+
+function signOut(): void {
+  bestEffort(useAuthStore.getState().clearAuth(), "[primary] выход из карантина не удался:");
+}
+
+async function withdrawAndSignOut(pending: PrimarySwitchPending): Promise<void> {
+  await cancelSwitch(pending);
+  await useAuthStore.getState().clearAuth();
+}
+
+function confirmSignOut(onPress: () => unknown): void {
+  Alert.alert(t("primarySwitch.signOutConfirmTitle"), t("primarySwitch.signOutConfirmText"), [
+    { text: t("primarySwitch.stay"), style: "cancel" },
+    { text: t("primarySwitch.signOutAccount"), style: "destructive", onPress },
+  ]);
+}

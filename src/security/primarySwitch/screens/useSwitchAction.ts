@@ -1,0 +1,20 @@
+import { extractApiError } from "../../../foundation/errors/apiError";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
+
+export function alertSwitchFailure(error: unknown): void {
+  const title = t("primarySwitch.failed");
+  Alert.alert(title, extractApiError(error, title));
+}
+
+export type SwitchAction = ReturnType<typeof useSwitchAction>;
+
+/** A screen of the switch does one thing at a time, and all its controls are inert meanwhile. */
+export function useSwitchAction() {
+  const { loading, setLoading } = useBusyFlag();
+  return {
+    busy: loading,
+    run: (action: () => Promise<unknown>) => whileBusy(setLoading, action, alertSwitchFailure),
+  };
+}

@@ -1,0 +1,116 @@
+import { getStatus } from "../../foundation/errors/apiError";
+import { setCredential } from "../../platform/credentialStore";
+import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
+import { createSerialQueue } from "../../platform/serialQueue";
+import { myUserId } from "../../session/account/myUserId";
+import type { PrimarySwitchPending } from "../../wire/account";
+import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
+import type { ReadyTransfer } from "../../wire/transfer";
+import type { ArchiveCounts } from "../backup/archive/format";
+import { ownedBy } from "../runOwner";
+import {
+  forgetPrivateKey,
+  oneRunPerUser,
+  readPrivateKey,
+  receiveHistory,
+  sendHistory,
+} from "../transfer/historyTransfer";
+import { createTransferKeyPair } from "../transfer/transferKeys";
+import { primarySwitchApi } from "./primarySwitchApi";
+import { usePrimarySwitchStore } from "./primarySwitchStore";
+
+/** The item holds the id of the switch, and tells a later start that a history may be waiting. */
+export const pendingSwitchKey = (userId: string) => `primarySwitch.pending.${userId}`;
+
+const keyService = (switchId: string) => `com.dozezer.transfer.${switchId}`;
+const saveTransferPrivateKey = (switchId: string, key: string) =>
+  setCredential(keyService(switchId), "transfer", key);
+const readTransferPrivateKey = (switchId: string) => readPrivateKey(keyService(switchId));
+
+const noteMarkerFailure = (error: unknown) => console.warn("[primary] отметка о переносе недоступна:", error);
+
+/** A run that has outlasted its user gets no store. */
+const storeOf = (userId: string) => (myUserId() === userId ? usePrimarySwitchStore.getState() : undefined);
+
+/** Two registrations at once could leave the server with one pair's public key and this phone with the other's. */
+const inTurn = createSerialQueue();
+
+/** Gives the old phone a key to seal the history to. A phone that has lost its private key registers a new pair. */
+export function prepareAsNewDevice(userId: string, { switchId, transferKey }: PrimarySwitchPending) {
+  return inTurn(async (): Promise<void> => {
+    await setItem(pendingSwitchKey(userId), switchId).catch(noteMarkerFailure);
+    if (transferKey && (await readTransferPrivateKey(switchId))) return;
+
+    const { publicKey, privateKey } = await createTransferKeyPair();
+    await saveTransferPrivateKey(switchId, privateKey);
+    const { data } = await ownedBy(userId, primarySwitchApi).setKey(switchId, publicKey);
+    storeOf(userId)?.setState(data);
+  });
+}
+
+export async function approveWithTransfer(userId: string, pending: PrimarySwitchPending): Promise<void> {
+  const { switchId, transferKey } = pending;
+  if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
+  const api = ownedBy(userId, primarySwitchApi);
+  try {
+    await sendHistory(userId, {
+      publicKey: transferKey,
+      getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
+      announce: (transfer) => api.approve(switchId, transfer),
+      onProgress: (progress) => storeOf(userId)?.setProgress(progress),
+    });
+  } finally {
+    storeOf(userId)?.setProgress(null);
+  }
+}
+
+export async function approveWithoutTransfer({ switchId }: PrimarySwitchPending): Promise<void> {
+  await primarySwitchApi.approve(switchId, null);
+}
+
+/** The new phone withdraws its request with this. The old one denies it, and gets the denial. */
+export async function cancelSwitch({ switchId }: PrimarySwitchPending): Promise<PrimarySwitchDenial | null> {
+  const { data } = await primarySwitchApi.cancel(switchId);
+  const isDenial = data.type === "primarySwitchDenied";
+  usePrimarySwitchStore.getState().setState(isDenial ? { type: "primarySwitchNone" } : data);
+  return isDenial ? data : null;
+}
+
+/** Imports the history that the previous phone has left. After a failure the next start tries again. */
+export const takeTransferIfAny = oneRunPerUser(async (userId): Promise<ArchiveCounts | null> => {
+  const switchId = await getItem(pendingSwitchKey(userId)).catch(noteMarkerFailure);
+  if (!switchId) return null;
+  const privateKey = await readTransferPrivateKey(switchId);
+  const transfer = await findTransfer(userId, switchId);
+  if (transfer && !privateKey)
+    console.warn("[primary] перенос пришёл, но ключа переноса на телефоне нет — история из резервной копии");
+  if (!transfer || !privateKey) {
+    await forgetTransfer(userId, switchId);
+    return null;
+  }
+
+  try {
+    const counts = await receiveHistory(userId, transfer, privateKey, (progress) =>
+      storeOf(userId)?.setProgress(progress),
+    );
+    await forgetTransfer(userId, switchId);
+    console.log(`[primary] история перенесена: чатов ${counts.conversations}, сообщений ${counts.messages}`);
+    return counts;
+  } finally {
+    storeOf(userId)?.setProgress(null);
+  }
+});
+
+async function findTransfer(userId: string, switchId: string): Promise<ReadyTransfer | undefined> {
+  try {
+    return (await ownedBy(userId, primarySwitchApi).getTransferDownloadUrl(switchId)).data;
+  } catch (error) {
+    if (getStatus(error) === 404) return undefined;
+    throw error;
+  }
+}
+
+async function forgetTransfer(userId: string, switchId: string): Promise<void> {
+  await forgetPrivateKey(keyService(switchId));
+  await removeItem(pendingSwitchKey(userId)).catch(noteMarkerFailure);
+}

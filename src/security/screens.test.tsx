@@ -1,0 +1,162 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { renderScreen } from "../../tests/support/renderScreen";
+import { ok, refusal } from "../../tests/support/scriptedPhone";
+import { resetShell, settle, user } from "../../tests/support/shellState";
+import { useChatStore } from "../chatdata/chatData";
+import { type ScriptedAnswer, testPlatform } from "../platform/testing";
+import { useAuthStore } from "../session/account/authStore";
+import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
+import type { SavedBackup } from "../wire/backup";
+import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
+import { PinSetupRequiredRoute, PinSetupRoute } from "./account/pin/PinSetupScreen";
+import { deleteAccount } from "./account/proof/deleteAccount";
+import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
+import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
+import { useBackupStore } from "./backup/backupStore";
+import { ensureCloudKey, ensureRecoveryKey } from "./backup/keys/keyStorage";
+import { BackupScreen } from "./backup/screens/BackupScreen";
+import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
+
+const WRAPS = { iv: "", sha256: "", wrappedByCloud: "", wrappedByRecovery: "" };
+const BACKUP: SavedBackup = {
+  type: "backup.backup",
+  versions: [{ backupId: "b", createdAt: "2026-01-01T00:00:00.000Z", size: 1, ...WRAPS }],
+  wrappedRecoveryKey: "",
+  pin: { type: "backupPinSet" },
+};
+
+let answers: Record<string, ScriptedAnswer>;
+
+const press = (name: string | RegExp) => settle(() => screen.getByRole("button", { name }).click());
+const type = (label: string, value: string) =>
+  settle(() => fireEvent.change(screen.getByLabelText(label), { target: { value } }));
+const alertTitles = () => testPlatform.alerts.shown.map(({ title }) => title);
+
+async function open(...[Screen, options]: Parameters<typeof renderScreen>) {
+  const view = renderScreen(Screen, { name: "Backup", over: ["Main"], ...options });
+  await settle();
+  return view;
+}
+
+beforeEach(async () => {
+  resetShell();
+  vi.spyOn(console, "warn").mockReturnValue();
+  answers = { "backup.getBackup": ok(BACKUP), "account.getPin": ok({ type: "accountPinSet" }) };
+  testPlatform.http.answer(({ path }) => answers[path.replace("/api/", "")] ?? ok());
+  useAuthStore.setState({ user: user(), deviceRole: "primary" });
+  useChatStore.setState({ e2eeState: "this-device" });
+  deviceLockSession.reset();
+  useBackupStore.getState().clear();
+  await useBackupStore.getState().hydrate("anna");
+});
+
+describe("the backup screen", () => {
+  it("does not overwrite a backup that was never restored, even when its state has failed to load", async () => {
+    answers["backup.getBackup"] = "network";
+    await open(BackupScreen);
+    answers["backup.getBackup"] = ok(BACKUP);
+    await press("Создать копию сейчас");
+    await vi.waitFor(() => expect(alertTitles()).toEqual(["Заменить сохранённую копию?"]));
+  });
+
+  it("ends a run whose question for the PIN was open when the screen went", async () => {
+    await useBackupStore.getState().update({ restoreResolved: true });
+    const { unmount } = await open(BackupScreen);
+    await press("Создать копию сейчас");
+    await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");
+    unmount();
+    await vi.waitFor(() =>
+      expect(useBackupStore.getState()).toMatchObject({ activity: "idle", pinNeeded: "continue" }),
+    );
+    expect(alertTitles()).toEqual([]);
+  });
+
+  it("does not call the old key new when another run has come before the replacement", async () => {
+    await useBackupStore.getState().update({ restoreResolved: true });
+    await ensureRecoveryKey("anna");
+    await open(BackupScreen);
+    await press(/^Ключ восстановления/);
+    await press("Сменить ключ");
+    await settle(() => useBackupStore.getState().setActivity("backingUp"));
+    await settle(() => testPlatform.alerts.press("Сменить ключ"));
+    expect(alertTitles()).toEqual(["Ключ не сменился"]);
+  });
+});
+
+it("the restore offer asks for a PIN when the remembered one is refused, and for the key once it is locked", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  rememberPin("anna", "0000");
+  answers["backup.unlock"] = refusal(400, "BACKUP_PIN_INVALID", { attemptsLeft: 1 });
+  const { stack } = await open(RestoreBackupScreen);
+  await settle(testPlatform.back);
+  expect(stack()).toEqual(["Main", "Backup"]);
+
+  await press("Восстановить");
+  await screen.findByLabelText("Введите PIN Zuna");
+  expect(rememberedPin("anna")).toBeNull();
+  answers["backup.unlock"] = refusal(400, "BACKUP_PIN_LOCKED");
+  await type("Введите PIN Zuna", "1111");
+  await screen.findByPlaceholderText("XXXX-XXXX-…");
+});
+
+it("the security settings ask again after a minute in the background, and leave when refused", async () => {
+  const stop = startDeviceLock();
+  testPlatform.deviceLock.answer(true);
+  const { stack } = await open(SettingsSecurityScreen);
+  screen.getByText("Задать пароль");
+
+  testPlatform.deviceLock.answer(false);
+  const leftAt = 1_800_000_000_000;
+  for (const [awayMs, routes] of [
+    [59_000, 2],
+    [60_000, 1],
+  ] as const) {
+    const now = vi.spyOn(Date, "now").mockReturnValue(leftAt);
+    await settle(() => testPlatform.appState.set("background"));
+    now.mockReturnValue(leftAt + awayMs);
+    await settle(() => testPlatform.appState.set("active"));
+    now.mockRestore();
+    expect(stack()).toHaveLength(routes);
+  }
+  stop();
+});
+
+describe("the PIN screen", () => {
+  it("locks the current PIN's cells for the server's pause", async () => {
+    answers["account.checkPin"] = refusal(400, "ACCOUNT_PIN_INVALID", { retryAfter: 120 });
+    await open(PinSetupRoute, { params: { mode: "change" } });
+    await type("Введите текущий PIN", "0000");
+    screen.getByText("Неверный PIN Zuna.");
+    screen.getByText("Следующая попытка через 2 мин");
+    expect(screen.getByLabelText("Введите текущий PIN")).toHaveProperty("readOnly", true);
+  });
+
+  it("lifts the demand for a PIN that turns out to be set", async () => {
+    useAuthStore.setState({ user: user({ pinRequired: true }) });
+    await open(PinSetupRequiredRoute);
+    expect(useAuthStore.getState().user?.pinRequired).toBe(false);
+  });
+});
+
+it("a password change turns to the PIN when the server insists, and back to it when the last call refuses it", async () => {
+  answers["account.getPin"] = ok({ type: "accountPinResetPending", resetAt: "2030-01-01T00:00:00.000Z" });
+  answers["account.requestPasswordChangeCode"] = refusal(400, "ACCOUNT_PIN_REQUIRED");
+  answers["account.changePassword"] = refusal(400, "ACCOUNT_PIN_INVALID");
+  await open(PasswordSetupScreen);
+  await press("Получить код");
+  await settle(() => testPlatform.alerts.press("OK"));
+  await type("PIN Zuna", "1234");
+  for (const label of ["Пароль", "Повторите пароль"]) await type(label, "battery staple");
+  await press("Задать пароль");
+  expect(screen.getByLabelText("PIN Zuna")).toHaveProperty("value", "");
+});
+
+it("a deleted account is signed out even when its wipe fails twice", async () => {
+  const clearAuth = vi.fn(() => Promise.reject(new Error("no storage")));
+  useAuthStore.setState({ clearAuth });
+  await deleteAccount({ pin: "1234" });
+  expect(clearAuth).toHaveBeenCalledTimes(2);
+  expect(useAuthStore.getState()).toMatchObject({ user: null, sessionEndReason: "account_deleted" });
+});

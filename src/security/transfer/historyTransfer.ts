@@ -1,0 +1,72 @@
+// This folder moves the history from one device of an account to another: to a linked tablet, or to a new
+// primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
+
+import { getCredential, removeCredential } from "../../platform/credentialStore";
+import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
+import {
+  buildEncryptedArchive,
+  discardArchive,
+  importEncryptedArchive,
+  uploadArchive,
+} from "../backup/archive/encryptedArchive";
+import type { ArchiveCounts } from "../backup/archive/format";
+import { markRestoredByTransfer } from "../backup/backupService";
+import type { OnBackupProgress } from "../backup/progress";
+import { openFromDevice, sealForDevice } from "./transferKeys";
+
+interface Delivery {
+  publicKey: string;
+  getUploadUrl(size: number): Promise<{ data: { uploadUrl: string } }>;
+  announce(transfer: TransferEnvelope): Promise<unknown>;
+  onProgress: OnBackupProgress;
+}
+
+export async function sendHistory(userId: string, delivery: Delivery): Promise<void> {
+  const archive = await buildEncryptedArchive(userId, delivery.onProgress);
+  try {
+    const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);
+    const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
+    await uploadArchive(uploadUrl, archive, delivery.onProgress);
+    await delivery.announce({ size: archive.size, iv: archive.ivB64, sha256: archive.sha256B64, wrappedKey });
+  } finally {
+    await discardArchive(archive);
+  }
+}
+
+/** No restore from a backup is offered afterwards. */
+export async function receiveHistory(
+  userId: string,
+  { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
+  privateKey: string,
+  onProgress: OnBackupProgress,
+): Promise<ArchiveCounts> {
+  const keyB64 = await openFromDevice(privateKey, wrappedKey);
+  const counts = await importEncryptedArchive(userId, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  await markRestoredByTransfer(userId);
+  return counts;
+}
+
+/** A key that cannot be read counts as none. */
+export async function readPrivateKey(service: string): Promise<string | undefined> {
+  const credential = await getCredential(service).catch((error) =>
+    console.warn("[transfer] ключ переноса не прочитался:", error),
+  );
+  return credential?.password;
+}
+
+/** It never fails. */
+export function forgetPrivateKey(service: string): Promise<void> {
+  return removeCredential(service).catch((error) =>
+    console.warn("[transfer] ключ переноса не удалился:", error),
+  );
+}
+
+/** A call for a user whose run is still under way joins that run. */
+export function oneRunPerUser<T>(run: (userId: string) => Promise<T>): (userId: string) => Promise<T> {
+  const running = new Map<string, Promise<T>>();
+  return (userId) => {
+    const result = running.get(userId) ?? run(userId).finally(() => running.delete(userId));
+    running.set(userId, result);
+    return result;
+  };
+}

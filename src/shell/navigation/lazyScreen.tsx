@@ -1,0 +1,46 @@
+import { t } from "../../foundation/i18n/translate";
+import { useTheme } from "../../foundation/theme";
+import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { type Importer, lazyExport, useLazyExport } from "../../uikit/lazy/lazyExport";
+import { EmptyState, IconRefresh, PrimaryButton } from "../../uikit/UiKit";
+import { WayOut } from "./WayOut";
+
+/** A screen whose script is fetched when its route first opens. */
+export function lazyScreen(importer: Importer<object>) {
+  const source = lazyExport(importer);
+
+  // biome-ignore lint/correctness/noComponentHookFactories: it is called once, where a module defines the component
+  function LazyScreen() {
+    const { Loaded, hasFailed, retry } = useLazyExport(source);
+    if (Loaded) return <Loaded />;
+    return hasFailed ? <LoadFailed onRetry={retry} /> : <Loading />;
+  }
+
+  return Object.assign(LazyScreen, { preload: source.load });
+}
+
+function Loading() {
+  const { colors } = useTheme();
+  return (
+    <View style={styles.centre}>
+      <ActivityIndicator color={colors.brand} />
+    </View>
+  );
+}
+
+function LoadFailed({ onRetry }: { onRetry(): void }) {
+  const { colors } = useTheme();
+  return (
+    <View style={{ flex: 1, backgroundColor: colors.background }}>
+      <EmptyState
+        icon={<IconRefresh color={colors.brand} size={32} />}
+        title={t("screens.loadFailed")}
+        hint={t("screens.loadFailedHint")}
+        primaryAction={<PrimaryButton title={t("common.retry")} onPress={onRetry} />}
+        secondaryAction={<WayOut />}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ centre: { flex: 1, alignItems: "center", justifyContent: "center" } });

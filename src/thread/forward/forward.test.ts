@@ -1,0 +1,97 @@
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { chats, withFreshHistory } from "../../../tests/support/chatHistory";
+import { aMessage, asMedia } from "../../../tests/support/messages";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import * as engine from "../../engine/chatEngine";
+import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { cacheDir, readText, writeText } from "../../platform/files";
+import { useAuthStore } from "../../session/account/authStore";
+import { forwardMessages } from "./forwardMessages";
+import { buildForwardRef } from "./forwardRef";
+
+it.each([
+  ["names the sender", undefined, false, { senderId: "anna", senderName: "Anna", sentAt: 5 }],
+  ["keeps only the time of a hidden author", undefined, true, { sentAt: 5 }],
+  ["is the first one", { senderName: "Vera", sentAt: 1 }, false, { senderName: "Vera", sentAt: 1 }],
+  ["stays empty", {}, false, {}],
+])("the origin %s", (_, forwardedFrom, hideAuthor, origin) => {
+  const message = aMessage("m", { senderId: "anna", sentAt: 5, forwardedFrom });
+  expect(buildForwardRef(message, "Anna", hideAuthor)).toStrictEqual(origin);
+});
+
+describe("forwarding", () => {
+  withFreshHistory();
+  const group = { conversationId: "group", peerUserId: null };
+  const sent = () => vi.mocked(engine.sendPreparedEnvelope).mock.calls.map((call) => JSON.parse(call[3]));
+  const video = asMedia("video", {
+    blobId: "film",
+    thumb: { blobId: "poster", iv: "aXY=", sha256: "c2hh", size: 1 },
+  });
+
+  beforeEach(async () => {
+    for (const id of ["group", "other"]) await chats().upsertGroupConversation({ id, title: id });
+    vi.spyOn(engine, "sendPreparedEnvelope").mockResolvedValue();
+    vi.spyOn(chatMediaApi, "forwardMedia").mockImplementation(async (blobId, to) => ({
+      status: 200,
+      headers: {},
+      data: { blobId: `${blobId} in ${to}` },
+    }));
+  });
+
+  it("sends to each chat oldest first, under new ids and the public name, without reply or album", async () => {
+    useUserDirectoryStore.setState({ byId: { anna: { displayName: "Anna K", avatarId: null } } });
+    const extras = { senderId: "anna", replyTo: { senderId: "vera", msgId: "q" }, groupId: "album" };
+    const messages = [2, 1].map((sentAt) =>
+      aMessage(`m${sentAt}`, { ...extras, sentAt, body: `text ${sentAt}` }),
+    );
+    await forwardMessages([group, { ...group, conversationId: "other" }], messages, false);
+
+    expect(sent().map(({ conversationId, body }) => `${conversationId}: ${body}`)).toEqual([
+      "group: text 1",
+      "group: text 2",
+      "other: text 1",
+      "other: text 2",
+    ]);
+    expect(new Set(sent().map(({ clientMsgId }) => clientMsgId)).size).toBe(4);
+    expect(JSON.stringify(sent())).not.toMatch(/vera|album/);
+    expect(chats().messages.other?.map(({ forwardedFrom }) => forwardedFrom?.senderName)).toEqual([
+      "Anna K",
+      "Anna K",
+    ]);
+  });
+
+  it("copies a video's blobs and the files that are there", async () => {
+    await writeText(`${cacheDir}/poster.jpg`, "poster");
+    const files = { mediaPath: `${cacheDir}/lost.mp4`, mediaThumbPath: `${cacheDir}/poster.jpg` };
+    await forwardMessages([group], [aMessage("m", { ...video, ...files, mediaState: "downloaded" })], false);
+
+    const copy = chats().messages.group![0]!;
+    expect(sent()[0].media).toEqual({
+      ...video.media,
+      blobId: "film in group",
+      thumb: { ...video.media.thumb, blobId: "poster in group" },
+    });
+    expect([copy.mediaState, copy.mediaPath]).toEqual(["missing", undefined]);
+    expect(copy.mediaThumbPath).toContain("/group/");
+    expect(await readText(copy.mediaThumbPath!)).toBe("poster");
+  });
+
+  it("sends no more once another user has signed in", async () => {
+    const { user } = useAuthStore.getState();
+    const messages = [1, 2].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
+    await forwardMessages([group], messages, false, () =>
+      useAuthStore.setState({ user: { ...user!, id: "stranger" } }),
+    );
+    useAuthStore.setState({ user });
+    expect(sent().map(({ body }) => body)).toEqual(["text 1"]);
+  });
+
+  it("skips and counts media whose blob is gone, and goes on", async () => {
+    vi.mocked(chatMediaApi.forwardMedia).mockRejectedValueOnce(new Error("gone"));
+    const progress = vi.fn();
+    const messages = [aMessage("a", { ...video, sentAt: 1 }), aMessage("b", { body: "after", sentAt: 2 })];
+    expect(await forwardMessages([group], messages, false, progress)).toEqual({ mediaFailures: 1 });
+    expect(progress.mock.calls.join(" ")).toBe("1,2 2,2");
+    expect(chats().messages.group?.map(({ body }) => body)).toEqual(["after"]);
+  });
+});

@@ -1,0 +1,112 @@
+import { chatWriter, useChatStore } from "../../chatdata/chatData";
+import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import type { ChatMessage } from "../../chatdata/model/message";
+import { compareMessages } from "../../chatdata/store/messageOrder";
+import type { OutgoingMessage } from "../../chatdata/writer/inputs";
+import {
+  encodeContactEnvelope,
+  encodeLocationEnvelope,
+  encodeMediaEnvelope,
+  encodeStickerEnvelope,
+  encodeTextEnvelope,
+} from "../../content/envelope/encode";
+import type { ForwardRef } from "../../content/envelope/payloads";
+import { sendPreparedEnvelope } from "../../engine/chatEngine";
+import { now } from "../../platform/clock";
+import { uuid } from "../../platform/random";
+import { useAuthStore } from "../../session/account/authStore";
+import { myUserId } from "../../session/account/myUserId";
+import { copyMedia } from "./copyMedia";
+import { buildForwardRef } from "./forwardRef";
+
+export interface ForwardTarget {
+  conversationId: string;
+  /** Null for a group. */
+  peerUserId: string | null;
+}
+
+interface Copy {
+  content: Omit<OutgoingMessage, "conversationId" | "senderId" | "msgId" | "sentAt">;
+  envelope: string;
+}
+
+/** Sends the copies one after another, oldest first. One that fails is skipped, and the others go on. */
+export async function forwardMessages(
+  targets: readonly ForwardTarget[],
+  messages: readonly ChatMessage[],
+  hideAuthor: boolean,
+  onProgress?: (done: number, total: number) => void,
+): Promise<{ mediaFailures: number }> {
+  const ordered = messages.toSorted(compareMessages);
+  const senderId = myUserId();
+  let done = 0;
+  let mediaFailures = 0;
+  for (const target of targets) {
+    await useChatStore.getState().hydrateConversation(target.conversationId);
+    for (const message of ordered) {
+      // The run outlives its screen, and whoever signs in next must not send the rest.
+      if (myUserId() !== senderId) return { mediaFailures };
+      try {
+        await sendCopy(target, message, buildForwardRef(message, publicName(message.senderId), hideAuthor));
+      } catch (error) {
+        console.warn(`[chat] пересылка ${message.msgId} в ${target.conversationId} не удалась:`, error);
+        if (message.kind === "media") mediaFailures++;
+      }
+      done++;
+      onProgress?.(done, targets.length * ordered.length);
+    }
+  }
+  return { mediaFailures };
+}
+
+/** What the user calls somebody in the phone book or among the contacts is nobody else's business. */
+function publicName(userId: string): string | undefined {
+  const person =
+    userId === myUserId() ? useAuthStore.getState().user : useUserDirectoryStore.getState().byId[userId];
+  return person?.displayName ?? undefined;
+}
+
+async function sendCopy(
+  { conversationId, peerUserId }: ForwardTarget,
+  message: ChatMessage,
+  origin: ForwardRef,
+) {
+  const msgId = uuid();
+  const senderId = myUserId();
+  const { content, envelope } = await copyOf(message, conversationId, msgId, origin);
+  await chatWriter.appendOutgoing({
+    ...content,
+    conversationId,
+    senderId,
+    msgId,
+    sentAt: now(),
+    forwardedFrom: origin,
+  });
+  await sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope);
+}
+
+/** Neither what the message answered nor its album travels with it. */
+async function copyOf(message: ChatMessage, to: string, msgId: string, origin: ForwardRef): Promise<Copy> {
+  const { kind, body, entities, media, contact, sticker, location } = message;
+  const text = { body, entities };
+  if (kind === "media" && media) {
+    const copied = await copyMedia({ ...message, media }, to, msgId);
+    const envelope = encodeMediaEnvelope(to, msgId, copied.media, body ? text : undefined, undefined, origin);
+    return { content: { kind, ...text, ...copied }, envelope };
+  }
+  if (kind === "contact" && contact) {
+    return {
+      content: { kind, body: "", contact },
+      envelope: encodeContactEnvelope(to, msgId, contact, origin),
+    };
+  }
+  if (kind === "sticker" && sticker) {
+    const envelope = encodeStickerEnvelope(to, msgId, sticker, undefined, origin);
+    return { content: { kind, body: "", sticker }, envelope };
+  }
+  if (kind === "location" && location) {
+    const envelope = encodeLocationEnvelope(to, msgId, location, undefined, origin);
+    return { content: { kind, body: "", location }, envelope };
+  }
+  return { content: text, envelope: encodeTextEnvelope(to, text, msgId, undefined, origin) };
+}

@@ -1,0 +1,266 @@
+import { describe, expect, it, vi } from "vitest";
+import { uuid } from "../src/platform/random";
+import { message } from "./support/chatDatabase";
+import { backendForMessengers } from "./support/messengers";
+import { startPhone } from "./support/phone";
+import { later } from "./support/scriptedPhone";
+import { signUp } from "./support/signIn";
+
+const backend = backendForMessengers();
+
+async function load() {
+  (await import("../src/shell/startup/wiring")).wireSubsystems();
+  const { bindSessionPorts, sessionPorts } = await import("../src/session/ports");
+  // The steps after a sign-in would only get in the way here.
+  bindSessionPorts({ ...sessionPorts, markBootstrapStarting() {}, startBootstrap() {} });
+  return {
+    ...(await import("../src/chatdata/chatData")),
+    ...(await import("../src/chatdata/db/handle")),
+    ...(await import("../src/security/account/pin/accountPin")),
+    ...(await import("../src/security/account/pin/pinOffer")),
+    ...(await import("../src/security/backup/archive/temporaryFiles")),
+    ...(await import("../src/security/backup/backupApi")),
+    ...(await import("../src/security/backup/backupService")),
+    ...(await import("../src/security/backup/backupStore")),
+    ...(await import("../src/security/backup/keys/keyStorage")),
+    ...(await import("../src/security/backup/keys/recoveryKey")),
+    ...(await import("../src/security/backup/restoreBackup")),
+    ...(await import("../src/session/pin/rememberedPin")),
+    credentials: await import("../src/platform/credentialStore"),
+    cacheDir: (await import("../src/platform/files")).cacheDir,
+  };
+}
+
+const typing = (pin: string) => ({ askPin: vi.fn(async () => pin) });
+
+/** Anna's phone, with one message for each of the texts. */
+async function annasPhone(texts = ["hello"]) {
+  const app = await startPhone(uuid(), { build: { API_BASE_URL: backend.origin }, load });
+  const userId = await signUp(app, backend, "annika");
+  app.useChatStore.setState({ e2eeState: "this-device" });
+  await app.chatDbLazy.insertMessagesWithIds(texts.map((text) => message(text)));
+
+  async function saved() {
+    const state = await app.fetchBackupState();
+    return state.type === "backup.backup" ? state : expect.fail("there is no backup");
+  }
+  const history = async () => (await app.chatDbLazy.getRecentMessages("chat", 9999)).map(({ body }) => body);
+
+  /** The phone is left as a new one would be, with no keys but the cloud's. */
+  async function forgetKeys() {
+    for (const kind of ["rk", "pin"])
+      await app.credentials.removeCredential(`com.dozezer.backup.${kind}.${userId}`);
+  }
+
+  return {
+    ...{ app, userId, saved, history, forgetKeys },
+    store: app.useBackupStore.getState,
+    backUp: (options?: Parameters<typeof app.runBackupNow>[1]) => app.runBackupNow(userId, options),
+    cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
+    /** Gives the history that the version brings to an empty database. */
+    async restore(unlock: Parameters<typeof app.restoreBackup>[2], version = 0) {
+      await app.chatDbLazy.wipeChatDb();
+      const backup = await saved();
+      await app.restoreBackup(userId, backup, unlock, backup.versions[version]);
+      return history();
+    },
+  };
+}
+
+const refusedWith = (error: string) => ({ response: { data: { error } } });
+
+describe("the PIN", () => {
+  it("guards every version through being set, changed and removed", async () => {
+    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    await backUp();
+    await app.applyAccountPin(userId, "2222", "1111");
+
+    await forgetKeys();
+    await expect(restore({ kind: "cloud" })).rejects.toThrow("PIN_REQUIRED");
+    await expect(restore({ kind: "cloud", pin: "1111" })).rejects.toMatchObject(
+      refusedWith("BACKUP_PIN_INVALID"),
+    );
+    for (const version of [0, 1])
+      expect(await restore({ kind: "cloud", pin: "2222" }, version)).toEqual(["hello"]);
+
+    await app.removeAccountPin(userId, { currentPin: "2222" });
+    for (const version of [0, 1]) expect(await restore({ kind: "cloud" }, version)).toEqual(["hello"]);
+    expect(await app.pinOfferPostponed(Number.MAX_SAFE_INTEGER)).toBe(true);
+  });
+
+  it("is asked for again only when it was a remembered one that the server refused", async () => {
+    const { app, userId, backUp, saved, store } = await annasPhone();
+    await app.applyAccountPin(userId, "1111");
+    await app.maybeAutoBackup(userId);
+    expect(store()).toMatchObject({ pinNeeded: "protect", activity: "idle", lastSuccessAt: null });
+
+    const wrong = typing("0000");
+    await expect(backUp(wrong)).rejects.toMatchObject(refusedWith("ACCOUNT_PIN_INVALID"));
+    expect(wrong.askPin).toHaveBeenCalledOnce();
+
+    app.rememberPin(userId, "0000");
+    await backUp(typing("1111"));
+    expect([(await saved()).pin.type, store().pinNeeded, app.rememberedPin(userId)]).toEqual([
+      "backupPinSet",
+      null,
+      null,
+    ]);
+  });
+
+  it("is asked for when the phone's secret is that of an earlier PIN", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    const stale = await app.readPinSecret(userId);
+    await app.applyAccountPin(userId, "2222", "1111");
+    await app.savePinSecret(userId, stale!);
+
+    const user = typing("2222");
+    await backUp(user);
+    expect(user.askPin).toHaveBeenCalledWith("continue");
+    expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
+  });
+
+  it("opens a version that was being made while it changed", async () => {
+    const { app, userId, backUp, restore, store } = await annasPhone();
+    await backUp();
+    const page = later();
+    const { exportPage } = app.chatDbLazy;
+    vi.spyOn(app.chatDbLazy, "exportPage").mockImplementation((...args) =>
+      page.promise.then(() => exportPage(...args)),
+    );
+    const running = backUp();
+    await vi.waitFor(() => expect(store().progress).not.toBeNull());
+
+    const change = app.applyAccountPin(userId, "1111");
+    // These round trips give the change the time to overtake the run.
+    await Promise.race([
+      change,
+      app.fetchBackupState().then(app.fetchBackupState).then(app.fetchBackupState),
+    ]);
+    page.resolve();
+    await Promise.all([running, change]);
+    expect(await restore({ kind: "cloud", pin: "1111" })).toEqual(["hello"]);
+  });
+
+  it("changes over versions that the phone cannot open only after a fresh start, also at a second try", async () => {
+    const { app, userId, backUp, forgetKeys, saved } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    const { versions } = await saved();
+    await forgetKeys();
+    await expect(app.applyAccountPin(userId, "2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
+
+    await app.resolveRestore("freshStart");
+    await expect(app.applyAccountPin(userId, "2222", "0000")).rejects.toMatchObject(
+      refusedWith("ACCOUNT_PIN_INVALID"),
+    );
+    await app.applyAccountPin(userId, "2222", "1111");
+    expect((await saved()).versions).toEqual(versions);
+  });
+});
+
+describe("the recovery key", () => {
+  it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {
+    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
+    await forgetKeys();
+    app.testPlatform.native.set("CloudKey", null);
+    await restore({ kind: "recovery", recoveryKey });
+
+    await expect(backUp(typing("0000"))).rejects.toMatchObject(refusedWith("BACKUP_PIN_INVALID"));
+    await backUp(typing("1111"));
+    for (const version of [0, 1])
+      expect(await restore({ kind: "cloud", pin: "1111" }, version)).toEqual(["hello"]);
+  });
+
+  it("is replaced only by a run that the server has accepted, which drops the older versions", async () => {
+    const { app, userId, backUp, restore, saved, cachedFiles } = await annasPhone();
+    await backUp();
+    const old = (await app.readRecoveryKey(userId))!;
+    app.testPlatform.transfers.answer(() => ({ status: 503 }));
+    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("503");
+    expect([await app.readRecoveryKey(userId), cachedFiles()]).toEqual([old, []]);
+
+    app.testPlatform.transfers.answer(null);
+    await backUp({ rotateRecoveryKey: true });
+    expect((await saved()).versions).toHaveLength(1);
+    await expect(restore({ kind: "recovery", recoveryKey: old })).rejects.toThrow("GCM_TAG_INVALID");
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it("is shown from the server's copy, and never made up by a device that makes no backups", async () => {
+    const { app, userId, backUp, forgetKeys } = await annasPhone();
+    await backUp();
+    const key = await app.readRecoveryKey(userId);
+    await forgetKeys();
+    expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(key);
+
+    await forgetKeys();
+    app.testPlatform.native.set("CloudKey", null);
+    expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, false)).toBeNull();
+    expect(await app.readRecoveryKey(userId)).toBeNull();
+  });
+});
+
+it("leaves a saved backup alone until the user has answered for it, and for two days after a fresh start", async () => {
+  const { app, userId, saved, store } = await annasPhone();
+  await app.maybeAutoBackup(userId);
+  await store().update({ restoreResolved: false, lastSuccessAt: null });
+  expect(await app.checkRestoreOffer(userId)).toBe(true);
+  await app.maybeAutoBackup(userId);
+  await app.resolveRestore("freshStart");
+  await app.maybeAutoBackup(userId);
+  expect((await saved()).versions).toHaveLength(1);
+
+  await store().update({ freshStartAt: 1 });
+  await Promise.all([app.maybeAutoBackup(userId), app.maybeAutoBackup(userId)]);
+  expect((await saved()).versions).toHaveLength(2);
+  store().clear();
+  expect(await app.checkRestoreOffer(userId)).toBe(false);
+});
+
+it("writes no row from a damaged download, and removes what a killed run has left", async () => {
+  const { app, backUp, restore, history, cachedFiles } = await annasPhone();
+  await backUp();
+  app.testPlatform.files.put(`${app.cacheDir}/backup-1-killed.jsonl`, "hello");
+  app.testPlatform.transfers.answer(() => ({ status: 200, data: "not the archive" }));
+  await expect(restore({ kind: "cloud" })).rejects.toThrow("SHA256_MISMATCH");
+  expect([await history(), cachedFiles()]).toEqual([[], []]);
+
+  await app.withTemporaryFile("jsonl", async (path) => {
+    app.testPlatform.files.put(path, "in use");
+    await app.sweepArchiveFiles();
+    expect(cachedFiles()).toEqual([path]);
+  });
+});
+
+it.each([
+  ["backup", "exportPage"],
+  ["restore", "importRows"],
+] as const)("a %s that outlasts its user touches nothing of the next one", async (run, step) => {
+  const { app, backUp, restore, history, store, cachedFiles } = await annasPhone(
+    Array.from({ length: 600 }, (_, n) => `secret ${n}`),
+  );
+  await backUp();
+  const original = app.chatDbLazy[step] as (...args: unknown[]) => Promise<never>;
+  vi.spyOn(app.chatDbLazy, step).mockImplementationOnce(async (...args: unknown[]) => {
+    const result = await original(...args);
+    await app.auth().clearAuth();
+    await store().hydrate(await signUp(app, backend, "boris"));
+    store().setActivity("backingUp");
+    return result;
+  });
+
+  await expect(run === "backup" ? backUp() : restore({ kind: "cloud" })).rejects.toMatchObject({
+    code: "RUN_OWNER_GONE",
+  });
+  expect([await history(), cachedFiles()]).toEqual([[], []]);
+  expect(await app.fetchBackupState()).toEqual({ type: "backup.backupEmpty" });
+  expect(store()).toMatchObject({ activity: "backingUp", progress: null, lastSuccessAt: null });
+});

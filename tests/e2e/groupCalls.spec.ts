@@ -1,0 +1,86 @@
+import type { Page } from "@playwright/test";
+import { expect, test } from "./fixture";
+import { button } from "./steps/account";
+import { expectVoices } from "./steps/calls";
+import { answerAlert } from "./steps/contacts";
+import { gatherGroup, joinFromBar, ringMembers } from "./steps/groupCalls";
+import { createGroup } from "./steps/groups";
+import { leaveThread } from "./steps/thread";
+
+// Several phones draw at once here, which a busy machine manages better with fewer pixels.
+test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
+test.setTimeout(480_000);
+
+const expectHeadCount = (page: Page, count: number) =>
+  expect(page.getByText(new RegExp(`^${count} participants · \\d`))).toBeVisible({ timeout: 30_000 });
+
+test("four people meet in a group call", async ({ newPhone, backend }) => {
+  const { people, phones } = await gatherGroup(newPhone, backend, "Hikers");
+  const { anna, boris, vera, gleb } = phones;
+
+  await test.step("two are rung, the fourth joins from the bar, and each hears the three others", async () => {
+    await ringMembers(anna, ["Boris", "Vera"]);
+    for (const rung of [boris, vera]) {
+      await expect(rung.getByText("Anna is calling")).toBeVisible();
+      await button(rung, "Join").last().click();
+    }
+    await expect(gleb.getByText("Audio call · 3 participants")).toBeVisible();
+    await expect(gleb.getByText("Anna is calling")).toBeHidden();
+    await joinFromBar(gleb);
+    await Promise.all(
+      Object.values(phones).map((phone) => expectHeadCount(phone, 4).then(() => expectVoices(phone, 3))),
+    );
+  });
+
+  await test.step("the moderator mutes one", async () => {
+    for (const phone of [anna, gleb]) await button(phone, "Microphone").click();
+    await button(anna, "Participants").click();
+    await anna
+      .getByTestId("member-row")
+      .filter({ hasText: "Vera" })
+      .getByRole("button", { name: "Mute" })
+      .click();
+    await expect(vera.getByText("A moderator muted your microphone")).toBeVisible();
+    await expect(button(anna, "Mute")).toHaveCount(1);
+    await anna.keyboard.press("Escape");
+  });
+
+  await test.step("the one voice that is left is marked in all three layouts", async () => {
+    await expect(boris.getByText("You are speaking")).toBeVisible();
+    for (const layout of ["Grid", "Stage", "List"]) {
+      await expect(anna.getByText("Boris is speaking")).toBeVisible();
+      await expect(anna.getByTestId("speaking-tile")).toHaveText([/Boris/]);
+      await button(anna, `View: ${layout}. Tap to change`).click();
+    }
+  });
+
+  await test.step("one leaves, and is invited back during another call", async () => {
+    await button(vera, "End call").click();
+    await expectHeadCount(anna, 3);
+    await leaveThread(vera);
+    await createGroup(vera, "Family", [people.anna]);
+    await button(vera, "Call").click();
+    await button(vera, "Start quietly").click();
+    await expect(vera.getByText("1 participant", { exact: true })).toBeVisible();
+
+    await button(anna, "Participants").click();
+    await button(anna, "Invite").click();
+    await button(anna, "Vera").click();
+    await button(anna, "Call").last().click();
+    await expect(vera.getByText("Invited to “Hikers”")).toBeVisible();
+    await button(vera, "Switch").click();
+    await expectHeadCount(vera, 4);
+  });
+
+  await test.step("the end for all leaves a bubble with the duration and the head count", async () => {
+    await button(anna, "End call").click();
+    await answerAlert(anna, "End for everyone");
+    await expect(boris.getByText("Call ended", { exact: true })).toBeVisible();
+    for (const phone of Object.values(phones)) await expect(button(phone, "End call")).toBeHidden();
+    for (const phone of [anna, gleb]) {
+      await expect(phone.getByText("Audio call ended")).toBeVisible();
+      await expect(phone.getByText(/^\d+ (s|min) · 4 participants$/)).toBeVisible();
+      await expect(phone.getByTestId("groupCallBar")).toBeHidden();
+    }
+  });
+});

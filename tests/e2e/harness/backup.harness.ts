@@ -1,0 +1,2 @@
+export * from "../../../bench/backup/measure";
+export * from "./messaging.harness";

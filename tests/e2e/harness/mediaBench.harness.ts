@@ -1,0 +1,2 @@
+export * from "../../../bench/media/measure";
+export { createGroup, isReady } from "./messaging.harness";

@@ -1,0 +1,130 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import type { TestBackend } from "../../support/backend";
+import { landscapeJpeg } from "../../support/pictures";
+import { expect, openHarness } from "../fixture";
+import type * as SampleVideo from "../harness/sampleVideo.harness";
+import { button, newPerson, signUp } from "./account";
+import { becomeContacts, openChatWith } from "./contacts";
+import { composer } from "./thread";
+
+// Unless it says otherwise, each of these starts and ends in an open thread.
+
+export interface DeviceFile {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+/** Starts on two fresh pages, and ends with two new contacts who both have their chat open. */
+export async function twoInChat(annas: Page, boriss: Page, backend: TestBackend) {
+  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
+  await Promise.all([signUp(annas, backend, anna), signUp(boriss, backend, boris)]);
+  await becomeContacts(annas, anna, boriss, boris);
+  await Promise.all([openChatWith(annas, boris), openChatWith(boriss, anna)]);
+  return { anna, boris };
+}
+
+export function aPhoto(name: string, look?: Parameters<typeof landscapeJpeg>[0]): DeviceFile {
+  return { name, mimeType: "image/jpeg", buffer: landscapeJpeg(look) };
+}
+
+/** Films in a tab of its own. By default the video is small enough to be sent as it is. */
+export async function aVideo(page: Page, recipe: Partial<SampleVideo.VideoRecipe> = {}): Promise<DeviceFile> {
+  const studio = await page.context().newPage();
+  const harness = await openHarness<typeof SampleVideo>(studio, "sampleVideo");
+  const whole = { width: 640, height: 360, seconds: 3, bitrate: 800_000, comment: "", ...recipe };
+  const base64 = await harness.evaluate(({ filmVideo }, whole) => filmVideo(whole), whole);
+  await studio.close();
+  return { name: "clip.mp4", mimeType: "video/mp4", buffer: Buffer.from(base64, "base64") };
+}
+
+export async function chooseInAttachSheet(page: Page, entry: string): Promise<void> {
+  await button(page, "Attach").click();
+  await button(page, entry).click();
+}
+
+async function pick(page: Page, entry: string, files: DeviceFile[] | string): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), chooseInAttachSheet(page, entry)]);
+  await chooser.setFiles(files);
+}
+
+/** Leaves them waiting above an empty composer. */
+export async function pickFromGallery(page: Page, files: DeviceFile[]): Promise<void> {
+  await pick(page, "Photo or video from gallery", files);
+  await expect(button(page, "Remove attachment")).toHaveCount(files.length);
+}
+
+export async function sendAttachments(page: Page, caption = ""): Promise<void> {
+  await composer(page).fill(caption);
+  await button(page, "Send").click();
+  await expect(page.getByTestId("pending-attachments")).toBeHidden();
+}
+
+export async function sendFromGallery(page: Page, files: DeviceFile[], caption?: string): Promise<void> {
+  await pickFromGallery(page, files);
+  await sendAttachments(page, caption);
+}
+
+/** A file goes at once, with the draft as its caption. A large one is given by its path. */
+export function sendFile(page: Page, file: DeviceFile | string): Promise<void> {
+  return pick(page, "File", typeof file === "string" ? file : [file]);
+}
+
+/** The photos and posters that have loaded. */
+export const shownPictures = (page: Page) => page.getByTestId("media-picture").locator("img");
+
+/** The paths of the phone's files below one of its folders, such as "Caches" or "Documents/chat-media". */
+export function filesOnPhone(page: Page, folder: string): Promise<string[]> {
+  return page.evaluate(async (prefix) => {
+    async function walk(handle: FileSystemHandle, path: string): Promise<string[]> {
+      if (!(handle instanceof FileSystemDirectoryHandle)) return [path];
+      const paths: string[] = [];
+      for await (const [name, child] of handle) paths.push(...(await walk(child, `${path}/${name}`)));
+      return paths;
+    }
+    return (await walk(await navigator.storage.getDirectory(), ""))
+      .filter((path) => path.startsWith(prefix))
+      .sort();
+  }, `/main/${folder}/`);
+}
+
+/** Without the previews. */
+export async function mediaOnPhone(page: Page): Promise<string[]> {
+  return (await filesOnPhone(page, "Documents/chat-media")).filter((path) => !path.includes("/thumbs/"));
+}
+
+export async function readOnPhone(page: Page, path: string): Promise<Buffer> {
+  const address = await page.evaluate(async (names) => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of names.slice(1, -1)) folder = await folder.getDirectoryHandle(name);
+    const reader = new FileReader();
+    reader.readAsDataURL(await (await folder.getFileHandle(names.at(-1)!)).getFile());
+    return new Promise<string>((resolve) =>
+      reader.addEventListener("load", () => resolve(String(reader.result))),
+    );
+  }, path.split("/"));
+  return Buffer.from(address.slice(address.indexOf(",") + 1), "base64");
+}
+
+/** Only the picker's copies may stay in the cache. */
+export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
+  for (const page of pages) {
+    const leftovers = async () =>
+      (await filesOnPhone(page, "Caches")).filter((path) => !/\/(picked|avatars)\//.test(path));
+    await expect.poll(leftovers).toEqual([]);
+  }
+}
+
+/** Every file in the backend's data folder, by its path there. */
+export function filesAtBackend({ dataDir }: TestBackend): Map<string, () => Buffer> {
+  const entries = readdirSync(dataDir, { recursive: true, withFileTypes: true }).filter((entry) =>
+    entry.isFile(),
+  );
+  const paths = entries.map(({ parentPath, name }) => join(parentPath, name));
+  return new Map(paths.map((path) => [path.slice(dataDir.length + 1), () => readFileSync(path)]));
+}
+
+export const blobsAtBackend = (backend: TestBackend) =>
+  [...filesAtBackend(backend).keys()].filter((path) => path.startsWith("blobs/"));

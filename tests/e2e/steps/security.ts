@@ -1,0 +1,38 @@
+import type { Locator, Page } from "@playwright/test";
+import { expect } from "../fixture";
+import { button, field } from "./account";
+
+export const PIN = "2468";
+
+/** A row of the settings, whose name goes on with its subtitle. */
+export const settingsRow = (page: Page, title: string): Locator =>
+  page.getByRole("button", { name: new RegExp(`^${title}`) });
+
+/** From anywhere on the main tabs. */
+export async function openSecurity(page: Page): Promise<void> {
+  await button(page, "Settings").click();
+  await button(page, "Security").click();
+}
+
+/** From anywhere on the main tabs. */
+export async function openBackup(page: Page): Promise<void> {
+  await button(page, "Settings").click();
+  await button(page, "Chats and media").click();
+  await settingsRow(page, "Chat backup").click();
+}
+
+/** On the screen that asks for a new PIN, whose title is given. Ends when that screen has gone. */
+export async function choosePin(page: Page, pin = PIN, title = "Create a PIN"): Promise<void> {
+  await field(page, title).fill(pin);
+  await field(page, "Repeat PIN").fill(pin);
+  await expect(page.getByText("Repeat PIN")).toHaveCount(0);
+}
+
+/** Starts and ends on the main tabs. */
+export async function setPin(page: Page, pin = PIN): Promise<void> {
+  await openSecurity(page);
+  await button(page, "Zuna PIN Not set").click();
+  await choosePin(page, pin);
+  await expect(button(page, "Zuna PIN Set")).toBeVisible();
+  await button(page, "Back").click();
+}

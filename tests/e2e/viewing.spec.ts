@@ -1,0 +1,194 @@
+import type { Page } from "@playwright/test";
+import type { TestBackend } from "../support/backend";
+import { expect, test } from "./fixture";
+import { button, newPerson, signUp } from "./steps/account";
+import { becomeContacts, openChatWith } from "./steps/contacts";
+import { chatRow, createGroup, openChats, openGroupInfo } from "./steps/groups";
+import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
+import {
+  drawnPhoto,
+  filmedVideo,
+  gallery,
+  moveFingers,
+  playedSeconds,
+  recordVideoNote,
+  sendPicked,
+  sendVoiceMessage,
+} from "./steps/viewing";
+
+const at = (x: number, y = 420) => ({ x, y });
+
+async function meet(annaPage: Page, borisPage: Page, backend: TestBackend) {
+  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
+  await Promise.all([signUp(annaPage, backend, anna), signUp(borisPage, backend, boris)]);
+  await becomeContacts(annaPage, anna, borisPage, boris);
+  return { anna, boris };
+}
+
+/** Answers how many tracks of a camera or microphone the page has opened, and how many are still live. */
+async function watchDevices(page: Page) {
+  const tracks = await page.evaluateHandle(() => {
+    const opened: MediaStreamTrack[] = [];
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await open(constraints);
+      opened.push(...stream.getTracks());
+      return stream;
+    };
+    return opened;
+  });
+  return () =>
+    tracks.evaluate((all) => ({
+      opened: all.length,
+      live: all.filter(({ readyState }) => readyState === "live").length,
+    }));
+}
+
+test("an album is swiped and zoomed, a video seeks, and both are found again after a forward", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  const borisPage = await newPhone();
+  const { anna, boris } = await meet(page, borisPage, backend);
+  await createGroup(page, "Hiking", [boris]);
+  await leaveThread(page);
+  await Promise.all([openChatWith(page, boris), openChatWith(borisPage, anna)]);
+  const viewer = gallery(borisPage);
+
+  await test.step("the album", async () => {
+    await sendPicked(page, [await drawnPhoto(page, 200), await drawnPhoto(page, 20)], "Our hills");
+    const pictures = borisPage.getByTestId("media-picture");
+    await expect(pictures).toHaveCount(2, { timeout: 60_000 });
+    await pictures.first().click();
+    await expect(viewer).toContainText("1 of 2");
+    await expect(viewer).toContainText("Our hills");
+
+    await moveFingers(borisPage, [at(320), at(60)]);
+    await expect(viewer).toContainText("2 of 2");
+    const box = async () => (await borisPage.getByTestId("gallery-picture").boundingBox())!;
+    await expect.poll(box).toMatchObject({ x: 0, width: 390 });
+
+    await moveFingers(borisPage, [at(145), at(95)], [at(245), at(295)]);
+    await expect.poll(async () => (await box()).width).toBeCloseTo(780, 0);
+    // A zoomed picture pans up to its edge instead of turning the page.
+    await moveFingers(borisPage, [at(40), at(360)]);
+    await expect.poll(async () => (await box()).x).toBeCloseTo(0, 0);
+    await expect(viewer).toContainText("2 of 2");
+    await borisPage.keyboard.press("Escape");
+    await expect.poll(box).toMatchObject({ x: 0, width: 390 });
+
+    await borisPage.mouse.move(195, 420);
+    await borisPage.mouse.wheel(0, -400);
+    await expect.poll(async () => (await box()).width).toBeGreaterThan(500);
+    await borisPage.keyboard.press("Escape");
+    await moveFingers(borisPage, [at(195, 300), at(195, 500)]);
+    await expect(viewer).toBeHidden();
+  });
+
+  await test.step("the video", async () => {
+    await sendPicked(page, [await filmedVideo(page, 4)]);
+    const poster = borisPage.getByTestId("media-box");
+    await poster.click({ timeout: 60_000 });
+    await expect(poster.getByTestId("play-badge")).toBeVisible();
+    await poster.click();
+    const length = () => viewer.locator("video").evaluate((video: HTMLVideoElement) => video.duration);
+    await expect.poll(length).toBeGreaterThan(2);
+
+    const track = viewer.getByRole("progressbar", { name: "Playback position" });
+    await track.click({ position: { x: (await track.boundingBox())!.width / 2, y: 14 } });
+    await expect.poll(() => playedSeconds(viewer)).toBeCloseTo((await length()) / 2, 0);
+    await button(borisPage, "Full screen").click();
+    await expect.poll(() => borisPage.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+    await button(borisPage, "Exit full screen").click();
+    // It plays on to its end, and there returns to its beginning.
+    await button(borisPage, "Play").click();
+    await expect.poll(() => playedSeconds(viewer)).toBe(0);
+    await expect(button(borisPage, "Play")).toBeVisible();
+  });
+
+  await test.step("forwarding", async () => {
+    async function forwardToGroup() {
+      await button(borisPage, "Groups").click();
+      await chatRow(borisPage, "Hiking").click();
+      await borisPage.getByRole("button", { name: /^Forward \(1\// }).click();
+      await expect(button(borisPage, "Attach")).toBeVisible({ timeout: 60_000 });
+      await expect(borisPage.getByPlaceholder("Search chats")).toHaveCount(0);
+    }
+    await button(borisPage, "Actions").click();
+    await button(borisPage, "Forward").click();
+    await forwardToGroup();
+
+    const text = "The route: https://example.com/route";
+    await sendMessage(page, text);
+    await chooseInMessageMenu(borisPage, text, "Forward");
+    await button(borisPage, "Forward").click();
+    await forwardToGroup();
+
+    await leaveThread(page);
+    await openChats(page);
+    await chatRow(page, "Hiking").click();
+    await expect(message(page, text)).toContainText("Forwarded from You");
+    await openGroupInfo(page);
+    await button(page, "Media, files and links").click();
+    const list = page.getByTestId("shared-list");
+    // The first press fetches the video from the blob that the server has copied.
+    await expect(async () => {
+      if (await gallery(page).isHidden()) await list.getByTestId("shared-tile").click({ timeout: 10_000 });
+      await expect(gallery(page)).toBeVisible({ timeout: 3000 });
+    }).toPass();
+    await expect
+      .poll(() =>
+        gallery(page)
+          .locator("video")
+          .evaluate((video: HTMLVideoElement) => video.videoWidth),
+      )
+      .toBe(320);
+    await button(page, "Close").click();
+    await page.getByRole("button", { name: /^Links/ }).click();
+    await expect(list.getByText("example.com", { exact: true })).toBeVisible();
+  });
+});
+
+test("a voice message and a round note play at the other end, and leave no device on", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  const borisPage = await newPhone();
+  const { anna, boris } = await meet(page, borisPage, backend);
+  await Promise.all([openChatWith(page, boris), openChatWith(borisPage, anna)]);
+  const devices = await watchDevices(page);
+
+  await sendVoiceMessage(page, 4);
+  await expect.poll(devices).toEqual({ opened: 1, live: 0 });
+  const voice = borisPage.getByTestId("audio-bubble");
+  const waveform = voice.getByRole("progressbar", { name: "Playback position" });
+  const played = async () => Number(await waveform.getAttribute("aria-valuenow"));
+  await button(borisPage, "Listen").click({ timeout: 60_000 });
+  await expect.poll(played, { intervals: [50] }).toBeGreaterThan(0);
+  await expect(button(borisPage, "Listen")).toBeVisible();
+  // The fake microphone beeps once a second, so the bars are not all alike.
+  const heights = await waveform.evaluate((bars) => [...bars.children].map((bar) => bar.clientHeight));
+  expect(new Set(heights).size).toBeGreaterThan(2);
+
+  await recordVideoNote(page, 4);
+  await expect.poll(devices).toEqual({ opened: 3, live: 0 });
+  await button(page, "Send").click();
+
+  const noteViewer = borisPage.getByTestId("video-note-viewer");
+  const hasPlayed = (video: HTMLVideoElement) => ({
+    side: [video.videoWidth, video.videoHeight],
+    moves: video.currentTime > 0,
+    sounds: !video.muted && Reflect.get(video, "webkitAudioDecodedByteCount") > 0,
+  });
+  // A press plays the note only once it has been fetched.
+  await expect(async () => {
+    if (await noteViewer.isHidden()) await borisPage.getByTestId("video-note").click({ timeout: 10_000 });
+    const seen = await noteViewer.locator("video").evaluate(hasPlayed, undefined, { timeout: 5000 });
+    expect(seen).toEqual({ side: [640, 640], moves: true, sounds: true });
+  }).toPass({ intervals: [100] });
+  await expect(noteViewer).toBeHidden();
+});

@@ -1,0 +1,40 @@
+import { becomeContacts, openChatWith } from "../e2e/steps/contacts";
+import {
+  expectMapDrawn,
+  liveBar,
+  marker,
+  moveTo,
+  openPicker,
+  placeBubbles,
+  sendFromPicker,
+  shareLive,
+} from "../e2e/steps/places";
+import { scenes } from "./stage/scenes";
+
+scenes("places", async ({ page, signUp, bringOn, inEnglish, press, shoot }) => {
+  const [anna, vera] = await Promise.all([signUp(), bringOn("vera")]);
+  await inEnglish(() => becomeContacts(page, anna, vera.phone, vera));
+  await moveTo(vera.phone, 52.4, 13.06);
+  await openChatWith(vera.phone, anna);
+  await openPicker(vera.phone);
+  await sendFromPicker(vera.phone, "my current location");
+  await shareLive(vera.phone);
+
+  await press("tabs.contacts");
+  await page.getByRole("button", { name: `@${vera.userName}` }).click();
+  await shoot("bubbles", page.getByTestId("map-picture"));
+
+  await placeBubbles(page).click();
+  await expectMapDrawn(page);
+  await shoot("view", "geo.view.openIn");
+  await press("common.back");
+
+  await liveBar(page).getByRole("button").first().click();
+  await shoot("live", marker(page, vera.name));
+  await press("geo.live.join");
+  await shoot("share", "geo.live.warning");
+  await press("common.cancel", "common.back");
+
+  await press("chats.attach.open", "chats.attach.location");
+  await shoot("picker", "geo.picker.whereAmI");
+});

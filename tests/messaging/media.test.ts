@@ -1,0 +1,225 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { encodeMediaEnvelope } from "../../src/content/envelope/encode";
+import type { MediaDescriptor } from "../../src/content/envelope/payloads";
+import type { MediaBatchItem } from "../../src/media/queue/sendBatch";
+import {
+  backendForMessengers,
+  directChat,
+  groupChat,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
+import { landscapeJpeg } from "../support/pictures";
+import { aRow } from "../support/queueRows";
+
+const backend = backendForMessengers();
+let anna: Messenger;
+let boris: Messenger;
+
+beforeEach(async () => {
+  anna = await newUser(backend, "annabel");
+  boris = await newUser(backend, "boris");
+});
+
+const PHOTO = landscapeJpeg({ width: 800, height: 600 });
+
+function item(
+  { app }: Messenger,
+  mediaKind: MediaBatchItem["mediaKind"],
+  content: string | Uint8Array,
+  pick: Partial<MediaBatchItem["pick"]> = {},
+) {
+  const srcPath = `${app.cacheDir}/${crypto.randomUUID()}`;
+  app.testPlatform.files.put(srcPath, content);
+  return { mediaKind, srcPath, pick: { mime: "video/mp4", tempSource: true as const, ...pick } };
+}
+
+const send = ({ app }: Messenger, chat: string, body: string, ...items: MediaBatchItem[]) =>
+  app.enqueueMediaBatch(chat, items, { caption: { body } });
+
+const reaches = (reader: Messenger, chat: string, body: string, fields: object) =>
+  soon(async () => {
+    const message = await reader.find(chat, body);
+    expect(message).toMatchObject(fields);
+    return message;
+  });
+
+const filesOf = ({ app }: Messenger) => app.testPlatform.files.tree();
+
+/** Lets the phone's next request for a download address wait until the returned function is called. */
+function holdDownload({ app }: Messenger) {
+  const { getMediaUrl } = app.chatMediaApi;
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  vi.spyOn(app.chatMediaApi, "getMediaUrl").mockImplementationOnce(async (blobId) => {
+    const answer = await getMediaUrl(blobId);
+    await released;
+    return answer;
+  });
+  return release;
+}
+
+it("a photo comes by itself, of a video only the poster, and a file waits to be asked for", async () => {
+  const chat = await directChat(anna, boris);
+  const video = item(anna, "video", "moving pictures", { videoTranscode: "compress", durationMs: 1 });
+  anna.app.testPlatform.video.result(video.srcPath, { width: 720, height: 1280, durationMs: 1 });
+  await send(anna, chat, "photo", item(anna, "photo", PHOTO));
+  await send(anna, chat, "video", video);
+  await send(anna, chat, "file", item(anna, "file", "minutes", { fileName: "a.txt" }));
+
+  const poster = { mediaThumbPath: expect.any(String) };
+  await reaches(boris, chat, "photo", {
+    mediaState: "downloaded",
+    ...poster,
+    media: { width: 800, blurhash: expect.any(String) },
+  });
+  await reaches(boris, chat, "video", {
+    mediaState: "missing",
+    ...poster,
+    media: { width: 288, height: 512 },
+  });
+  await boris.app.downloadMedia(
+    await reaches(boris, chat, "file", { mediaState: "missing", media: { size: 7 + 16 } }),
+  );
+  const { mediaPath } = await reaches(boris, chat, "file", { mediaState: "downloaded" });
+  expect(await boris.app.readText(mediaPath!)).toBe("minutes");
+  expect([...filesOf(anna), ...filesOf(boris)].filter((path) => path.includes("/Caches/"))).toEqual([]);
+});
+
+it("a photo that cannot be decoded, or a file over the limit, fails at once and holds nothing back", async () => {
+  const chat = await directChat(anna, boris);
+  await backend.control("user", { userId: anna.userId, limits: { chatMediaMaxBytes: 5 } });
+  await send(anna, chat, "broken", item(anna, "photo", "no picture"));
+  await send(anna, chat, "large", item(anna, "file", "x".repeat(100)));
+  await send(anna, chat, "fine", item(anna, "file", "12345"));
+  await boris.find(chat, "fine");
+  for (const body of ["broken", "large"]) await reaches(anna, chat, body, { status: "failed" });
+  expect(anna.app.testPlatform.alerts.shown).toMatchObject([
+    { message: expect.stringMatching(/большой|too large/) },
+  ]);
+});
+
+it("a prepare that was cut short goes on with its copy, though it had used up its source", async () => {
+  const chat = await directChat(anna, boris);
+  anna.app.testPlatform.files.fail("stat", new Error("interrupted"));
+  const photo = item(anna, "photo", PHOTO);
+  await send(anna, chat, "photo", photo);
+  await soon(() => expect(filesOf(anna)).toEqual([expect.stringContaining("/chat-media/")]));
+  anna = await relaunch(backend, anna);
+  await reaches(boris, chat, "photo", { mediaState: "downloaded", media: { width: 800, height: 600 } });
+});
+
+it("an upload whose file is gone fails at once and holds nothing back", async () => {
+  const chat = await directChat(anna, boris);
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async () => {
+    const { mediaPath } = await reaches(anna, chat, "lost", { mediaPath: expect.any(String) });
+    await anna.app.unlink(mediaPath!);
+    throw new Error("offline");
+  });
+  await send(anna, chat, "lost", item(anna, "file", "minutes"));
+  await soon(() => expect(anna.app.chatMediaApi.uploadMedia).toHaveBeenCalled());
+  await send(anna, chat, "fine", item(anna, "file", "12345"));
+  await boris.find(chat, "fine");
+  await reaches(anna, chat, "lost", { status: "failed" });
+});
+
+it("a batch that cannot be stored shows as failed at once", async () => {
+  const chat = await directChat(anna, boris);
+  const { appendOutgoing } = anna.app.chatWriter;
+  vi.spyOn(anna.app.chatWriter, "appendOutgoing")
+    .mockImplementationOnce(appendOutgoing)
+    .mockRejectedValueOnce(new Error("disk full"));
+  await expect(
+    send(anna, chat, "both", item(anna, "photo", PHOTO), item(anna, "photo", PHOTO)),
+  ).rejects.toThrow("disk full");
+  expect(await anna.messages(chat)).toMatchObject([{ status: "failed" }]);
+});
+
+it("a commit neither sends twice, nor takes an unread list for a deleted chat", async () => {
+  const chat = await directChat(anna, boris);
+  await send(anna, chat, "file", item(anna, "file", "minutes"));
+  const sent = await reaches(anna, chat, "file", { status: "sent" });
+  await anna.goOffline();
+  const row = aRow(sent.msgId, { conversationId: chat });
+  await anna.app.commitOutgoing(row);
+  expect((await anna.find(chat, "file")).status).toBe("sent");
+
+  anna.app.useChatStore.setState({ conversations: {} });
+  await expect(anna.app.commitOutgoing(row)).rejects.not.toHaveProperty("code");
+  const reading = anna.app.useChatStore.getState().rehydrate();
+  await Promise.all([anna.app.commitOutgoing(row), reading]);
+});
+
+it("a photo that is removed during its download does not come back", async () => {
+  const chat = await directChat(anna, boris);
+  const release = holdDownload(boris);
+  await send(anna, chat, "photo", item(anna, "photo", PHOTO));
+  const message = await reaches(boris, chat, "photo", { mediaState: "downloading" });
+  await boris.app.chatWriter.removeMessage(message);
+  const states = new Set<unknown>();
+  boris.app.useChatStore.subscribe(({ mediaPatches }) =>
+    states.add(Object.values(mediaPatches)[0]?.mediaState),
+  );
+  release();
+  // A poster's download takes its turn behind the file's.
+  await boris.app.downloadThumb({
+    ...message,
+    media: { ...message.media!, thumb: { ...message.media!, blobId: "none" } },
+  });
+  expect([filesOf(boris), boris.app.testPlatform.gallery, states.has("downloaded")]).toEqual([[], [], false]);
+});
+
+it("a member who takes another's message id does not replace that photo", async () => {
+  const mallory = await newUser(backend, "mallory");
+  const chat = await groupChat(anna, boris, mallory);
+  await send(anna, chat, "true", item(anna, "photo", PHOTO));
+  await send(mallory, chat, "other", item(mallory, "photo", landscapeJpeg({ width: 80, height: 60 })));
+  const original = await reaches(boris, chat, "true", { mediaState: "downloaded" });
+  const before = await boris.app.readBytes(original.mediaPath!);
+
+  const { media } = await reaches(mallory, chat, "other", { status: "sent" });
+  await forge(mallory, chat, original.msgId, media!, "forged");
+  const forged = await reaches(boris, chat, "forged", { mediaState: "downloaded" });
+  expect(await boris.app.readBytes(original.mediaPath!)).toEqual(before);
+  expect(forged.mediaThumbPath).not.toBe(original.mediaThumbPath);
+});
+
+it("a download ends in the state that says why it failed, and leaves no file", async () => {
+  const chat = await directChat(anna, boris);
+  await send(anna, chat, "large", item(anna, "file", new Uint8Array(11 * 1024 * 1024)));
+  await send(anna, chat, "small", item(anna, "file", "minutes"));
+  const [large, small] = [
+    (await reaches(anna, chat, "large", { status: "sent" })).media!,
+    (await reaches(anna, chat, "small", { status: "sent" })).media!,
+  ];
+  const cases: [string, MediaDescriptor, string][] = [
+    ["understated", { ...large, size: 1 }, "failed"],
+    ["altered", { ...small, sha256: large.sha256 }, "failed"],
+    ["unknown", { ...small, blobId: "none" }, "expired"],
+    ["outdated", { ...small, expiresAt: "2001-01-01T00:00:00Z" }, "expired"],
+  ];
+  for (const [body, media, mediaState] of cases) {
+    await forge(anna, chat, body, { ...media, mediaKind: "photo" }, body);
+    await reaches(boris, chat, body, { mediaState });
+  }
+  expect(filesOf(boris)).toEqual([]);
+});
+
+function forge(
+  { app, conversation }: Messenger,
+  chat: string,
+  msgId: string,
+  media: MediaDescriptor,
+  body: string,
+) {
+  return app.sendPreparedEnvelope(
+    chat,
+    conversation(chat)?.peerUserId,
+    msgId,
+    encodeMediaEnvelope(chat, msgId, media, { body }),
+  );
+}

@@ -1,0 +1,140 @@
+import { expect, it, vi } from "vitest";
+import {
+  backendForMessengers,
+  directChat,
+  expectBodies,
+  groupChat,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
+import { later } from "../support/scriptedPhone";
+import { signIn } from "../support/signIn";
+
+const backend = backendForMessengers();
+
+const named = ({ userId, userName }: Messenger) => ({ userId, name: userName });
+
+async function setUp(open: typeof directChat) {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const chat = await open(anna, boris);
+  await anna.write(chat, "before");
+  await boris.find(chat, "before");
+  return { anna, boris, chat };
+}
+
+it.each([
+  [
+    "removed from a group and added again",
+    groupChat,
+    async ({ app }: Messenger, boris: Messenger, chat: string) => {
+      await app.groupActions.removeMember(chat, named(boris));
+      await app.groupActions.addMembers(chat, [named(boris)]);
+    },
+  ],
+  [
+    "whose direct chat is deleted for both",
+    directChat,
+    async ({ app }: Messenger, boris: Messenger, chat: string) => {
+      await app.apiTransport.post("/api/chat.deleteConversation", { conversationId: chat, revoke: true });
+      await app.catchUp("manual");
+      await app.resolveDirectConversation(boris.userId);
+    },
+  ],
+])(
+  "someone %s while away keeps the later messages, though they come before the news",
+  async (_, open, interrupt) => {
+    const { anna, boris, chat } = await setUp(open);
+    await boris.goOffline();
+    boris.app.stopUpdates();
+    await interrupt(anna, boris, chat);
+    await anna.write(chat, "after");
+
+    boris.goOnline();
+    await expectBodies(chat, ["before", "after"], boris);
+    boris.app.startUpdates(boris.userId);
+    await expectBodies(chat, ["after"], boris);
+    await boris.app.catchUp("manual");
+    expect(boris.conversation(chat)).toMatchObject({ unreadCount: 1, lastMessagePreview: "after" });
+    expect(boris.app.useChatStore.getState().messages[chat]?.map(({ body }) => body)).toEqual(["after"]);
+  },
+);
+
+it("a message that is sent again after someone was removed and added stays with them", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  await anna.write(chat, "twice");
+  const { msgId } = await boris.find(chat, "twice");
+  boris.app.stopUpdates();
+  await anna.app.groupActions.removeMember(chat, named(boris));
+  await anna.app.groupActions.addMembers(chat, [named(boris)]);
+  await anna.app.catchUp("manual");
+  // This is what a lost answer leaves behind.
+  await anna.app.chatWriter.setStatus({ msgId, status: "failed" });
+  await anna.app.retrySendMessage(chat, msgId);
+  await anna.write(chat, "after");
+  await expectBodies(chat, ["before", "twice", "after"], boris);
+
+  boris.app.startUpdates(boris.userId);
+  await boris.app.catchUp("manual");
+  expect(await boris.bodies(chat)).toEqual(["twice", "after"]);
+  expect(boris.app.useChatStore.getState().messages[chat]?.map(({ body }) => body)).toEqual([
+    "twice",
+    "after",
+  ]);
+});
+
+it("a change whose answer was lost reaches its author, and every change has one line", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const reset = vi.spyOn(anna.app.e2ee, "resetGroupSession");
+  await anna.app.groupActions.rename(chat, "Answered");
+  // Past the app's actions, which so never hear of them.
+  const { post } = anna.app.apiTransport;
+  await post("/api/chat.updateTitle", { conversationId: chat, title: "Lost" });
+  await post("/api/chat.deleteParticipants", {
+    conversationId: chat,
+    userIds: [{ type: "inputUser", userId: boris.userId }],
+  });
+
+  await soon(() => expect(reset).toHaveBeenCalledWith(chat));
+  expect(anna.conversation(chat)).toMatchObject({ title: "Lost", members: [{ userId: anna.userId }] });
+  expect(await anna.systemLines(chat)).toHaveLength(3);
+});
+
+it("a group does not come back by a message that was being opened during the removal", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const [opening, removed] = [later(), later()];
+  const { openFranking } = boris.app.e2ee;
+  boris.app.e2ee.openFranking = async (...args) => {
+    opening.resolve();
+    await removed.promise;
+    return openFranking(...args);
+  };
+  const append = vi.spyOn(boris.app.chatWriter, "appendIncoming");
+  await anna.write(chat, "last");
+  await opening.promise;
+  await anna.app.groupActions.removeMember(chat, named(boris));
+  await soon(() => expect(boris.conversation(chat)).toBeUndefined());
+
+  removed.resolve();
+  await soon(() => expect(append).toHaveResolved());
+  await soon(() => expect(boris.conversation(chat)).toBeUndefined());
+  expect(await boris.bodies(chat)).toEqual([]);
+});
+
+it("a member who was signed out reads the group's messages after signing in again", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const vera = await newUser(backend, "veronika");
+  await directChat(anna, vera);
+  boris.app.stopUpdates();
+  boris.app.stopChat();
+  await boris.app.authApi.logout();
+  // The removal makes Anna start a session whose key Boris was never given.
+  await anna.app.groupActions.addMembers(chat, [named(vera)]);
+  await anna.app.groupActions.removeMember(chat, named(vera));
+  await anna.app.catchUp("manual");
+  await anna.write(chat, "meanwhile");
+
+  await signIn(boris.app, boris.userName);
+  await expectBodies(chat, ["before", "meanwhile"], await relaunch(backend, boris));
+});

@@ -1,0 +1,45 @@
+import { onTestFinished, vi } from "vitest";
+import { scriptedPhone } from "./scriptedPhone";
+
+async function load() {
+  return {
+    engine: await import("../../src/engine/chatEngine"),
+    updates: await import("../../src/engine/updates/updatesService"),
+    ...(await import("../../src/chatdata/chatData")),
+    ...(await import("../../src/routes/pendingNavigation")),
+    ...(await import("../../src/platform/notifications")),
+    ...(await import("../../src/calls/push/handlers")),
+    ...(await import("../../src/calls/push/pushTest")),
+    ...(await import("../../src/calls/notifications/presses")),
+    ...(await import("../../src/calls/notifications/seenChat")),
+    ...(await import("../../src/calls/group/invites")),
+    ...(await import("../../src/calls/state/callStore")),
+    ...(await import("../../src/calls/state/callHistoryStore")),
+  };
+}
+
+export type PushPhone = Awaited<ReturnType<typeof pushPhone>>;
+
+/** A signed-in phone with a scripted server, whose app is out of sight and handles pushes. It speaks English. */
+export async function pushPhone() {
+  const phone = await scriptedPhone({ load });
+  const { notifications, appState, push, device } = phone.testPlatform;
+  device.set({ localeIdentifier: "en-US" });
+  await phone.signIn();
+  phone.setUpPushHandlers();
+  phone.setupForegroundHandler();
+  appState.set("background");
+  onTestFinished(() => void vi.useRealTimers());
+  return {
+    ...phone,
+    notifications,
+    shown: notifications.shown,
+    shownIds: () => [...notifications.shown.keys()],
+    push: (data: Record<string, string>, state: "active" | "background" = "background") => push(data, state),
+    calls: phone.useCallStore.getState,
+    target: () => phone.usePendingNavStore.getState().target,
+  };
+}
+
+/** In Unix seconds, as a push says it. */
+export const inSeconds = (seconds: number) => String(Math.floor(Date.now() / 1000) + seconds);
