@@ -2,8 +2,7 @@ import { toBase64 } from "../base64";
 import { PlatformError } from "../nativeModule";
 import { randomBytes } from "../random";
 import { sha256 } from "../sha256";
-import { piecesOf } from "./files/access";
-import type { FileSource } from "./files/disk";
+import { mapPieces, type Piece, release } from "./files/pieces";
 import { type Bytes, gcmDecrypt, gcmEncrypt, IV_BYTES, TAG_BYTES } from "./seal";
 
 // Other devices open these files, so the format is fixed for good. The plaintext is cut into pieces, at
@@ -13,21 +12,16 @@ import { type Bytes, gcmDecrypt, gcmEncrypt, IV_BYTES, TAG_BYTES } from "./seal"
 const PLAIN_PIECE_BYTES = 1048576;
 const SEALED_PIECE_BYTES = PLAIN_PIECE_BYTES + TAG_BYTES;
 
-/** Each piece of the source with the nonce and the additional data that belong to its place. */
-async function* placedPieces(source: FileSource, pieceBytes: number, iv: Bytes) {
-  let index = 0;
-  for await (const piece of piecesOf(source, pieceBytes)) {
-    const nonce = iv.slice();
-    const counter = new DataView(nonce.buffer, IV_BYTES - 4);
-    counter.setUint32(0, counter.getUint32(0) ^ index);
-    index += 1;
-    const isLast = index * pieceBytes >= source.size;
-    yield { piece, nonce, additionalData: Uint8Array.of(isLast ? 1 : 0) };
-  }
+/** Runs the cipher with the nonce and the additional data that belong to the piece's place. */
+function cipherPiece(cipher: typeof gcmEncrypt, key: CryptoKey, iv: Bytes, { bytes, index, isLast }: Piece) {
+  const nonce = iv.slice();
+  const counter = new DataView(nonce.buffer, IV_BYTES - 4);
+  counter.setUint32(0, counter.getUint32(0) ^ index);
+  return cipher(key, nonce, bytes, Uint8Array.of(isLast ? 1 : 0));
 }
 
 export async function encryptPieces(
-  source: FileSource,
+  file: Blob,
   key: CryptoKey,
   write: (pieces: AsyncIterable<Bytes>) => Promise<void>,
 ) {
@@ -35,9 +29,11 @@ export async function encryptPieces(
   const digest = sha256.create();
   let size = 0;
 
+  const encrypt = (piece: Piece) =>
+    cipherPiece(gcmEncrypt, key, iv, piece).finally(() => release(piece.bytes));
+
   async function* encrypted() {
-    for await (const { piece, nonce, additionalData } of placedPieces(source, PLAIN_PIECE_BYTES, iv)) {
-      const sealed = await gcmEncrypt(key, nonce, piece, additionalData);
+    for await (const sealed of mapPieces(file, PLAIN_PIECE_BYTES, encrypt)) {
       digest.update(sealed);
       size += sealed.length;
       yield sealed;
@@ -48,14 +44,25 @@ export async function encryptPieces(
   return { iv: toBase64(iv), sha256: toBase64(digest.digest()), size };
 }
 
-export async function* decryptPieces(source: FileSource, key: CryptoKey, iv: Bytes, hash: Bytes) {
+/** The file is read once, so what this yields counts only when it has ended without an error. */
+export async function* decryptPieces(file: Blob, key: CryptoKey, iv: Bytes, hash: Bytes) {
   const digest = sha256.create();
-  for await (const piece of piecesOf(source, SEALED_PIECE_BYTES)) digest.update(piece);
+  let failure: unknown;
+
+  async function decrypt(piece: Piece) {
+    const [outcome] = await Promise.allSettled([cipherPiece(gcmDecrypt, key, iv, piece)]);
+    return { sealed: piece.bytes, outcome };
+  }
+
+  for await (const { sealed, outcome } of mapPieces(file, SEALED_PIECE_BYTES, decrypt)) {
+    digest.update(sealed);
+    release(sealed);
+    if (outcome.status === "rejected") failure ??= outcome.reason;
+    else if (!failure) yield outcome.value;
+  }
+  // The digest is judged first: a piece that does not open says nothing about the key if the file is another.
   if (toBase64(digest.digest()) !== toBase64(hash)) {
     throw new PlatformError("SHA256_MISMATCH", "SHA256_MISMATCH: this is not the file that was sent");
   }
-
-  for await (const { piece, nonce, additionalData } of placedPieces(source, SEALED_PIECE_BYTES, iv)) {
-    yield await gcmDecrypt(key, nonce, piece, additionalData);
-  }
+  if (failure) throw failure;
 }

@@ -1,8 +1,9 @@
 import { decryptPieces, encryptPieces } from "../fileCipher";
 import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
-import { piecesOf, sourceOf, writeWhole } from "./access";
+import { writeWhole } from "./access";
 import { writeDirectly } from "./directWrite";
+import { mapPieces, release } from "./pieces";
 
 const COPY_PIECE_BYTES = 2 * 1024 * 1024;
 
@@ -11,22 +12,29 @@ interface Route {
   to: string;
 }
 
-async function write(path: string, pieces: AsyncIterable<Uint8Array>): Promise<void> {
-  if (isNode) return writeWhole(path, pieces);
-  await writeDirectly(path, async (writeAt) => {
-    let position = 0;
+/** Adds the pieces to the end of the file, which need not exist, and uses them up. */
+async function append(path: string, pieces: Iterable<Bytes> | AsyncIterable<Bytes>): Promise<void> {
+  if (isNode) return writeWhole(path, pieces, "append");
+  await writeDirectly(path, async (writeAt, size) => {
+    let position = size;
     for await (const piece of pieces) {
       writeAt(piece, position);
       position += piece.length;
+      release(piece);
     }
   });
 }
 
-/** These jobs pass every byte of a file, which may have hundreds of megabytes. */
+/** These jobs pass every byte of a file, which may have hundreds of megabytes. All but `append` write a new one. */
 export const fileJobs = {
-  copy: ({ from, to }: Route) => write(to, piecesOf(sourceOf(from), COPY_PIECE_BYTES)),
+  append: ({ pieces, to }: { pieces: Bytes[]; to: string }) => append(to, pieces),
+  copy: ({ from, to }: Route) =>
+    append(
+      to,
+      mapPieces(from, COPY_PIECE_BYTES, ({ bytes }) => bytes),
+    ),
   encrypt: ({ from, to, key }: Route & { key: CryptoKey }) =>
-    encryptPieces(sourceOf(from), key, (pieces) => write(to, pieces)),
+    encryptPieces(from, key, (pieces) => append(to, pieces)),
   decrypt: ({ from, to, key, iv, hash }: Route & { key: CryptoKey; iv: Bytes; hash: Bytes }) =>
-    write(to, decryptPieces(sourceOf(from), key, iv, hash)),
+    append(to, decryptPieces(from, key, iv, hash)),
 };

@@ -1,4 +1,5 @@
 import { uuid } from "../../random";
+import type { Bytes } from "../seal";
 import { jobRunner } from "../workers/jobRunner";
 import { disk } from "./access";
 import { fileJobs } from "./fileJobs";
@@ -6,6 +7,9 @@ import { cacheDir, resolvePath } from "./paths";
 
 /** A file lies here until it is complete. What a killed browser leaves here is deleted at the next start. */
 export const unfinishedDir = `${cacheDir}/unfinished`;
+
+/** Each order to the worker opens the file anew, so pieces are gathered up to this size. */
+const BATCH_BYTES = 4 * 1024 * 1024;
 
 export const runFileJob = jobRunner(
   () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" }),
@@ -33,4 +37,31 @@ export async function makeFile<T>(target: string, make: (unfinished: string) => 
 
 export function saveBlob(from: Blob, target: string): Promise<void> {
   return makeFile(target, (to) => runFileJob("copy", { from, to }));
+}
+
+/** When the pieces end in an error, the target still gets those that came before it. */
+export async function savePieces(source: AsyncIterable<Bytes>, target: string): Promise<void> {
+  const [arrival] = await makeFile(target, async (to) => {
+    let pieces: Bytes[] = [];
+    let gathered = 0;
+
+    function flush(): Promise<void> {
+      const batch = pieces;
+      [pieces, gathered] = [[], 0];
+      return runFileJob("append", { pieces: batch, to });
+    }
+
+    async function gather(): Promise<void> {
+      for await (const piece of source) {
+        pieces.push(piece);
+        gathered += piece.length;
+        if (gathered >= BATCH_BYTES) await flush();
+      }
+    }
+
+    const outcome = await Promise.allSettled([gather()]);
+    await flush();
+    return outcome;
+  });
+  if (arrival.status === "rejected") throw arrival.reason;
 }

@@ -19,7 +19,7 @@ export interface Incoming {
   status: number;
   /** 0 when unknown. */
   length: number;
-  body: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+  body: AsyncIterable<Bytes> | Iterable<Bytes>;
 }
 
 export interface ScriptedTransfer extends Pick<Outgoing, "method" | "url" | "headers"> {
@@ -39,7 +39,7 @@ async function exchangeByScript(script: Script<ScriptedTransfer>, outgoing: Outg
   if (answer === "timeout") throw new PlatformError("TIMEOUT", "the transfer timed out");
   const { status, data = "" } = answer;
   const text = () => (typeof data === "string" ? data : JSON.stringify(data));
-  const bytes = data instanceof Uint8Array ? data : new TextEncoder().encode(text());
+  const bytes = data instanceof Uint8Array ? data.slice() : new TextEncoder().encode(text());
   return { status, length: bytes.length, body: [bytes] };
 }
 
@@ -47,13 +47,19 @@ async function uploadBody(file: FileSource): Promise<Blob | Buffer> {
   return isNode ? Buffer.from((await file.read(0, file.size)).buffer) : file.blob();
 }
 
+/** axios would copy the stream into small pieces, which costs more than the download does. */
+async function fetchAnswer(url: string, request: RequestInit): Promise<Incoming> {
+  const { status, headers, body } = await fetch(url, request);
+  return { status, length: Number(headers.get("content-length")) || 0, body: body ?? [] };
+}
+
 async function exchangeOverNetwork({ method, url, headers, file, signal, onSent }: Outgoing) {
   const target = routed(url);
   if (target === null) throw unreachable();
-  // In a browser only XMLHttpRequest tells how far an upload is, and only fetch streams a download.
-  const browserAdapter = file ? "xhr" : "fetch";
+  if (!isNode && !file) return fetchAnswer(target, { method, headers, signal });
   const response = await axios.request<Incoming["body"] | null>({
-    adapter: isNode ? "http" : browserAdapter,
+    // In a browser only XMLHttpRequest tells how far an upload is.
+    adapter: isNode ? "http" : "xhr",
     proxy: false,
     method,
     url: target,
