@@ -194,6 +194,42 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
+  it.each(["backup", "PIN change"])(
+    "that another phone has replaced does not come back with a %s",
+    async (step) => {
+      const { app, userId, backUp, restore } = await annasPhone();
+      await backUp();
+      const old = (await app.readRecoveryKey(userId))!;
+      await backUp({ rotateRecoveryKey: true });
+      const recoveryKey = (await app.readRecoveryKey(userId))!;
+      // This is how the phone finds itself when the account returns to it.
+      await app.saveRecoveryKey(userId, old);
+
+      if (step === "PIN change") await app.applyAccountPin(userId, "1111");
+      expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(recoveryKey);
+      await backUp();
+      expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+    },
+  );
+
+  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
+    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    await forgetKeys();
+    const recoveryKey = (await app.recoveryKeyToShow(userId, app.fetchBackupState, true))!;
+    await backUp(typing("1111"));
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+
+    const { saveBackup } = app.backupApi;
+    vi.spyOn(app.backupApi, "saveBackup").mockImplementationOnce((version) =>
+      saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
+    );
+    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
+    await backUp();
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
   it("is shown from the server's copy, and never made up by a device that makes no backups", async () => {
     const { app, userId, backUp, forgetKeys } = await annasPhone();
     await backUp();

@@ -21,6 +21,7 @@ import {
   readRecoveryKey,
   savePinSecret,
 } from "./keys/keyStorage";
+import { knownRecoveryKey } from "./keys/recoveryKey";
 
 // The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
 // the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
@@ -89,7 +90,8 @@ async function openAllVersions(
   tolerant: boolean,
 ): Promise<OpenedBackup> {
   const localRecoveryKey = await readRecoveryKey(userId);
-  const kek = await deriveCloudKek(cloudKey, (await readPinSecret(userId)) ?? undefined);
+  const pinSecret = await readPinSecret(userId);
+  const kek = await deriveCloudKek(cloudKey, pinSecret ?? undefined);
 
   function giveUp(error: unknown): undefined {
     if (!tolerant) throw error;
@@ -105,8 +107,9 @@ async function openAllVersions(
   const versions = await Promise.all(
     backup.versions.map(async (version) => ({ version, archiveKey: await open(version).catch(giveUp) })),
   );
-  const recoveryKey = localRecoveryKey ?? (await unwrapKey(kek, backup.wrappedRecoveryKey).catch(giveUp));
+  const recoveryKey = await knownRecoveryKey(userId, backup, { cloudKey, pinSecret });
   if (recoveryKey) return { versions, recoveryKey };
+  giveUp(new Error("GCM_TAG_INVALID"));
   console.log("[backup] ключ восстановления прежней копии не развернулся — заводится новый");
   return { versions, recoveryKey: await ensureRecoveryKey(userId) };
 }

@@ -11,6 +11,7 @@ import {
   type CloudKeyStatus,
   deletePinSecret,
   ensureCloudKey,
+  holdRecoveryKey,
   readPinSecret,
   saveRecoveryKey,
 } from "./keys/keyStorage";
@@ -134,6 +135,8 @@ async function saveVersion(
     const { backupId, uploadUrl } = (await api.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, onProgress);
 
+    // If the answer is lost, the server has a key that the user was never shown.
+    if (rotateRecoveryKey) await holdRecoveryKey(userId);
     const { data } = await api.saveBackup({
       backupId,
       size: archive.size,
@@ -145,7 +148,7 @@ async function saveVersion(
     });
     const saved = savedBackupOf(data);
     if (!saved) throw new Error("сервер не подтвердил копию");
-    if (rotateRecoveryKey) await saveRecoveryKey(userId, recoveryKey);
+    await saveRecoveryKey(userId, recoveryKey);
     return { saved, counts: archive.counts };
   } finally {
     await discardArchive(archive);
