@@ -75,6 +75,8 @@ describe("the PIN", () => {
     await backUp();
     await app.applyAccountPin(userId, "1111");
     await backUp();
+    // A phone that got its chats from the old one has neither the secret nor the recovery key.
+    await forgetKeys();
     await app.applyAccountPin(userId, "2222", "1111");
 
     await forgetKeys();
@@ -151,6 +153,8 @@ describe("the PIN", () => {
     await app.applyAccountPin(userId, "1111");
     const { versions } = await saved();
     await forgetKeys();
+    app.testPlatform.native.set("CloudKey", null);
+    await app.ensureCloudKey(userId);
     await expect(app.applyAccountPin(userId, "2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
 
     await app.resolveRestore("freshStart");

@@ -1,12 +1,12 @@
 import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import { accountPinApi } from "../../session/pin/accountPinApi";
-import type { BackupState, SavedBackup } from "../../wire/backup";
+import type { BackupState } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
 import { buildEncryptedArchive, discardArchive, uploadArchive } from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { setBackupPin, unlockPinSecret } from "./backupPin";
-import { deriveCloudKek, randomKeyB64, unwrapViaCloud, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
+import { holdsCurrentSecret, setBackupPin, unlockPinSecret } from "./backupPin";
+import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
 import {
   type CloudKeyStatus,
   deletePinSecret,
@@ -106,18 +106,6 @@ async function unlockOrProtect(
 
 async function readRemote(userId: string): Promise<BackupState> {
   return (await ownedBy(userId, backupApi).getBackup()).data;
-}
-
-/**
- * After a PIN change on another phone, or one whose answer was lost, the stored secret is an old one.
- * No PIN would open a version that is wrapped with it.
- */
-async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey, pinSecret }: CloudKeys) {
-  if (!backup || !pinSecret) return false;
-  return unwrapViaCloud(backup.wrappedRecoveryKey, cloudKey, pinSecret).then(
-    () => true,
-    () => false,
-  );
 }
 
 async function saveVersion(
