@@ -38,6 +38,7 @@ export interface SignOutSteps {
 export interface WipeSteps {
   deleteDbFor(accountId: string): Promise<void>;
   removeAccountMedia(accountId: string): Promise<void>;
+  clearUnsentFiles(): Promise<void>;
   wipeEncryptionKeys(accountId: string): Promise<void>;
   clearAvatarDiskCache(): Promise<void>;
   clearMoodVideoCache(): Promise<void>;
@@ -72,6 +73,7 @@ export const sessionPorts: SessionPorts = {
 
   deleteDbFor: nothingLater,
   removeAccountMedia: nothingLater,
+  clearUnsentFiles: nothingLater,
   wipeEncryptionKeys: nothingLater,
   clearAvatarDiskCache: nothingLater,
   clearMoodVideoCache: nothingLater,

@@ -27,6 +27,7 @@ import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../locati
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { clearUnsentFiles } from "../../media/unsentFiles";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
@@ -83,6 +84,7 @@ function wireSession(): void {
 
     deleteDbFor,
     removeAccountMedia,
+    clearUnsentFiles,
     wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
