@@ -69,7 +69,7 @@ async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progr
   const incoming = await Promise.race([exchange({ method, url, headers, file, signal, onSent }), aborted]);
   if (!isSuccess(incoming.status)) return incoming.status;
   if (file) onSent(file.size);
-  if (toPath !== undefined) await savePieces(counted(incoming, maxBytes, onMoved), toPath);
+  if (toPath !== undefined) await savePieces(counted(incoming, maxBytes, onMoved), toPath, incoming.length);
   signal.throwIfAborted();
   return incoming.status;
 }

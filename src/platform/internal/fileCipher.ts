@@ -2,7 +2,7 @@ import { toBase64 } from "../base64";
 import { PlatformError } from "../nativeModule";
 import { randomBytes } from "../random";
 import { sha256 } from "../sha256";
-import { mapPieces, type Piece, release } from "./files/pieces";
+import { piecesOf, release } from "./files/pieces";
 import { type Bytes, gcmDecrypt, gcmEncrypt, IV_BYTES, TAG_BYTES } from "./seal";
 
 // Other devices open these files, so the format is fixed for good. The plaintext is cut into pieces, at
@@ -12,12 +12,17 @@ import { type Bytes, gcmDecrypt, gcmEncrypt, IV_BYTES, TAG_BYTES } from "./seal"
 const PLAIN_PIECE_BYTES = 1048576;
 const SEALED_PIECE_BYTES = PLAIN_PIECE_BYTES + TAG_BYTES;
 
-/** Runs the cipher with the nonce and the additional data that belong to the piece's place. */
-function cipherPiece(cipher: typeof gcmEncrypt, key: CryptoKey, iv: Bytes, { bytes, index, isLast }: Piece) {
-  const nonce = iv.slice();
-  const counter = new DataView(nonce.buffer, IV_BYTES - 4);
-  counter.setUint32(0, counter.getUint32(0) ^ index);
-  return cipher(key, nonce, bytes, Uint8Array.of(isLast ? 1 : 0));
+/** Each piece of the file with the nonce and the additional data that belong to its place. */
+async function* placedPieces(file: Blob, pieceBytes: number, iv: Bytes) {
+  let index = 0;
+  for await (const piece of piecesOf(file, pieceBytes)) {
+    const nonce = iv.slice();
+    const counter = new DataView(nonce.buffer, IV_BYTES - 4);
+    counter.setUint32(0, counter.getUint32(0) ^ index);
+    index += 1;
+    const isLast = index * pieceBytes >= file.size;
+    yield { piece, nonce, additionalData: Uint8Array.of(isLast ? 1 : 0) };
+  }
 }
 
 export async function encryptPieces(
@@ -29,15 +34,18 @@ export async function encryptPieces(
   const digest = sha256.create();
   let size = 0;
 
-  const encrypt = (piece: Piece) =>
-    cipherPiece(gcmEncrypt, key, iv, piece).finally(() => release(piece.bytes));
-
   async function* encrypted() {
-    for await (const sealed of mapPieces(file, PLAIN_PIECE_BYTES, encrypt)) {
+    let sealed = new Uint8Array();
+    for await (const { piece, nonce, additionalData } of placedPieces(file, PLAIN_PIECE_BYTES, iv)) {
+      // The cipher runs on another thread, while this one hashes the piece before.
+      const sealing = gcmEncrypt(key, nonce, piece, additionalData);
       digest.update(sealed);
+      release(sealed);
+      sealed = await sealing;
       size += sealed.length;
       yield sealed;
     }
+    digest.update(sealed);
   }
 
   await write(encrypted());
@@ -48,17 +56,15 @@ export async function encryptPieces(
 export async function* decryptPieces(file: Blob, key: CryptoKey, iv: Bytes, hash: Bytes) {
   const digest = sha256.create();
   let failure: unknown;
-
-  async function decrypt(piece: Piece) {
-    const [outcome] = await Promise.allSettled([cipherPiece(gcmDecrypt, key, iv, piece)]);
-    return { sealed: piece.bytes, outcome };
-  }
-
-  for await (const { sealed, outcome } of mapPieces(file, SEALED_PIECE_BYTES, decrypt)) {
-    digest.update(sealed);
-    release(sealed);
-    if (outcome.status === "rejected") failure ??= outcome.reason;
-    else if (!failure) yield outcome.value;
+  for await (const { piece, nonce, additionalData } of placedPieces(file, SEALED_PIECE_BYTES, iv)) {
+    const opening = failure ? undefined : gcmDecrypt(key, nonce, piece, additionalData);
+    digest.update(piece);
+    const plain = await opening?.catch((error: unknown) => {
+      failure = error;
+    });
+    if (!plain) continue;
+    yield plain;
+    release(plain);
   }
   // The digest is judged first: a piece that does not open says nothing about the key if the file is another.
   if (toBase64(digest.digest()) !== toBase64(hash)) {

@@ -39,28 +39,34 @@ export function saveBlob(from: Blob, target: string): Promise<void> {
   return makeFile(target, (to) => runFileJob("copy", { from, to }));
 }
 
-/** When the pieces end in an error, the target still gets those that came before it. */
-export async function savePieces(source: AsyncIterable<Bytes>, target: string): Promise<void> {
+/** When the pieces end in an error, the target still gets those that came before it. A size of 0 is unknown. */
+export async function savePieces(
+  pieces: AsyncIterable<Bytes>,
+  target: string,
+  expectedBytes: number,
+): Promise<void> {
+  let batch = new Uint8Array(Math.min(expectedBytes || BATCH_BYTES, BATCH_BYTES));
+  let filled = 0;
+
+  async function flush(to: string): Promise<void> {
+    const bytes = batch.subarray(0, filled);
+    // Should the order fail, the buffer does not come back.
+    [batch, filled] = [new Uint8Array(), 0];
+    batch = new Uint8Array(await runFileJob("append", { bytes, to }, undefined, [bytes.buffer]));
+  }
+
+  async function gather(to: string): Promise<void> {
+    for await (const piece of pieces) {
+      if (filled + piece.length > batch.length) await flush(to);
+      if (piece.length > batch.length) batch = new Uint8Array(piece.length);
+      batch.set(piece, filled);
+      filled += piece.length;
+    }
+  }
+
   const [arrival] = await makeFile(target, async (to) => {
-    let pieces: Bytes[] = [];
-    let gathered = 0;
-
-    function flush(): Promise<void> {
-      const batch = pieces;
-      [pieces, gathered] = [[], 0];
-      return runFileJob("append", { pieces: batch, to });
-    }
-
-    async function gather(): Promise<void> {
-      for await (const piece of source) {
-        pieces.push(piece);
-        gathered += piece.length;
-        if (gathered >= BATCH_BYTES) await flush();
-      }
-    }
-
-    const outcome = await Promise.allSettled([gather()]);
-    await flush();
+    const outcome = await Promise.allSettled([gather(to)]);
+    await flush(to);
     return outcome;
   });
   if (arrival.status === "rejected") throw arrival.reason;

@@ -1,46 +1,54 @@
+import { PlatformError } from "../../nativeModule";
+import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
 
-declare global {
-  interface ArrayBuffer {
-    transfer?(length: number): ArrayBuffer;
+// These readers fill one buffer again and again, so a piece is good only until the next is asked for.
+// Fresh memory for every piece takes ten times as long as the reading does, and piles up until it is collected.
+
+const ARRIVAL_BYTES = 256 * 1024;
+
+/** All pieces but the last have the given size. An empty file has one empty piece. */
+export async function* piecesOf(file: Blob, pieceBytes: number): AsyncGenerator<Bytes> {
+  const reader = file.stream().getReader({ mode: "byob" });
+  let buffer = new ArrayBuffer(Math.min(pieceBytes, file.size));
+  let left = file.size;
+  try {
+    do {
+      const length = Math.min(pieceBytes, left);
+      for (let filled = 0; filled < length; ) {
+        const { done, value } = await reader.read(new Uint8Array(buffer, filled, length - filled));
+        if (done) throw new PlatformError("EIO", "the file ended before its size");
+        buffer = value.buffer;
+        filled += value.length;
+      }
+      yield new Uint8Array(buffer, 0, length);
+      left -= length;
+    } while (left > 0);
+  } finally {
+    await reader.cancel();
   }
 }
 
-/** Reading and ciphering happen on other threads, which this many pieces keep busy while this one hashes and writes. */
-const PIECES_AHEAD = 3;
-
-export interface Piece {
-  bytes: Bytes;
-  index: number;
-  isLast: boolean;
-}
-
-/** Yields what `work` makes of each piece of the file, in order. An empty file has one empty piece. */
-export async function* mapPieces<T>(
-  file: Blob,
-  pieceBytes: number,
-  work: (piece: Piece) => T | Promise<T>,
-): AsyncGenerator<T> {
-  const count = Math.max(1, Math.ceil(file.size / pieceBytes));
-
-  async function make(index: number): Promise<T> {
-    const bytes = new Uint8Array(
-      await file.slice(index * pieceBytes, (index + 1) * pieceBytes).arrayBuffer(),
-    );
-    return work({ bytes, index, isLast: index === count - 1 });
-  }
-
-  // Settled, so that a piece which fails before its turn is no unhandled rejection.
-  const ahead: Promise<[PromiseSettledResult<T>]>[] = [];
-  for (let index = 0; index < count + PIECES_AHEAD; index++) {
-    if (index < count) ahead.push(Promise.allSettled([make(index)]));
-    const [due] = (index >= PIECES_AHEAD && (await ahead.shift())) || [];
-    if (due?.status === "rejected") throw due.reason;
-    if (due) yield due.value;
+/** Yields the bytes as soon as they have come, however few. */
+export async function* arrivalsOf(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
+  const reader = stream.getReader({ mode: "byob" });
+  let buffer = new ArrayBuffer(ARRIVAL_BYTES);
+  for (;;) {
+    const { done, value } = await reader.read(new Uint8Array(buffer));
+    if (done) return;
+    yield value;
+    buffer = value.buffer;
   }
 }
 
-/** Gives the memory back at once. The collector would let tens of megabytes pile up first. */
-export function release(bytes: Bytes): void {
-  bytes.buffer.transfer?.(0);
+/**
+ * Frees the bytes at once, by sending them where nobody listens. The browser's cipher answers in fresh memory, of which
+ * the collector would let a hundred megabytes pile up.
+ */
+export function release({ buffer }: Bytes): void {
+  if (isNode) return;
+  const { port1, port2 } = new MessageChannel();
+  port1.postMessage(null, [buffer]);
+  port2.close();
+  port1.close();
 }

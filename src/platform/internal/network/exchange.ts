@@ -1,6 +1,7 @@
 import axios from "axios";
 import { PlatformError } from "../../nativeModule";
 import type { FileSource } from "../files/disk";
+import { arrivalsOf } from "../files/pieces";
 import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
 import { routed } from "./routes";
@@ -19,6 +20,7 @@ export interface Incoming {
   status: number;
   /** 0 when unknown. */
   length: number;
+  /** A piece is good only until the next is asked for. */
   body: AsyncIterable<Bytes> | Iterable<Bytes>;
 }
 
@@ -39,7 +41,7 @@ async function exchangeByScript(script: Script<ScriptedTransfer>, outgoing: Outg
   if (answer === "timeout") throw new PlatformError("TIMEOUT", "the transfer timed out");
   const { status, data = "" } = answer;
   const text = () => (typeof data === "string" ? data : JSON.stringify(data));
-  const bytes = data instanceof Uint8Array ? data.slice() : new TextEncoder().encode(text());
+  const bytes = data instanceof Uint8Array ? new Uint8Array(data) : new TextEncoder().encode(text());
   return { status, length: bytes.length, body: [bytes] };
 }
 
@@ -50,7 +52,7 @@ async function uploadBody(file: FileSource): Promise<Blob | Buffer> {
 /** axios would copy the stream into small pieces, which costs more than the download does. */
 async function fetchAnswer(url: string, request: RequestInit): Promise<Incoming> {
   const { status, headers, body } = await fetch(url, request);
-  return { status, length: Number(headers.get("content-length")) || 0, body: body ?? [] };
+  return { status, length: Number(headers.get("content-length")) || 0, body: body ? arrivalsOf(body) : [] };
 }
 
 async function exchangeOverNetwork({ method, url, headers, file, signal, onSent }: Outgoing) {
