@@ -67,7 +67,10 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
   const nameOf = useAuthorName(conversationId, title);
   const userIds = liveUserIds(shares, useMyUserId());
   const updates = shares.flatMap(({ updatedAt }) => updatedAt ?? []);
-  const freshness = updatedAgoText(updates.length > 0 ? Math.max(...updates) : null, now);
+  const freshness =
+    updates.length > 0
+      ? `${t("geo.live.updated")} ${updatedAgoText(Math.max(...updates), now)}`
+      : t("geo.live.noData");
 
   return (
     <>
@@ -86,7 +89,7 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
         )}
       </View>
       <Text numberOfLines={1} style={styles.summary}>
-        {`${liveNamesText(userIds, nameOf)} · ${t("geo.live.updated")} ${freshness}`}
+        {`${liveNamesText(userIds, nameOf)} · ${freshness}`}
       </Text>
     </>
   );
