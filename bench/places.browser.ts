@@ -13,6 +13,7 @@ import {
   placeBubbles,
   shareLive,
 } from "../tests/e2e/steps/places";
+import { message, sendMessage } from "../tests/e2e/steps/thread";
 import { tapToPaintMs } from "./app/frames";
 import { reportFling } from "./app/measures";
 import { median, report } from "./report";
@@ -46,6 +47,9 @@ async function makeAllPictures(page: Page): Promise<void> {
 test("a chat of places", async ({ page, newPhone, backend }) => {
   const harness = await openHarness<typeof Harness>(page, "placesBench");
   await twoInChat(page, await newPhone(), backend);
+  // A direct chat is stored with its first message.
+  await sendMessage(page, "Where we have been:");
+  await message(page, "Where we have been:").waitFor();
   await harness.evaluate(({ sendPlaces }, places) => sendPlaces(places), PLACES);
   await makeAllPictures(page);
 

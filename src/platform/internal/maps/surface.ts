@@ -76,6 +76,7 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   const overlays = createOverlays(map);
   let style = { url: "", state: "missing" };
   let hasStarted = false;
+  let wasBlank = false;
 
   function showStyle(url: string): void {
     overlays.suspend();
@@ -86,6 +87,9 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   map.on("style.load", () => {
     if (style.state === "loading") style.state = "shown";
     overlays.resume();
+    // The camera was set while no style said how deep it may go.
+    if (wasBlank) map.setZoom(withinDetail(map, map.getZoom()));
+    wasBlank = style.state === "missing";
     if (hasStarted) return;
     hasStarted = true;
     if (start) map.jumpTo({ center: onTheMap(start.center), zoom: withinDetail(map, start.zoom) });
@@ -106,8 +110,10 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   map.on("idle", () => container.setAttribute("aria-busy", "false"));
   reportMoves(map, events);
 
-  // A style that was refused may only have lacked its token.
-  const retries = headerChanges.add(() => style.state === "missing" && showStyle(style.url));
+  // A style that was refused may only have lacked its token, or the network.
+  const retry = () => style.state === "missing" && showStyle(style.url);
+  const retries = headerChanges.add(retry);
+  window.addEventListener("online", retry);
 
   return {
     camera: cameraOf(map),
@@ -119,6 +125,7 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
     },
     close(): void {
       retries.remove();
+      window.removeEventListener("online", retry);
       overlays.suspend();
       map.remove();
     },
