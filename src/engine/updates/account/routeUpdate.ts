@@ -1,4 +1,5 @@
 import { parsePinnedMessage } from "../../../chatdata/conversations/pinnedMessage";
+import { emitCardChanged } from "../../../chatdata/directory/cardChanges";
 import { unknownVariant } from "../../../foundation/errors/unknownVariant";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
@@ -18,6 +19,7 @@ export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: Accoun
   switch (update.type) {
     case "updateUser":
       useAuthStore.getState().applyUserCard(update.user);
+      emitCardChanged(update.user);
       break;
     case "updateContact":
       applyContact(update, effects);
