@@ -1,5 +1,4 @@
 import { parsePinnedMessage } from "../../../chatdata/conversations/pinnedMessage";
-import { emitCardChanged } from "../../../chatdata/directory/cardChanges";
 import { unknownVariant } from "../../../foundation/errors/unknownVariant";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useLimitsStore } from "../../../session/account/limitsStore";
@@ -12,14 +11,14 @@ import { warnOnFailure } from "../warnOnFailure";
 import { contactChanged } from "../watchedPeer";
 import type { AccountEffects } from "./accountEffects";
 import { applyPhoneCall } from "./phoneCallUpdates";
+import { applyUser } from "./userUpdates";
 
 /** Hands an update to the store or service that owns its data, without waiting for the work that this starts. */
 export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: AccountEffects): void {
   const { pins, serviceChat, liveLocation, groupCalls } = updatesPorts;
   switch (update.type) {
     case "updateUser":
-      useAuthStore.getState().applyUserCard(update.user);
-      emitCardChanged(update.user);
+      applyUser(update.user);
       break;
     case "updateContact":
       applyContact(update, effects);
