@@ -4,6 +4,8 @@ export const PUSH_PATH = "/push";
 
 /** Every answer carries this header. Its number rises when the app configuration or any limits change. */
 export const CONFIG_VERSION_HEADER = "x-config-version";
+/** The calls that sign a phone in carry its hardware id in this header. */
+export const HARDWARE_HEADER = "X-App-Hardware";
 
 /** A session proof signs this, followed by its time in decimal. */
 export const SESSION_PROOF_PREFIX = "zuna-session-v1:";
