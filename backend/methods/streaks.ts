@@ -13,7 +13,8 @@ import type { Service } from "./method";
 
 function isOfferedStyle(backend: Backend, style: string): boolean {
   const { streakStyles } = appConfig(backend);
-  return (Array.isArray(streakStyles) ? streakStyles : DRAWABLE_STYLES).includes(style);
+  const offered: readonly unknown[] = Array.isArray(streakStyles) ? streakStyles : DRAWABLE_STYLES;
+  return offered.includes(style);
 }
 
 export const streakMethods: Service<keyof StreakMethods> = {
