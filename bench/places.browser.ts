@@ -46,7 +46,10 @@ async function makeAllPictures(page: Page): Promise<void> {
 
 test("a chat of places", async ({ page, newPhone, backend }) => {
   const harness = await openHarness<typeof Harness>(page, "placesBench");
-  await twoInChat(page, await newPhone(), backend);
+  const peer = await newPhone();
+  await twoInChat(page, peer, backend);
+  // It would draw fifty pictures of its own.
+  await peer.close();
   // A direct chat is stored with its first message.
   await sendMessage(page, "Where we have been:");
   await message(page, "Where we have been:").waitFor();

@@ -59,7 +59,12 @@ function reportMoves(map: LibraryMap, events: () => MapEvents): void {
 }
 
 /** This is one map on the screen. It throws where there is no WebGL. */
-export function openSurface(container: HTMLElement, start: Camera | undefined, events: () => MapEvents) {
+export function openSurface(
+  container: HTMLElement,
+  styleUrl: string,
+  start: Camera | undefined,
+  events: () => MapEvents,
+) {
   const map = createMap({
     container,
     center: start && onTheMap(start.center),
@@ -78,7 +83,7 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   let hasStarted = false;
   let wasBlank = false;
 
-  function showStyle(url: string): void {
+  function loadStyle(url: string): void {
     overlays.suspend();
     style = { url, state: url ? "loading" : "missing" };
     map.setStyle(url || NO_STYLE, { diff: false });
@@ -111,14 +116,17 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   reportMoves(map, events);
 
   // A style that was refused may only have lacked its token, or the network.
-  const retry = () => style.state === "missing" && showStyle(style.url);
+  const retry = () => style.state === "missing" && loadStyle(style.url);
   const retries = headerChanges.add(retry);
   window.addEventListener("online", retry);
+  loadStyle(styleUrl);
 
   return {
     camera: cameraOf(map),
     overlays,
-    showStyle,
+    showStyle(url: string): void {
+      if (url !== style.url) loadStyle(url);
+    },
     addMarker(element: HTMLElement, place: LonLat) {
       const marker = new Marker({ element, anchor: "top-left" }).setLngLat(onTheMap(place)).addTo(map);
       return () => void marker.remove();
