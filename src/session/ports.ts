@@ -42,6 +42,7 @@ export interface WipeSteps {
   wipeEncryptionKeys(accountId: string): Promise<void>;
   clearAvatarDiskCache(): Promise<void>;
   clearMoodVideoCache(): Promise<void>;
+  clearLocationSnapshots(): Promise<void>;
 }
 
 export type SessionPorts = SignInSteps & SignOutSteps & WipeSteps;
@@ -77,6 +78,7 @@ export const sessionPorts: SessionPorts = {
   wipeEncryptionKeys: nothingLater,
   clearAvatarDiskCache: nothingLater,
   clearMoodVideoCache: nothingLater,
+  clearLocationSnapshots: nothingLater,
 };
 
 export function bindSessionPorts(ports: Partial<SessionPorts>): void {

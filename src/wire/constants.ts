@@ -28,8 +28,8 @@ export const MAX_DEVICES_PER_CLAIM = 50;
 export const MAX_USERS_PER_LOOKUP = 200;
 export const UPDATES_PAGE_SIZE = 100;
 
-/** These are on offer unless the configuration names others. */
-export const STREAK_STYLES: readonly string[] = [
+/** The app can draw these, and they are on offer unless the configuration names others. */
+export const DRAWABLE_STYLES = [
   "ring",
   "fire",
   "sprout",
@@ -44,4 +44,4 @@ export const STREAK_STYLES: readonly string[] = [
   "pet_cat_f",
   "pet_bunny_f",
   "pet_fox_f",
-];
+] as const;
