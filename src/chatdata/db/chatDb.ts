@@ -3,6 +3,7 @@ import type { SqlConnection, SqlRunner } from "../../platform/database";
 import { conversationQueries } from "./queries/conversations";
 import { healRequestQueries } from "./queries/healRequests";
 import { heldChangeQueries } from "./queries/heldChanges";
+import { historyDeletionQueries } from "./queries/historyDeletion";
 import { keyValueQueries } from "./queries/keyValue";
 import { linkQueries } from "./queries/links";
 import { mediaQueries } from "./queries/media";
@@ -20,6 +21,8 @@ import { createSql, type Sql } from "./sql";
 
 export interface ChatDbOptions {
   isSearchReady?: () => boolean;
+  /** A history has been deleted, and its rows wait for the eraser. */
+  onRowsMarked?: () => void;
 }
 
 /** Everything that can be asked of the chat database. Chat state is changed only through the writer. */
@@ -39,9 +42,10 @@ export function createChatDb(connection: SqlConnection | SqlRunner, options: Cha
   return over(createSql(connection));
 }
 
-function queries(sql: Sql, { isSearchReady = () => true }: ChatDbOptions) {
+function queries(sql: Sql, { isSearchReady = () => true, onRowsMarked }: ChatDbOptions) {
   return {
     ...conversationQueries(sql),
+    ...historyDeletionQueries(sql, onRowsMarked),
     ...messageReads(sql),
     ...messageWrites(sql),
     ...mediaQueries(sql),
