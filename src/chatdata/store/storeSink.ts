@@ -36,8 +36,9 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
     const window = windows[id] ?? [];
-    const held = window.concat(ledger.tails[id] ?? []);
-    const fresh = unknownTo(held, arrived).filter((message) => !isOnUnreadPage(message));
+    const fresh = unknownTo(window, unknownTo(ledger.tails[id] ?? [], arrived)).filter(
+      (message) => !isOnUnreadPage(message),
+    );
     if (fresh.length === 0) return windows;
     if (!get().hasNewer[id]) return withEntry(windows, id, mergeByTime(window, fresh));
     ledger.pushDetachedTail(id, fresh);

@@ -11,7 +11,7 @@ import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
 export function conversationQueries(sql: Sql) {
   async function update(id: string, columns: Record<string, SqlValue>) {
     const { text, params } = assignments(columns);
-    if (text) await sql.run(`UPDATE conversations SET ${text} WHERE id = ?`, [...params, id]);
+    if (text) await sql.post(`UPDATE conversations SET ${text} WHERE id = ?`, [...params, id]);
   }
 
   return {
