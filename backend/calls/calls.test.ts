@@ -129,6 +129,16 @@ describe("the end of a call", () => {
     expect(await typeNow()).toBe("phoneCallDiscarded");
   });
 
+  it("comes at once when the device that talks signs out, and not when another does", async () => {
+    const tablet = await addTablet(backend, boris);
+    const { caller } = await talk();
+    await tablet.call("auth.logOut");
+    expect(await callNews(alice)).toEqual(["Accepted"]);
+    await boris.call("auth.logOut");
+    expect(await callNews(alice)).toContain("hangup");
+    await caller.closed;
+  });
+
   it("is not brought by a restart of the server", async () => {
     const { call } = await talk();
     await backend.restart();

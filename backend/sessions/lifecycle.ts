@@ -19,6 +19,7 @@ import {
   waitingPhones,
   waitOf,
 } from "../primarySwitch/requests";
+import { hangUpFor } from "../calls/directCalls";
 import { claimPushToken, pushToDevice, releasePushToken } from "../push/pushes";
 import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";
@@ -131,6 +132,7 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   closeSwitch(backend, account, device);
   releasePushToken(backend, device);
   session.revoked = { reason };
+  hangUpFor(backend, device);
   putOutDevice(backend, device.userId, device.id);
   announceDevice(backend, device, "revoked");
   backend.connections.get(device)?.dismiss();

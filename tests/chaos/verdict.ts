@@ -130,7 +130,8 @@ export async function findFaults(world: World, facts: GroupFacts): Promise<strin
   const faults = await disagreements(world, facts);
   for (const person of world.people) {
     const queue = Object.values(person.phone.app.useSendQueueStore.getState().items);
-    for (const { phase } of queue) if (phase !== "failed") faults.push(`${person.name} has media in the phase "${phase}"`);
+    for (const { phase } of queue)
+      if (phase !== "failed") faults.push(`${person.name} has media in the phase "${phase}"`);
     for (const chat of person.chats) {
       const isGroup = chat === world.group;
       const found = await (isGroup

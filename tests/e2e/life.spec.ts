@@ -8,7 +8,7 @@ import { moveAccountTo } from "./steps/devices";
 import { CATCHWORD, forwardableKinds, type Kind, OTHER_KINDS, rowOf, TEXT } from "./steps/everyKind";
 import { chatRow, createGroup, forwardToGroup, openChats } from "./steps/groups";
 import { aPhoto, aVideo, lineOf, sendFile, sendFromGallery } from "./steps/media";
-import { expectNotifications, pressNotification, visibilityOf } from "./steps/notifications";
+import { pressNotification, shownNotifications, visibilityOf } from "./steps/notifications";
 import { reportMessage } from "./steps/people";
 import { expect, liveBar, shareLive, watchPositioning } from "./steps/places";
 import { backUpNow, setPin } from "./steps/security";
@@ -129,7 +129,8 @@ test("an account lives from its sign-up over a new phone to a wipe that leaves n
     await button(first, "Call").first().click();
     await button(first, "Start quietly").click();
     await expect(first.getByText("1 participant", { exact: true })).toBeVisible();
-    await hangUp(first);
+    await button(first, "End call").click();
+    await answerAlert(first, "End for everyone");
     await expect(first.getByText("Audio call ended")).toBeVisible();
     await leaveThread(first);
   });
@@ -187,7 +188,7 @@ test("an account lives from its sign-up over a new phone to a wipe that leaves n
     await second.getByText("Sign out and delete data").click();
     await visibility.hide();
     await sendMessage(boriss, `Keep the ${CATCHWORD}`);
-    await expectNotifications(second, [{ body: `Keep the ${CATCHWORD}` }]);
+    await expect.poll(() => shownNotifications(second)).toContainEqual(expect.objectContaining({ body: `Keep the ${CATCHWORD}` }));
     await callByVoice(boriss);
     await expect(() => pressNotification(second, "Incoming call", "Accept")).toPass({ timeout: 60_000 });
     await visibility.show();

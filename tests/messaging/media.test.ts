@@ -173,6 +173,25 @@ it("a photo that is removed during its download does not come back", async () =>
   expect([filesOf(boris), boris.app.testPlatform.gallery, states.has("downloaded")]).toEqual([[], [], false]);
 });
 
+it.each([
+  ["leaves no copy after a wipe", true, 0],
+  ["keeps its copy for the next sign-in", false, 1],
+])("a photo that is being compressed during a sign-out %s", async (_, wipeData, copies) => {
+  const chat = await directChat(anna, boris);
+  // These are the modules of the phone that was started last.
+  const photos = await import("../../src/media/prepare/photo");
+  const steps = await import("../../src/media/stillWanted");
+  const { compressPhotoForSend } = photos;
+  const prepare = vi.spyOn(steps, "sweptIfWiped");
+  vi.spyOn(photos, "compressPhotoForSend").mockImplementationOnce(async () => {
+    await boris.app.auth().clearAuth({ wipeData });
+    return compressPhotoForSend(`file://${item(boris, "photo", PHOTO).srcPath}`);
+  });
+  await send(boris, chat, "photo", item(boris, "photo", PHOTO));
+  await soon(() => expect(prepare.mock.settledResults).toMatchObject([{ type: "rejected" }]));
+  expect(filesOf(boris).filter((path) => path.includes("/chat-media/"))).toHaveLength(copies);
+});
+
 it("a member who takes another's message id does not replace that photo", async () => {
   const mallory = await newUser(backend, "mallory");
   const chat = await groupChat(anna, boris, mallory);
