@@ -140,7 +140,8 @@ export function hangUp(backend: Backend, call: DirectCall, userId: string): void
 /** A device whose session has ended can no longer hang up, and the other side would talk on to nobody. */
 export function hangUpFor(backend: Backend, { userId, id }: Device): void {
   const call = backend.state.runningDirectCalls.get(userId);
-  if (call && id === (userId === call.callerId ? call.callerDeviceId : call.calleeDeviceId)) hangUp(backend, call, userId);
+  if (call && id === (userId === call.callerId ? call.callerDeviceId : call.calleeDeviceId))
+    hangUp(backend, call, userId);
 }
 
 function end(

@@ -7,6 +7,7 @@ import { accountOf, requireNoBan } from "../accounts/accounts";
 import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
+import { hangUpFor } from "../calls/directCalls";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS } from "../core/time";
@@ -19,7 +20,6 @@ import {
   waitingPhones,
   waitOf,
 } from "../primarySwitch/requests";
-import { hangUpFor } from "../calls/directCalls";
 import { claimPushToken, pushToDevice, releasePushToken } from "../push/pushes";
 import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";

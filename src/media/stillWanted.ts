@@ -30,7 +30,8 @@ export async function sweptIfWiped<Result>(work: () => Promise<Result>): Promise
   try {
     return await work();
   } finally {
-    if (account && getActiveAccount() !== account && (await isWiped(account))) await removeAccountMedia(account);
+    if (account && getActiveAccount() !== account && (await isWiped(account)))
+      await removeAccountMedia(account);
   }
 }
 

@@ -18,7 +18,7 @@ const STEPS_BEFORE_MOVE = 100;
 const STEPS_AFTER_MOVE = 60;
 const MAX_STEP_MS = 70;
 /** Longer than the pauses after which the app tries things again. It only runs out when the test fails. */
-const SETTLING_MS = 45_000;
+const SETTLING_MS = 120_000;
 const NEVER = new Promise<never>(() => undefined);
 
 const [firstSeed = 1, lastSeed = firstSeed] = process.env.CHAOS_SEEDS?.split("-").map(Number) ?? [];

@@ -139,6 +139,20 @@ it("a batch that cannot be stored shows as failed at once", async () => {
   expect(await anna.messages(chat)).toMatchObject([{ status: "failed" }]);
 });
 
+it("the sender keeps its file and its key although the first write of each fails", async () => {
+  const chat = await directChat(anna, boris);
+  const full = new Error("disk full");
+  const failing = [
+    vi.spyOn(await anna.app.chatDbHandle(), "updateMediaState").mockRejectedValueOnce(full),
+    vi.spyOn(anna.app.chatWriter, "attachMediaMeta").mockRejectedValueOnce(full),
+  ];
+  await send(anna, chat, "file", item(anna, "file", "minutes"));
+  const { mediaPath, media } = await reaches(anna, chat, "file", { status: "sent" });
+  for (const write of failing) expect(write).toHaveBeenCalledTimes(2);
+  expect(await anna.app.readText(mediaPath!)).toBe("minutes");
+  await reaches(boris, chat, "file", { media: media! });
+});
+
 it("a commit neither sends twice, nor takes an unread list for a deleted chat", async () => {
   const chat = await directChat(anna, boris);
   await send(anna, chat, "file", item(anna, "file", "minutes"));
