@@ -12,6 +12,7 @@ import { chatMediaApi } from "../transfer/chatMediaApi";
 import { discardPickedCopy } from "../unsentFiles";
 import type { OnFraction } from "./queueDeps";
 import { QueueFatalError } from "./queueErrors";
+import { requireStored } from "./requireStored";
 
 /** The name of an encrypted copy begins with the time at which it was made. */
 const ENCRYPTED_COPY = /^(\d+)-[0-9a-f-]+\.enc$/;
@@ -61,6 +62,7 @@ export async function uploadOutgoing(
       thumb: await uploadPoster(row, prepared, keyB64, registerAbort),
     };
     useChatStore.getState().attachMediaMeta(row.msgId, withoutAbsent(media));
+    await requireStored(row, (stored) => stored.media?.key === keyB64);
   } finally {
     await removeTemp(path);
   }
