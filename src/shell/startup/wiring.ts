@@ -24,6 +24,7 @@ import {
 import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
+import { clearLocationSnapshots, removeLocationSnapshots } from "../../location/map/locationSnapshot";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
@@ -86,11 +87,12 @@ function wireSession(): void {
     wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
+    clearLocationSnapshots,
   } satisfies SessionPorts);
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ stopLiveOnBubbleDeleted } satisfies ChatDataPorts);
+  bindChatDataPorts({ stopLiveOnBubbleDeleted, removeLocationSnapshots } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {

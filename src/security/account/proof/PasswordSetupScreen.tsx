@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { useMainNavigation } from "../../../routes/routes";
+import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
 import { NewPasswordForm, useNewPasswordForm } from "../../../uikit/forms/NewPasswordForm";
@@ -27,7 +27,7 @@ export function PasswordSetupScreen() {
 
   function handleSubmit(newPassword: string): void {
     const body = { newPassword, ...entry.proofOf() };
-    const request = () => accountPasswordApi.change(body).then(() => navigation.goBack());
+    const request = () => accountPasswordApi.change(body).then(() => closeScreen(navigation));
     void whileBusy(setBusy, request, (error) => entry.fail(error) && setProved(false));
   }
 
