@@ -28,7 +28,7 @@ const WINDOW_SIZE = 5;
 /** About this many rows fit on a tall phone. */
 const FIRST_ROWS = 12;
 /** This many new rows fit into a frame, streaks and all. The toolkit's own ten would drop one at every batch. */
-const ROWS_PER_BATCH = 3;
+const ROWS_PER_BATCH = 2;
 /** The list hears of every frame of a scroll, so that its small batches keep up with a fling. */
 const SCROLL_EVENT_MS = 16;
 /** In screens from the end. */
