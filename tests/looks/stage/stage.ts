@@ -68,8 +68,11 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
       return person;
     },
 
-    /** Waits until the text is on the screen, then inspects the scene in every form and takes its pictures. */
-    async shoot(scene: string, sign: TextKey | Locator): Promise<void> {
+    /**
+     * Waits until the text is on the screen, then inspects the scene in every form and takes its pictures.
+     * `restore` brings back what a change of form takes away.
+     */
+    async shoot(scene: string, sign: TextKey | Locator, restore?: () => Promise<unknown>): Promise<void> {
       const awaited = typeof sign === "string" ? page.getByText(text(sign)).filter({ visible: true }) : sign;
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
@@ -79,6 +82,7 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
 
       for (const form of formsIn(language)) {
         await wear(form);
+        await restore?.();
         const name = formName(form);
         const findings = await app.evaluate((app) => app.inspect());
         takes.findings.push(...findings.map((finding) => ({ ...finding, scene, form: name })));
