@@ -9,6 +9,8 @@ import { median, report } from "./report";
 
 const RUNS = 5;
 const FRAME_MS = 16.7;
+/** The name of a table in both the data and the code of the number library. */
+const NUMBER_LIBRARY_MARK = "country_calling_codes";
 const FLING_POINTS = 24_000;
 /** A person looks at a screen before the next tap; its last work ends meanwhile. */
 const GLANCE_MS = 700;
@@ -61,11 +63,19 @@ test("a thousand streaks", async ({ playwright, launchOptions, backend }) => {
 });
 
 test("the country list and the number field", async ({ page, backend }) => {
+  const scripts: Promise<string>[] = [];
+  page.on("response", (response) => response.url().endsWith(".js") && scripts.push(response.text()));
+  const libraryScripts = async () =>
+    (await Promise.all(scripts)).filter((script) => script.includes(NUMBER_LIBRARY_MARK)).length;
+
   await signUp(page, backend, newPerson("Anna"));
+  const what = "first load, to the chats: scripts with the number library";
+  report({ what, value: await libraryScripts(), unit: "", limit: 0 });
   await button(page, "Settings").click();
   await button(page, "Edit profile").click();
   await page.getByRole("button", { name: /^Add number/ }).click();
   await field(page, "Phone number").fill("+49");
+  expect(await libraryScripts()).toBeGreaterThan(0);
 
   const openMs = await medianOfRuns(page, async () => {
     const ms = await tapToPaintMs(button(page, "Germany"), {

@@ -41,6 +41,7 @@ export interface WipeSteps {
   wipeEncryptionKeys(accountId: string): Promise<void>;
   clearAvatarDiskCache(): Promise<void>;
   clearMoodVideoCache(): Promise<void>;
+  clearLocationSnapshots(): Promise<void>;
 }
 
 export type SessionPorts = SignInSteps & SignOutSteps & WipeSteps;
@@ -75,6 +76,7 @@ export const sessionPorts: SessionPorts = {
   wipeEncryptionKeys: nothingLater,
   clearAvatarDiskCache: nothingLater,
   clearMoodVideoCache: nothingLater,
+  clearLocationSnapshots: nothingLater,
 };
 
 export function bindSessionPorts(ports: Partial<SessionPorts>): void {

@@ -117,6 +117,14 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
   }
   expect(["Exif", PLACE].filter((note) => photo.includes(note))).toEqual([]);
 
+  await page.keyboard.press("Escape");
+  await button(page, "Edit profile").click();
+  await field(page, "Name").fill("Anyuta");
+  await field(page, "About").fill("Coffee");
+  await button(page, "Save").click();
+  await expect(borisPage.getByRole("heading", { name: "Anyuta" })).toBeVisible();
+  await expect(shown(borisPage, "Coffee")).toBeVisible();
+
   await borisPage.goto(`/u/${anna.userName}`);
   await expect(borisPage.getByRole("alertdialog")).toContainText("User not found");
 });

@@ -37,4 +37,10 @@ scenes("places", async ({ page, signUp, bringOn, inEnglish, press, shoot }) => {
 
   await press("chats.attach.open", "chats.attach.location");
   await shoot("picker", "geo.picker.whereAmI");
+  await press("common.cancel");
+
+  await page.context().clearPermissions();
+  await page.context().grantPermissions([]);
+  await press("chats.attach.open", "chats.attach.location");
+  await shoot("world", "geo.picker.allowAccess");
 });

@@ -138,3 +138,13 @@ it("a member who was signed out reads the group's messages after signing in agai
   await signIn(boris.app, boris.userName);
   await expectBodies(chat, ["before", "meanwhile"], await relaunch(backend, boris));
 });
+
+it("a member's new name reaches the group's list of members", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  await anna.app.apiTransport.post("/api/account.updateProfile", { displayName: "Anya" });
+  await soon(() =>
+    expect(boris.conversation(chat)?.members).toContainEqual(
+      expect.objectContaining({ displayName: "Anya" }),
+    ),
+  );
+});

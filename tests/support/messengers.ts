@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, vi } from "vitest";
+import type { startBackend } from "../../backend/server";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { uuid } from "../../src/platform/random";
 import { startTestBackend, type TestBackend } from "./backend";
@@ -18,7 +19,7 @@ export const soon = <Result>(check: () => Result | Promise<Result>) =>
   vi.waitFor(check, { timeout: PATIENCE_MS, interval: 20 });
 
 /** A new backend for each test of the file. A test fails when an app has logged an error. */
-export function backendForMessengers(): TestBackend {
+export function backendForMessengers(start?: typeof startBackend): TestBackend {
   const backend = {} as TestBackend;
   const errors: unknown[][] = [];
   vi.setConfig({ testTimeout: 10 * PATIENCE_MS });
@@ -26,7 +27,7 @@ export function backendForMessengers(): TestBackend {
   beforeEach(async () => {
     for (const level of ["log", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
     vi.spyOn(console, "error").mockImplementation((...line) => void errors.push(line));
-    Object.assign(backend, await startTestBackend());
+    Object.assign(backend, await startTestBackend({}, start));
   });
   afterEach(async () => {
     const logged = errors.splice(0);

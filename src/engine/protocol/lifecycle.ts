@@ -46,6 +46,8 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
+  // A batch that is being written comes again in the next epoch, and must be found stored by then.
+  void context.incomingChain(() => context.backgroundCommit);
   context.heldBack.clear();
   context.retries.forgetAll();
   context.latestSends.clear();

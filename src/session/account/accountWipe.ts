@@ -9,6 +9,7 @@ const WIPE_STEPS: readonly [label: string, run: (accountId: string) => Promise<v
   ["ключи e2ee", (id) => sessionPorts.wipeEncryptionKeys(id)],
   ["кэш аватаров", () => sessionPorts.clearAvatarDiskCache()],
   ["видео настроений", () => sessionPorts.clearMoodVideoCache()],
+  ["снимки карт", () => sessionPorts.clearLocationSnapshots()],
   [
     "локальные снимки аккаунта",
     (id) => multiRemove(ACCOUNT_STORAGE_KEYS.map((key) => accountStorageKeyFor(key, id))),

@@ -12,6 +12,8 @@ import type { Pictures } from "./sheet";
 export interface Takes {
   pictures: Map<string, Pictures>;
   findings: (Finding & { scene: string; form: string })[];
+  /** The app's routes that have been in none of the scenes. */
+  unseenRoutes?: string[];
 }
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
@@ -20,6 +22,7 @@ export type Stage = Awaited<ReturnType<typeof openStage>>;
 export async function openStage(page: Page, backend: TestBackend, language: Language, takes: Takes) {
   const app = await openHarness<typeof LooksHarness>(page, "looks");
   const texts = await app.evaluate((app, language) => app.bundleOf(language), language);
+  const routes = await app.evaluate((app) => app.SCREEN_ROUTES);
   const speak = (choice: Language) => app.evaluate((app, choice) => app.speak(choice), choice);
   await speak(language);
 
@@ -69,6 +72,8 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
       takes.pictures.set(scene, pictures);
+      const route = await app.evaluate((app) => app.currentRoute()?.name);
+      takes.unseenRoutes = (takes.unseenRoutes ?? routes).filter((name) => name !== route);
 
       for (const form of formsIn(language)) {
         await wear(form);

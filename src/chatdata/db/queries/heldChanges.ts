@@ -1,6 +1,7 @@
 import type { HeldChange } from "../../writer/inputs";
 import { storedRecord } from "../rows/columns";
 import type { Sql } from "../sql";
+import { KEPT } from "./clauses";
 import { keyValueQueries } from "./keyValue";
 
 const prefixOf = (conversationId: string) => `chat.heldChange.${conversationId}:`;
@@ -21,7 +22,8 @@ export function heldChangeQueries(sql: Sql) {
     hasUnopenedFrom: async (conversationId: string, senderId: string) =>
       (await sql.number(
         `SELECT EXISTS (SELECT 1 FROM undecryptable WHERE conversation_id = ? AND sender_id = ? AND session_id != '')
-         OR EXISTS (SELECT 1 FROM messages WHERE unparsed_payload IS NOT NULL AND +conversation_id = ? AND sender_id = ?)`,
+         OR EXISTS (SELECT 1 FROM messages WHERE unparsed_payload IS NOT NULL AND +conversation_id = ? AND sender_id = ?
+                    AND ${KEPT})`,
         [conversationId, senderId, conversationId, senderId],
       )) === 1,
 

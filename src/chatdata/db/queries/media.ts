@@ -4,7 +4,15 @@ import type { ChatMessage, MediaIndexEntry, MediaState, MessageCursor } from "..
 import { jsonColumn, number, optionalText, text } from "../rows/columns";
 import { rowToMessage } from "../rows/messageRow";
 import { assignments, placeholders, type Sql, type SqlFragment, type SqlRow, valueRows } from "../sql";
-import { AT_ADDRESS, cursorWhere, NEWEST_FIRST, OLDEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+import {
+  AT_ADDRESS,
+  cursorWhere,
+  IN_CONVERSATION,
+  KEPT,
+  NEWEST_FIRST,
+  OLDEST_FIRST,
+  OWN_WITH_MSG_ID,
+} from "./clauses";
 
 /** A message whose media is gone, with the files that it had, for the caller to delete. */
 export type DeletedMedia = Pick<
@@ -56,7 +64,7 @@ export function mediaQueries(sql: Sql) {
 
     async isIdOfAnotherSender(conversationId: string, senderId: string, msgId: string) {
       // The plus keeps the planner on the index of ids, away from a walk through the conversation.
-      const statement = "SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ?";
+      const statement = `SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ? AND ${KEPT}`;
       return (await sql.number(statement, [msgId, conversationId, senderId])) === 1;
     },
 
@@ -94,7 +102,8 @@ export function mediaQueries(sql: Sql) {
       return sql.atomically(async (tx) => {
         const hits = await tx.all(
           rowToDeletedMedia,
-          `SELECT conversation_id, sender_id, msg_id, media_path, media_thumb_path FROM messages WHERE ${where}`,
+          `SELECT conversation_id, sender_id, msg_id, media_path, media_thumb_path FROM messages
+           WHERE ${where} AND ${KEPT}`,
           fragments.params,
         );
         for (const { conversationId, senderId, msgId } of hits) {
@@ -111,7 +120,7 @@ function mediaKindsWhere(conversationId: string, kinds: readonly MediaKind[]): S
   const described = kinds.map(() => "media_meta LIKE ?").join(" OR ");
   const pending = `media_meta IS NULL AND pending_media_kind IN (${placeholders(kinds)})`;
   return {
-    text: `conversation_id = ? AND kind = 'media' AND deleted = 0 AND (${described} OR (${pending}))`,
+    text: `${IN_CONVERSATION} AND kind = 'media' AND deleted = 0 AND (${described} OR (${pending}))`,
     params: [conversationId, ...kinds.map((kind) => `%"mediaKind":"${kind}"%`), ...kinds],
   };
 }

@@ -2,6 +2,7 @@ import { isFilledString } from "../../../content/envelope/members";
 import { number } from "../rows/columns";
 import { CHAT_TABLES, type ChatTable } from "../schema";
 import { columnNames, placeholders, type Sql, type SqlRow } from "../sql";
+import { kept } from "./deletedRows";
 
 /** Every column as it is stored, and the row id from which the next page starts. */
 export type ExportedRow = SqlRow & { __rowid: number };
@@ -18,10 +19,11 @@ const WIPED_TABLES: readonly ChatTable[] = [
 
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
+    const isKept = table === "messages" || table === "reactions" ? kept(table) : "TRUE";
     return sql.all(
       // The row is not copied: with forty columns a copy costs more than making the row did.
       (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
-      `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
+      `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? AND ${isKept} ORDER BY rowid LIMIT ?`,
       [afterRowid, limit],
     );
   }

@@ -2,11 +2,11 @@ import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import type { TransportEnvelope } from "../../../wire/hub";
 import type { Arrival, ProtocolContext } from "../context";
 import { recordSeenIndexes } from "../heal/megolm";
-import { commitDeferredAppends, isBatchDue } from "./batch";
+import { commitDeferredAppends, commitInBackground, isBatchDue } from "./batch";
 import { handleIncoming } from "./handleIncoming";
 import { retryHeldBack } from "./heldBack";
 import { type IncomingResult, SKIPPED } from "./incomingResult";
-import { lookAhead } from "./lookAhead";
+import { checkAhead, lookAhead } from "./lookAhead";
 import { countsAsIncoming } from "./pendingIncoming";
 
 /** Returns at once; envelopes are handled strictly one after another. */
@@ -34,7 +34,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
         pending.noteDone(envelope.conversationId);
         pending.publishSoon();
       }
-      if (isBatchDue(context)) await commitDeferredAppends(context);
+      if (isBatchDue(context)) await closeBatch(context);
       if (context.incomingDepth === 0) retryHeldBack(context, (held) => enqueueIncoming(context, held));
     }
   });
@@ -67,6 +67,15 @@ export async function ingestFromPush(
     console.warn("[chat] приём конверта из пуша не удался:", error);
     return SKIPPED;
   }
+}
+
+async function closeBatch(context: ProtocolContext): Promise<void> {
+  if (context.incomingDepth === 0) return void (await commitDeferredAppends(context));
+  if (context.deferredAppends.length === 0) return recordSeenIndexes(context);
+  await context.backgroundCommit;
+  // Asked any later, the database would answer only after the commit.
+  await checkAhead(context);
+  commitInBackground(context);
 }
 
 function enqueueStep({ incomingChain }: ProtocolContext, step: () => Promise<void>): void {

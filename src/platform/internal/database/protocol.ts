@@ -1,9 +1,12 @@
 export type SqlValue = number | string | null;
 
+/** The last two belong to a transaction. Nobody would hear in time that a posted one has failed. */
+export type StatementRole = "alone" | "awaited" | "posted";
+
 export type Request =
   | { kind: "start" }
   | { kind: "open"; file: string; key: string }
-  | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; inTransaction: boolean }
+  | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; role: StatementRole }
   | { kind: "rollback"; handle: number }
   | { kind: "close"; handle: number }
   | { kind: "delete"; file: string };
