@@ -38,11 +38,11 @@ describe("scrolling to a message", () => {
   it.each([
     ["at once outside the window", "far", {}, 0, 0],
     ["when the list has settled", "m1", {}, 450, 1],
-    ["after three retries that do not arrive", "m1", { hasArrived: () => false }, 810, 4],
+    ["after three retries that do not arrive", "m1", { hasArrived: (): boolean => false }, 810, 4],
     [
       "even when the list never comes to rest",
       "m1",
-      { hasArrived: () => false, scrollToRow: () => new Promise<void>(() => undefined) },
+      { hasArrived: (): boolean => false, scrollToRow: () => new Promise<void>(() => undefined) },
       2010,
       0,
     ],
