@@ -9,6 +9,7 @@ import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onForeground } from "../../foundation/onForeground";
 import { now, setTimer } from "../../platform/clock";
 import { removeTemp } from "../mediaFiles";
+import { sweptIfWiped } from "../stillWanted";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
 import { createMediaSendQueue, type MediaSendQueue } from "./queueEngine";
@@ -110,7 +111,11 @@ function createRuntimeQueue(): MediaSendQueue {
       existingMessageIds: db.existingMessageIds,
       sendingMediaWithoutRow: db.sendingMediaWithoutRow,
     },
-    steps: { prepare: prepareOutgoing, upload: uploadOutgoing, commit: commitOutgoing },
+    steps: {
+      prepare: (row, onProgress) => sweptIfWiped(() => prepareOutgoing(row, onProgress)),
+      upload: uploadOutgoing,
+      commit: commitOutgoing,
+    },
     sink: queueSink,
     now,
     setTimer,

@@ -11,6 +11,7 @@ import { fractionOf, putEncrypted, type RegisterAbort } from "../transfer/blobTr
 import { chatMediaApi } from "../transfer/chatMediaApi";
 import type { OnFraction } from "./queueDeps";
 import { QueueFatalError } from "./queueErrors";
+import { requireStored } from "./requireStored";
 
 /** The name of an encrypted copy begins with the time at which it was made. */
 const ENCRYPTED_COPY = /^(\d+)-[0-9a-f-]+\.enc$/;
@@ -58,6 +59,7 @@ export async function uploadOutgoing(
       thumb: await uploadPoster(row, prepared, keyB64, registerAbort),
     };
     useChatStore.getState().attachMediaMeta(row.msgId, withoutAbsent(media));
+    await requireStored(row, (stored) => stored.media?.key === keyB64);
   } finally {
     await removeTemp(path);
   }
