@@ -4,7 +4,7 @@ import { chunks } from "../src/foundation/lists";
 import { uuid } from "../src/platform/random";
 import { backendForMessengers, directChat, type Messenger, newUser } from "../tests/support/messengers";
 import { type BundledBackend, bundleBackend, type ServerProcess } from "../tests/support/serverProcess";
-import { sampleTexts } from "./messaging/figures";
+import { MESSAGES_IN_A_ROW, sampleTexts } from "./messaging/figures";
 import { floorPhones } from "./messaging/floor";
 import { median, report } from "./report";
 
@@ -15,9 +15,6 @@ import { median, report } from "./report";
 const ROUNDS = 5;
 const LIVE_MESSAGES = 200;
 const BACKLOG = 2000;
-
-/** The other side answers after so many. Each answer costs a step of the ratchet, which would hide all else. */
-const MESSAGES_IN_A_ROW = 10;
 
 interface Round {
   floorMs: number;

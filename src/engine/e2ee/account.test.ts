@@ -122,7 +122,7 @@ describe("several accounts on one device", () => {
   it("keeps no account's keys in memory once another is active", async () => {
     await tell(anna, boris, "hi");
     const { scope } = anna.env;
-    anna.env.scope = async () => "another";
+    anna.env.scope = async () => "the next account";
     await expect(write(anna, boris, "hi")).rejects.toThrow("e2ee: устройство не активировано");
     anna.env.scope = scope;
     const reads = vi.spyOn(anna.storage, "getAll");

@@ -22,7 +22,8 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   }
 
   enqueueStep(context, async () => {
-    await yieldIfBusy();
+    // An envelope that has come alone is no long work.
+    if (context.incomingDepth > 1) await yieldIfBusy();
     context.incomingDepth -= 1;
     if (arrival.epoch === context.epoch) context.heldBack.set(envelope.id, envelope);
     try {
