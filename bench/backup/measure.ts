@@ -1,7 +1,7 @@
 import { useChatStore } from "../../src/chatdata/chatData";
 import { getDbKey } from "../../src/chatdata/db/dbKey";
 import { chatDbLazy, closeDb, deleteDbFor } from "../../src/chatdata/db/handle";
-import type { SqlRow } from "../../src/chatdata/db/sql";
+import { placeholders, type SqlRow } from "../../src/chatdata/db/sql";
 import { encryptFile } from "../../src/engine/e2ee/crypto/nativeCrypto";
 import { openDatabase } from "../../src/platform/database";
 import { cacheDir, openTextWriter, unlink } from "../../src/platform/files";
@@ -32,15 +32,25 @@ async function timed(work: (onProgress: OnBackupProgress) => Promise<unknown>) {
     if (!starts.has(stage)) starts.set(stage, performance.now());
   });
   const endedAt = performance.now();
-  const stages = [...starts].map(([stage, at], index, all) => ({ stage, ms: (all[index + 1]?.[1] ?? endedAt) - at }));
+  const stages = [...starts].map(([stage, at], index, all) => ({
+    stage,
+    ms: (all[index + 1]?.[1] ?? endedAt) - at,
+  }));
   return { ms: endedAt - startedAt, stages, heldMs: stopWatching().longestMs };
+}
+
+/** The app waits for its database until this connection is closed. */
+async function takeFile() {
+  await chatDbLazy.getConversations();
+  const file = { name: dbNameFor(myUserId()), key: await getDbKey(myUserId()) };
+  const [connection] = await Promise.all([openDatabase(file), closeDb()]);
+  await connection.execute("PRAGMA synchronous = FULL");
+  return connection;
 }
 
 /** Each message makes about a kilobyte of the archive. The ids are random, as real ones are. */
 export async function addMessages(count: number): Promise<void> {
-  await chatDbLazy.getConversations();
-  const file = { name: dbNameFor(myUserId()), key: await getDbKey(myUserId()) };
-  const [connection] = await Promise.all([openDatabase(file), closeDb()]);
+  const connection = await takeFile();
   await connection.execute("PRAGMA cache_size = -400000");
   await connection.execute(
     `WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
@@ -94,15 +104,23 @@ async function emptyDatabase(): Promise<void> {
   await useChatStore.getState().rehydrate();
 }
 
-/** Moves the messages into a new file, and gives the time of the inserts alone. */
+/** Moves the messages into a new file, a prepared statement each, and gives the time of the inserts alone. */
 export async function insertBare(): Promise<number> {
   const batches: SqlRow[][] = [];
   for await (const page of messagePages())
     batches.push(page.map(sanitizeMessageRow).filter((row) => row !== null));
   await emptyDatabase();
+  const connection = await takeFile();
+  const columns = Object.keys(batches[0]?.[0] ?? {});
+  const insert = `INSERT INTO messages (${columns}) VALUES (${placeholders(columns)})`;
   const { ms } = await timed(async () => {
-    for (const batch of batches) await chatDbLazy.importRows("messages", batch);
+    for (const batch of batches) {
+      await connection.transaction(async (tx) => {
+        await Promise.all(batch.map((row) => tx.execute(insert, Object.values(row))));
+      });
+    }
   });
+  await connection.close();
   await emptyDatabase();
   return ms;
 }
