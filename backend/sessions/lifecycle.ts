@@ -7,6 +7,7 @@ import { accountOf, requireNoBan } from "../accounts/accounts";
 import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
+import { hangUpFor } from "../calls/directCalls";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS } from "../core/time";
@@ -131,6 +132,7 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   closeSwitch(backend, account, device);
   releasePushToken(backend, device);
   session.revoked = { reason };
+  hangUpFor(backend, device);
   putOutDevice(backend, device.userId, device.id);
   announceDevice(backend, device, "revoked");
   backend.connections.get(device)?.dismiss();

@@ -1,5 +1,5 @@
 import { fromBase64, toBase64 } from "./base64";
-import { disk, piecesOf, writeWhole } from "./internal/files/access";
+import { disk, writeWhole } from "./internal/files/access";
 import { missing } from "./internal/files/disk";
 import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { nameOf, resolvePath } from "./internal/files/paths";
@@ -114,8 +114,8 @@ export async function openTextWriter(path: string): Promise<TextWriter> {
 export async function* readTextChunks(path: string, bufferSize: number): AsyncIterable<string> {
   const source = await disk.read(pathFor("readTextChunks", path));
   const decoder = new TextDecoder();
-  for await (const piece of piecesOf(source, bufferSize)) {
-    const text = decoder.decode(piece, { stream: true });
+  for (let start = 0; start < source.size; start += bufferSize) {
+    const text = decoder.decode(await source.read(start, start + bufferSize), { stream: true });
     if (text) yield text;
   }
   const rest = decoder.decode();
