@@ -5,7 +5,7 @@ import { directChat, newMessenger, storedBodies, write } from "../tests/e2e/step
 import { median, report } from "./report";
 
 const DELETED = 100_000;
-const BETWEEN_MESSAGES_MS = 100;
+const BETWEEN_MESSAGES_MS = 300;
 
 test("messages arrive for a chat whose long history is being deleted", async ({
   playwright,
