@@ -29,9 +29,11 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
   /** The app's text, up to its first placeholder. */
   const text = (key: TextKey) => texts[key]?.split("{")[0]?.trim() ?? key;
 
-  /** The topmost control whose name begins with the text. */
+  /** The topmost control whose name begins with the text, which the console look may put in brackets. */
   const control = (role: Parameters<Page["getByRole"]>[0], key: TextKey): Locator =>
-    page.getByRole(role, { name: new RegExp(`^${text(key).replace(/[.*+?^$()|[\]\\]/g, "\\$&")}`) }).last();
+    page
+      .getByRole(role, { name: new RegExp(`^\\[?${text(key).replace(/[.*+?^$()|[\]\\]/g, "\\$&")}`) })
+      .last();
 
   /** For the browser tests' steps, which read English. Changing the language leads back to the first screen. */
   async function inEnglish(steps: () => Promise<unknown>): Promise<void> {
