@@ -136,7 +136,7 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
   expect(received.holds(SECRET_COLOR, 60)).toBe(false);
 
   const leftovers = async () =>
-    (await filesOnPhone(annas, "Caches")).filter((path) => !/\/(picked|photo-edit-fonts)\//.test(path));
+    (await filesOnPhone(annas, "Caches")).filter((path) => !path.includes("/photo-edit-fonts/"));
   await expect.poll(leftovers).toEqual([]);
 });
 
