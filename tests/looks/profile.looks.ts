@@ -33,6 +33,9 @@ scenes("profile", async ({ page, language, signUp, control, press, shoot }) => {
   await shoot("expanded", control("button", "profile.collapsePhoto"));
   await press("mood.add", "mood.kind.cute.label", "mood.record");
   await shoot("recorder", "mood.kind.cute.hint");
+  await press("common.cancel", "common.back");
+  await holdUntilShown(page.getByRole("button", { name: /^Anna @/ }), page.getByRole("dialog"));
+  await shoot("moodSwitch", page.getByRole("dialog").getByText("48"));
 });
 
 scenes("stickers", async ({ page, signUp, bringOn, inEnglish, control, press, shoot }) => {
