@@ -77,6 +77,9 @@ export function placeholders(values: readonly unknown[]): string {
   return values.map(() => "?").join(", ");
 }
 
+/** This keeps a statement well within SQLite's limit of 32766 parameters. */
+export const ROWS_PER_INSERT = 500;
+
 /** "(?, ?), (?, ?)" for two rows of two values. */
 export function valueRows(rows: readonly SqlParams[]): SqlFragment {
   return { text: rows.map((row) => `(${placeholders(row)})`).join(", "), params: rows.flat() };

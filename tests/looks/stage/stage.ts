@@ -70,9 +70,9 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
 
     /**
      * Waits until the text is on the screen, then inspects the scene in every form and takes its pictures.
-     * `restore` brings back what a change of form takes away.
+     * `untilDrawn` waits for what takes a while to follow a change of form.
      */
-    async shoot(scene: string, sign: TextKey | Locator, restore?: () => Promise<unknown>): Promise<void> {
+    async shoot(scene: string, sign: TextKey | Locator, untilDrawn?: () => Promise<void>): Promise<void> {
       const awaited = typeof sign === "string" ? page.getByText(text(sign)).filter({ visible: true }) : sign;
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
@@ -82,11 +82,12 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
 
       for (const form of formsIn(language)) {
         await wear(form);
-        await restore?.();
         const name = formName(form);
         const findings = await app.evaluate((app) => app.inspect());
         takes.findings.push(...findings.map((finding) => ({ ...finding, scene, form: name })));
-        if (SHEET_FORMS.map(formName).includes(name)) pictures.set(name, await page.screenshot());
+        if (!SHEET_FORMS.map(formName).includes(name)) continue;
+        await untilDrawn?.();
+        pictures.set(name, await page.screenshot());
       }
       // What a screen reader hears depends on the language alone.
       const faults = await app.evaluate((app) => app.findScreenReaderFaults());

@@ -1,4 +1,5 @@
 import { uuid } from "../../random";
+import { createSerialQueue } from "../../serialQueue";
 import type { Bytes } from "../seal";
 import { jobRunner } from "../workers/jobRunner";
 import { disk } from "./access";
@@ -9,7 +10,7 @@ import { cacheDir, resolvePath } from "./paths";
 export const unfinishedDir = `${cacheDir}/unfinished`;
 
 /** Each order to the worker opens the file anew, so pieces are gathered up to this size. */
-const BATCH_BYTES = 4 * 1024 * 1024;
+const BATCH_BYTES = 2 * 1024 * 1024;
 
 export const runFileJob = jobRunner(
   () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" }),
@@ -70,4 +71,30 @@ export async function savePieces(
     return outcome;
   });
   if (arrival.status === "rejected") throw arrival.reason;
+}
+
+/** Adds texts to a file through the worker, a batch at a time. `close` writes the last batch. */
+export function textAppender(to: string) {
+  const encoder = new TextEncoder();
+  let batch = new Uint8Array(BATCH_BYTES);
+  let filled = 0;
+
+  async function flush(): Promise<void> {
+    if (filled === 0) return;
+    const bytes = batch.subarray(0, filled);
+    filled = 0;
+    batch = new Uint8Array(await runFileJob("append", { bytes, to }, undefined, [bytes.buffer]));
+  }
+
+  async function write(text: string): Promise<void> {
+    const { read, written } = encoder.encodeInto(text, batch.subarray(filled));
+    filled += written;
+    if (read === text.length) return;
+    await flush();
+    await write(text.slice(read));
+  }
+
+  // A write that outlasted the close would make the file anew after its owner has deleted it.
+  const inTurn = createSerialQueue();
+  return { write: (text: string) => inTurn(() => write(text)), close: () => inTurn(flush) };
 }
