@@ -29,6 +29,7 @@ export interface Move {
   /** The texts that the old phone showed, by message id. */
   held: Map<string, string>;
   hasKeysAt: number;
+  hasHistoryAt: number;
 }
 
 /** A user at one device. Who has a tablet too is here twice, and uses both at once. */
