@@ -1,4 +1,4 @@
-import { expect, test } from "../tests/e2e/fixture";
+import { expect, removePhoneBook, test } from "../tests/e2e/fixture";
 import { directChat, newMessenger, storedBodies, userIdOf } from "../tests/e2e/steps/messaging";
 import { converse, untilUnread } from "./messaging/conversation";
 import { HOLD_LIMIT_MS, type Holds } from "./messaging/eventLoop";
@@ -20,6 +20,7 @@ test("messaging between two profiles on disk, behind the list of chats", async (
   // An ordinary test context is a private one, whose storage lies in memory and not on disk.
   const launch = () => playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
   const profiles = [await launch(), await launch()] as const;
+  for (const profile of profiles) await removePhoneBook(profile);
   const anna = await newMessenger(await profiles[0].newPage(), backend, "Anna");
   const borisPage = await profiles[1].newPage();
   const boris = await newMessenger(borisPage, backend, "Boris");

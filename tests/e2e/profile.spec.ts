@@ -83,7 +83,7 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
   });
   await expect(page.getByText("Could not load the photo")).toBeVisible();
   await expect(button(page, "Save")).toBeDisabled();
-  await button(page, "Cancel").click();
+  await button(page, "Cancel").dblclick();
 
   // Twice as large, then pushed as far as it goes: the window holds half the width at the top right corner.
   await button(page, "Photo").click();
