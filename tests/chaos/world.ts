@@ -90,6 +90,8 @@ export function watchSends({ written }: World, author: Person): void {
   };
   sink.statusChanged = (change, patch) => {
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
+    // It waits for the new phone's keys, and is then repeated by the app until it is answered.
+    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     statusChanged(change, patch);
   };
 }
