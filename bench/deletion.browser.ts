@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, openHarness, test } from "../tests/e2e/fixture";
+import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as Deletion from "../tests/e2e/harness/deletion.harness";
 import { directChat, newMessenger, storedBodies, write } from "../tests/e2e/steps/messaging";
 import { median, report } from "./report";
 
 const DELETED = 100_000;
-const BETWEEN_MESSAGES_MS = 100;
+const BETWEEN_MESSAGES_MS = 300;
 
 test("messages arrive for a chat whose long history is being deleted", async ({
   playwright,
@@ -15,6 +15,7 @@ test("messages arrive for a chat whose long history is being deleted", async ({
 }) => {
   // The profile lies on disk, as a user's does: the files of a private window lie in memory.
   const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
   try {
     const page = await context.newPage();
     const boris = await newMessenger(await newPhone(), backend, "Boris");

@@ -18,7 +18,7 @@ export interface EncryptedFile {
 export interface MediaCryptoModule {
   encryptFile(path: string, outPath: string): Promise<EncryptedFile & { key: string }>;
   encryptFileWithKey(path: string, outPath: string, keyB64: string): Promise<EncryptedFile>;
-  /** Checks the digest before anything is decrypted: "SHA256_MISMATCH". */
+  /** A wrong digest fails with "SHA256_MISMATCH", whatever else is wrong. A failure leaves no output. */
   decryptFile(
     encPath: string,
     keyB64: string,

@@ -38,6 +38,7 @@ export interface SignOutSteps {
 export interface WipeSteps {
   deleteDbFor(accountId: string): Promise<void>;
   removeAccountMedia(accountId: string): Promise<void>;
+  clearUnsentFiles(): Promise<void>;
   wipeEncryptionKeys(accountId: string): Promise<void>;
   clearAvatarDiskCache(): Promise<void>;
   clearMoodVideoCache(): Promise<void>;
@@ -73,6 +74,7 @@ export const sessionPorts: SessionPorts = {
 
   deleteDbFor: nothingLater,
   removeAccountMedia: nothingLater,
+  clearUnsentFiles: nothingLater,
   wipeEncryptionKeys: nothingLater,
   clearAvatarDiskCache: nothingLater,
   clearMoodVideoCache: nothingLater,

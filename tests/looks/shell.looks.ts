@@ -13,6 +13,11 @@ scenes("shell", async ({ page, backend, app, signUp, press, shoot }) => {
   await press("tabs.calls");
   await shoot("calls", "tabs.calls");
 
+  // Only a phone whose role is not known yet gets here, and the local backend always tells it.
+  await app.evaluate((app) => app.openRoute("PrimarySwitch"));
+  await shoot("makePrimary", "primarySwitch.makePrimaryTitle");
+  await press("common.cancel");
+
   // A start that has stalled cannot be had on demand from the backend.
   await app.evaluate(({ useBootstrapStore }) => {
     useBootstrapStore.setState({

@@ -30,6 +30,7 @@ scenes("sounds", async (stage) => {
   await shoot("note", page.getByTestId("video-note-viewer").getByTestId("play-badge"));
   await page.keyboard.press("Escape");
 
+  await page.getByTestId("video-note-viewer").waitFor({ state: "detached" });
   await page.getByTestId("media-box").click();
   await shoot("video", control("button", "gallery.fullscreen"));
   await press("gallery.menu");

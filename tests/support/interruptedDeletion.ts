@@ -29,7 +29,7 @@ export async function killWhileErasing() {
   ]);
   await writer.removeConversation("long");
   await writer.appendIncoming([arriving("long", "meanwhile")]);
-  await wait(150);
+  await wait(200);
   testPlatform.kill();
 }
 

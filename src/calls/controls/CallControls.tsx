@@ -230,8 +230,8 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 20,
     backgroundColor: CALL_UI.groupBarBg,
   },
-  // Five slots share a narrow phone, so their labels cannot grow with the type.
-  slot: { flex: 1, alignItems: "center", gap: 6, paddingHorizontal: 2 },
+  // On a narrow phone the longest label fills its slot, so the labels do not grow with the type.
+  slot: { flex: 1, alignItems: "center", gap: 6 },
   caption: { color: CALL_UI.headerSubText, fontSize: fontSize.xs, lineHeight: lineHeight.xs },
   away: { opacity: 0, pointerEvents: "none" },
   hint: {

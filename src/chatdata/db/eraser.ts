@@ -3,11 +3,17 @@ import type { SqlConnection } from "../../platform/database";
 import { eraseSlice, installDeletionTriggers, nextMark } from "./queries/deletedRows";
 import { createSql } from "./sql";
 
-/** An incoming message makes several trips to the database. In this pause it makes them all. */
-const SLICE_PAUSE_MS = 50;
+/**
+ * An incoming message makes several trips to the database, and must not wait for a slice at each of them. So
+ * a slice begins only after a pause in which nobody used the database, or at the latest after `MAX_PAUSES`.
+ */
+const SLICE_PAUSE_MS = 40;
+const MAX_PAUSES = 25;
 const RETRY_PAUSE_MS = 60_000;
 
 export interface Eraser {
+  /** All other work must use this connection, so that the eraser notices it and gives way. */
+  connection: SqlConnection;
   /** Rows have been marked as deleted. This may be called before their transaction has committed. */
   wake(): void;
   stop(): void;
@@ -18,10 +24,22 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
   const sql = createSql(connection);
   let cancelTimer: (() => void) | undefined;
   let isStopped = false;
+  let wasUsed = false;
 
-  function eraseAfter(ms: number): void {
+  function eraseAfter(ms: number, pauses = 1): void {
     cancelTimer?.();
-    if (!isStopped) cancelTimer = setBackgroundTimer(() => void erase(), ms);
+    if (isStopped) return;
+    cancelTimer = setBackgroundTimer(() => {
+      const givesWay = wasUsed && pauses < MAX_PAUSES;
+      wasUsed = false;
+      if (givesWay) eraseAfter(SLICE_PAUSE_MS, pauses + 1);
+      else void erase();
+    }, ms);
+  }
+
+  function noted<T>(use: Promise<T>): Promise<T> {
+    wasUsed = true;
+    return use;
   }
 
   async function erase(): Promise<void> {
@@ -37,6 +55,11 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
   if (unfinished) eraseAfter(SLICE_PAUSE_MS);
 
   return {
+    connection: {
+      ...connection,
+      execute: (statement, params) => noted(connection.execute(statement, params)),
+      transaction: (run) => noted(connection.transaction(run)),
+    },
     wake: () => eraseAfter(SLICE_PAUSE_MS),
     stop() {
       isStopped = true;

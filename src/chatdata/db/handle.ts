@@ -87,7 +87,10 @@ async function openActiveAccount(): Promise<OpenDb> {
     await installSpeedIndexes(connection);
     const hasSearch = await installMessageSearch(connection);
     const eraser = await startEraser(connection);
-    const db = createChatDb(connection, { isSearchReady: isMessageSearchReady, onRowsMarked: eraser.wake });
+    const db = createChatDb(eraser.connection, {
+      isSearchReady: isMessageSearchReady,
+      onRowsMarked: eraser.wake,
+    });
     return { connection, db, eraser, hasSearch };
   } catch (error) {
     // A file has one connection at a time: left open, this one would make every later attempt wait for ever.

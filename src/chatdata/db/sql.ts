@@ -15,7 +15,7 @@ export interface SqlFragment {
 /** The ways in which a statement is run, over a connection or inside a transaction. */
 export interface Sql {
   run(statement: string, params?: SqlParams): Promise<void>;
-  /** Like `run`, but within a transaction it completes at once, and a failure is that of the transaction. */
+  /** Like `run`, but within a transaction it completes at once, and its failure fails the transaction. */
   post(statement: string, params?: SqlParams): Promise<void>;
   /** Runs the statements in order in one round trip; one that fails does not keep the next from running. */
   runAll(statements: readonly string[]): Promise<void>;
@@ -76,6 +76,9 @@ export function createSql(runner: SqlConnection | SqlTransaction | SqlRunner): S
 export function placeholders(values: readonly unknown[]): string {
   return values.map(() => "?").join(", ");
 }
+
+/** This keeps a statement well within SQLite's limit of 32766 parameters. */
+export const ROWS_PER_INSERT = 500;
 
 /** "(?, ?), (?, ?)" for two rows of two values. */
 export function valueRows(rows: readonly SqlParams[]): SqlFragment {

@@ -15,6 +15,7 @@ const WIPE_STEPS: readonly [label: string, run: (accountId: string) => Promise<v
   ["закрытие базы", () => sessionPorts.closeDb()],
   ["база", (id) => sessionPorts.deleteDbFor(id)],
   ["медиа", (id) => sessionPorts.removeAccountMedia(id)],
+  ["неотправленные файлы", () => sessionPorts.clearUnsentFiles()],
   ["ключи e2ee", (id) => sessionPorts.wipeEncryptionKeys(id)],
   ["кэш аватаров", () => sessionPorts.clearAvatarDiskCache()],
   ["видео настроений", () => sessionPorts.clearMoodVideoCache()],

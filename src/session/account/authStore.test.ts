@@ -139,7 +139,8 @@ describe("signing out", () => {
         "clearUserDirectory anna, clearServiceChat anna, clearDevices anna, clearPhonePayment anna, " +
         "clearBackup anna, resetDeviceLock anna, clearPresence anna, clearPrimarySwitch anna, clearChats anna, " +
         "clearPinnedMessages anna, closeDb null, deleteDbFor null, removeAccountMedia null, " +
-        "wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null, clearLocationSnapshots null",
+        "clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null, " +
+        "clearLocationSnapshots null",
     );
   });
 

@@ -28,6 +28,7 @@ import { clearLocationSnapshots, removeLocationSnapshots } from "../../location/
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { clearUnsentFiles } from "../../media/unsentFiles";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
@@ -84,6 +85,7 @@ function wireSession(): void {
 
     deleteDbFor,
     removeAccountMedia,
+    clearUnsentFiles,
     wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,

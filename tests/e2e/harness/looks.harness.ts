@@ -34,7 +34,7 @@ export const SCREEN_ROUTES = [STAGE_ROUTES, AUTH_ROUTES, MAIN_ROUTES, TAB_ROUTES
   .flatMap(Object.keys)
   .filter((name) => name !== "Auth" && name !== "Main");
 
-export { currentRoute } from "../../../src/shell/navigation/navigationRef";
+export { currentRoute, openRoute } from "../../../src/shell/navigation/navigationRef";
 
 export async function speak(language: Language): Promise<void> {
   await launched;

@@ -109,11 +109,11 @@ export async function readOnPhone(page: Page, path: string): Promise<Buffer> {
   return Buffer.from(address.slice(address.indexOf(",") + 1), "base64");
 }
 
-/** Only the picker's copies may stay in the cache. */
+/** Only avatars may stay in the cache. */
 export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const leftovers = async () =>
-      (await filesOnPhone(page, "Caches")).filter((path) => !/\/(picked|avatars)\//.test(path));
+      (await filesOnPhone(page, "Caches")).filter((path) => !path.includes("/avatars/"));
     await expect.poll(leftovers).toEqual([]);
   }
 }

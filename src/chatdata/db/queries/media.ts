@@ -1,7 +1,7 @@
 import { withoutAbsent } from "../../../content/envelope/members";
 import type { MediaDescriptor, MediaKind } from "../../../content/envelope/payloads";
 import type { ChatMessage, MediaIndexEntry, MediaState, MessageCursor } from "../../model/message";
-import { jsonColumn, number, optionalText, text } from "../rows/columns";
+import { type Column, json, jsonColumn, number, optionalText, text } from "../rows/columns";
 import { rowToMessage } from "../rows/messageRow";
 import { assignments, placeholders, type Sql, type SqlFragment, type SqlRow, valueRows } from "../sql";
 import {
@@ -53,13 +53,16 @@ export function mediaQueries(sql: Sql) {
     },
 
     /** Oldest first. */
-    getMediaIndex(conversationId: string, kinds: readonly MediaKind[]) {
+    async getMediaIndex(conversationId: string, kinds: readonly MediaKind[]): Promise<MediaIndexEntry[]> {
       const where = mediaKindsWhere(conversationId, kinds);
-      return sql.all(
-        rowToIndexEntry,
-        `SELECT sender_id, msg_id, sent_at, id FROM messages WHERE ${where.text} ${OLDEST_FIRST}`,
+      // The gallery waits for this, and one text is read several times as fast as ten thousand rows.
+      const entries = await sql.first(
+        (row) => json(row.entries),
+        `SELECT json_group_array(json_array(sender_id, msg_id, sent_at, id)) AS entries
+         FROM (SELECT sender_id, msg_id, sent_at, id FROM messages WHERE ${where.text} ${OLDEST_FIRST})`,
         where.params,
       );
+      return Array.isArray(entries) ? entries.map(toIndexEntry) : [];
     },
 
     async isIdOfAnotherSender(conversationId: string, senderId: string, msgId: string) {
@@ -125,13 +128,8 @@ function mediaKindsWhere(conversationId: string, kinds: readonly MediaKind[]): S
   };
 }
 
-function rowToIndexEntry(row: SqlRow): MediaIndexEntry {
-  return {
-    senderId: text(row.sender_id),
-    msgId: text(row.msg_id),
-    sentAt: number(row.sent_at),
-    dbId: number(row.id),
-  };
+function toIndexEntry([senderId, msgId, sentAt, dbId]: Column[]): MediaIndexEntry {
+  return { senderId: text(senderId), msgId: text(msgId), sentAt: number(sentAt), dbId: number(dbId) };
 }
 
 function rowToDeletedMedia(row: SqlRow): DeletedMedia {

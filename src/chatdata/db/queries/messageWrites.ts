@@ -9,11 +9,8 @@ import {
   insertMessageParams,
   parseFranking,
 } from "../rows/messageRow";
-import { placeholders, type Sql, valueRows } from "../sql";
+import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
-
-/** This keeps a statement well within SQLite's limit of 32766 parameters. */
-const ROWS_PER_INSERT = 500;
 
 const INSERT_ONE = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS})
   VALUES (${placeholders(INSERT_MESSAGE_COLUMNS.split(","))}) RETURNING id`;

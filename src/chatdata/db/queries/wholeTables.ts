@@ -1,7 +1,7 @@
 import { isFilledString } from "../../../content/envelope/members";
 import { number } from "../rows/columns";
 import { CHAT_TABLES, type ChatTable } from "../schema";
-import { columnNames, placeholders, type Sql, type SqlRow } from "../sql";
+import { columnNames, ROWS_PER_INSERT, type Sql, type SqlParams, type SqlRow, valueRows } from "../sql";
 import { kept } from "./deletedRows";
 
 /** Every column as it is stored, and the row id from which the next page starts. */
@@ -35,19 +35,16 @@ export function wholeTableQueries(sql: Sql) {
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-
-    async function importRow(tx: Sql, row: SqlRow) {
-      const names = columns.filter((name) => row[name] !== undefined);
-      if (names.length === 0) return;
-      await tx.run(
-        `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
-        names.map((name) => row[name]),
-      );
-      if (table === "conversations") await fillEmptyPreview(tx, row);
-    }
-
-    // The statements travel together and run in order; a round trip for each would cost more than the inserts.
-    await sql.atomically((tx) => Promise.all(rows.map((row) => importRow(tx, row))));
+    // The statements travel together and run in order.
+    await sql.atomically((tx) =>
+      Promise.all([
+        ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
+          const { text, params } = valueRows(values);
+          return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
+        }),
+        ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
+      ]),
+    );
   }
 
   return {
@@ -61,6 +58,22 @@ export function wholeTableQueries(sql: Sql) {
         for (const table of WIPED_TABLES) await tx.run(`DELETE FROM ${table}`);
       }),
   };
+}
+
+/**
+ * Neighbours that have the same columns share a statement, because the search index writes a new segment
+ * after each one. A row without any of the columns is left out.
+ */
+function runsOfLikeRows(rows: readonly SqlRow[], columns: readonly string[]) {
+  const runs: { names: string; values: SqlParams[] }[] = [];
+  for (const row of rows) {
+    const present = columns.filter((name) => row[name] !== undefined);
+    const [names, values] = [present.join(", "), present.map((name) => row[name])];
+    const run = runs.at(-1);
+    if (run?.names === names && run.values.length < ROWS_PER_INSERT) run.values.push(values);
+    else if (names) runs.push({ names, values: [values] });
+  }
+  return runs;
 }
 
 /** A conversation that came from the server's list before the import has no preview yet. */
