@@ -23,12 +23,7 @@ scenes("places", async ({ page, signUp, bringOn, inEnglish, press, shoot }) => {
   await press("tabs.contacts");
   await page.getByRole("button", { name: `@${vera.userName}` }).click();
   const picture = page.getByTestId("map-picture");
-  await shoot("bubbles", picture, () =>
-    picture
-      .locator("img")
-      .or(picture.and(page.locator("img")))
-      .waitFor(),
-  );
+  await shoot("bubbles", picture, () => picture.locator("img").waitFor());
 
   const mapDrawn = () => expectMapDrawn(page);
   await placeBubbles(page).click();
