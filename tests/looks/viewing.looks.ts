@@ -37,6 +37,7 @@ scenes("sounds", async (stage) => {
   }
   await openNote();
   await shoot("note", pausedNote, openNote);
+  await openNote();
   await page.keyboard.press("Escape");
   await pausedNote.waitFor({ state: "detached" });
 
