@@ -17,6 +17,13 @@ const WIPED_TABLES: readonly ChatTable[] = [
   "ingested",
 ];
 
+/**
+ * The write-ahead log is copied into the file when it has this many pages. Every batch of an import rewrites
+ * the same pages of the indexes, so a longer log saves most of that copying.
+ */
+const USUAL_LOG_PAGES = 1000;
+const IMPORT_LOG_PAGES = 10_000;
+
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
     const isKept = table === "messages" || table === "reactions" ? kept(table) : "TRUE";
@@ -35,16 +42,21 @@ export function wholeTableQueries(sql: Sql) {
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-    // The statements travel together and run in order.
-    await sql.atomically((tx) =>
-      Promise.all([
-        ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
-          const { text, params } = valueRows(values);
-          return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
-        }),
-        ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
-      ]),
-    );
+    await sql.run(`PRAGMA wal_autocheckpoint = ${IMPORT_LOG_PAGES}`);
+    try {
+      // The statements travel together and run in order.
+      await sql.atomically((tx) =>
+        Promise.all([
+          ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
+            const { text, params } = valueRows(values);
+            return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
+          }),
+          ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
+        ]),
+      );
+    } finally {
+      await sql.run(`PRAGMA wal_autocheckpoint = ${USUAL_LOG_PAGES}`);
+    }
   }
 
   return {
