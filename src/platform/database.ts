@@ -65,7 +65,7 @@ const transactionOver = () => new PlatformError("SQLITE_MISUSE", "the transactio
 
 async function runTransaction(handle: number, run: (tx: SqlTransaction) => Promise<void>): Promise<void> {
   let isOver = false;
-  /** What follows a failed post is refused, but the reason is the post's. */
+  /** The statements after a failed post are refused too, but the caller is told the post's own error. */
   let postFailure: unknown;
   const tx: SqlTransaction = {
     async execute(sql, params = []) {

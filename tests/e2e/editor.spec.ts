@@ -106,7 +106,8 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
   await expect(annas.getByRole("img", { name: "Edited" })).toBeVisible();
 
   await test.step("reopen the edit and change it", async () => {
-    await button(annas, "Edit photo").tap();
+    // A quick tap so near to "Done" would count as the second half of a double tap.
+    await button(annas, "Edit photo").click();
     await photoShown(annas);
     await openTab(annas, "Draw");
     expect(await differs(saved)).toBe(false);

@@ -20,7 +20,7 @@ import { createSql, type Sql } from "./sql";
 
 export interface ChatDbOptions {
   isSearchReady?: () => boolean;
-  /** A history has been deleted, and its rows wait for the eraser. */
+  /** This is called when a history has been deleted, and its rows wait for the eraser. */
   onRowsMarked?: () => void;
 }
 
@@ -55,8 +55,8 @@ export function createChatDb(connection: SqlConnection | SqlRunner, options: Cha
     return (work) => outer.atomically((tx) => work(over(tx)));
   }
 
-  // A transaction uses a few queries of a hundred, and making them all would cost more than it does itself.
-  // They cannot be made once for all transactions: a late statement of one would run in the next.
+  // A transaction uses only a few of the hundred queries, so each group is made when it is first used.
+  // Transactions cannot share their groups, because a late statement of one would then run in the next.
   function over(tx: Sql): ChatDb {
     const groups = new Map<MakeGroup, object>();
     return new Proxy({ inTransaction: transactionOf(tx) } as ChatDb, {

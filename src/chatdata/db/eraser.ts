@@ -5,14 +5,14 @@ import { createSql } from "./sql";
 
 /**
  * An incoming message makes several trips to the database, and must not wait for a slice at each of them. So
- * a slice begins after a pause in which nobody has come, or after so many pauses in a row.
+ * a slice begins only after a pause in which nobody used the database, or at the latest after `MAX_PAUSES`.
  */
 const SLICE_PAUSE_MS = 40;
 const MAX_PAUSES = 25;
 const RETRY_PAUSE_MS = 60_000;
 
 export interface Eraser {
-  /** The connection for everybody else. The eraser gives way to what goes through it. */
+  /** All other work must use this connection, so that the eraser notices it and gives way. */
   connection: SqlConnection;
   /** Rows have been marked as deleted. This may be called before their transaction has committed. */
   wake(): void;

@@ -15,7 +15,7 @@ export interface SqlFragment {
 /** The ways in which a statement is run, over a connection or inside a transaction. */
 export interface Sql {
   run(statement: string, params?: SqlParams): Promise<void>;
-  /** Like `run`, but within a transaction it completes at once, and a failure is that of the transaction. */
+  /** Like `run`, but within a transaction it completes at once, and its failure fails the transaction. */
   post(statement: string, params?: SqlParams): Promise<void>;
   /** Runs the statements in order in one round trip; one that fails does not keep the next from running. */
   runAll(statements: readonly string[]): Promise<void>;

@@ -6,7 +6,7 @@ import type { ChatMessage } from "../model/message";
 
 const idsByWindow = new WeakMap<readonly ChatMessage[], Set<string>>();
 
-/** False is certain; after true the window has to be searched. */
+/** False means that the window does not hold the id. True means only that it has to be searched. */
 export function mayHold(window: readonly ChatMessage[], id: string): boolean {
   if (window.length === 0) return false;
   const ids = idsByWindow.get(window) ?? enter(window, window, new Set());

@@ -88,9 +88,9 @@ export interface ProtocolContext extends ChatProtocolDeps {
   /** Decrypted, and waiting to be written in one transaction. */
   deferredAppends: DeferredAppend[];
   deferredSince: number;
-  /** The write of the batch before, which the chain does not wait for. It never fails. */
+  /** This is the write of the previous batch, which runs beside the chain. It never fails. */
   backgroundCommit: Promise<void>;
-  /** The envelopes of both batches. */
+  /** These are the ids in the open batch and in the one that is being written. */
   readonly deferredIds: Set<string>;
   /** By id: the envelopes whose turn has come, and that have not been acknowledged. */
   readonly heldBack: Map<string, TransportEnvelope>;

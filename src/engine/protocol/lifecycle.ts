@@ -46,7 +46,7 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
-  // A batch that is being written comes again in the next epoch, and must be found stored by then.
+  // A batch that is being written gets no ACK now. The next epoch waits for it, to know its envelopes as duplicates.
   void context.incomingChain(() => context.backgroundCommit);
   context.heldBack.clear();
   context.retries.forgetAll();

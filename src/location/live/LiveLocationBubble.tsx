@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { t } from "../../foundation/i18n/translate";
@@ -16,6 +17,7 @@ import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
 import { useMainNavigation } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import { EarthIcon } from "./EarthIcon";
+import { useLiveLocationStore } from "./liveLocationStore";
 import type { LiveSessionShare } from "./liveSession";
 import { activeShares, liveUserIds } from "./rules";
 import { SharerAvatar } from "./SharerAvatar";
@@ -71,6 +73,9 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
     updates.length > 0
       ? `${t("geo.live.updated")} ${updatedAgoText(Math.max(...updates), now)}`
       : t("geo.live.noData");
+
+  // The points that were posted while the chat was closed did not come here.
+  useEffect(() => void useLiveLocationStore.getState().refresh(conversationId), [conversationId]);
 
   return (
     <>

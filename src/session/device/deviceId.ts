@@ -7,7 +7,7 @@ import { readAccessToken } from "../transport/tokenStorage";
 
 const DEVICE_ID_SERVICE = "com.dozezer.deviceid";
 
-/** Every message that is sent asks for the id. */
+/** The id is kept in memory, because every message that is sent needs it. */
 let knownId: string | undefined;
 
 async function storeDeviceId(deviceId: string): Promise<string> {

@@ -68,8 +68,11 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
       return person;
     },
 
-    /** Waits until the text is on the screen, then inspects the scene in every form and takes its pictures. */
-    async shoot(scene: string, sign: TextKey | Locator): Promise<void> {
+    /**
+     * Waits until the text is on the screen, then inspects the scene in every form and takes its pictures.
+     * `untilDrawn` waits for what takes a while to follow a change of form.
+     */
+    async shoot(scene: string, sign: TextKey | Locator, untilDrawn?: () => Promise<void>): Promise<void> {
       const awaited = typeof sign === "string" ? page.getByText(text(sign)).filter({ visible: true }) : sign;
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
@@ -82,7 +85,9 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
         const name = formName(form);
         const findings = await app.evaluate((app) => app.inspect());
         takes.findings.push(...findings.map((finding) => ({ ...finding, scene, form: name })));
-        if (SHEET_FORMS.map(formName).includes(name)) pictures.set(name, await page.screenshot());
+        if (!SHEET_FORMS.map(formName).includes(name)) continue;
+        await untilDrawn?.();
+        pictures.set(name, await page.screenshot());
       }
       // What a screen reader hears depends on the language alone.
       const faults = await app.evaluate((app) => app.findScreenReaderFaults());

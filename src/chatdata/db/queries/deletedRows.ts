@@ -2,7 +2,7 @@ import { text } from "../rows/columns";
 import type { Sql } from "../sql";
 
 // To erase a long history at once would hold the database for many seconds. So a deletion only leaves a mark:
-// "the rows of this conversation up to this row id are deleted". No query sees a row below its mark, and the
+// "the rows of this conversation up to this row id are deleted". No query sees a row up to the mark, and the
 // eraser removes such rows a slice at a time. Whatever is stored later has a higher row id, however old it is.
 
 export const ROWS_PER_SLICE = 200;
@@ -54,7 +54,7 @@ export async function nextMark(sql: Sql) {
   return undefined;
 }
 
-/** Completes with whether anything is left to erase. A mark goes with the last of its rows. */
+/** Completes with whether anything is left to erase. A mark is removed together with its last row. */
 export function eraseSlice(connection: Sql): Promise<boolean> {
   return connection.atomically(async (sql) => {
     let room = ROWS_PER_SLICE;
@@ -80,8 +80,9 @@ const SAME_REACTION = `conversation_id = new.conversation_id AND target_sender_i
   AND target_msg_id = new.target_msg_id AND reactor_id = new.reactor_id`;
 
 /**
- * A deleted row gives way to one that needs its unique key, such as its own copy from a backup. And SQLite
- * hands out the ids of the last rows again once those are gone, so no mark may stay above the last row.
+ * This trigger erases a deleted row at once when another needs its unique key, such as its own copy from a
+ * backup. It also lowers every mark to the table's last row id: SQLite reuses the ids of erased last rows, and a
+ * new row with such an id would count as deleted.
  */
 const makeRoom = (table: SlicedTable, sameKey: string) => `ON ${table} WHEN ${hasMarks(table)} BEGIN
   DELETE FROM ${table} WHERE (${sameKey}) AND NOT ${kept(table)};

@@ -7,7 +7,7 @@ import { REPEATED_LATER, repeatQueries } from "./repeats";
 
 /**
  * These are the ids of the rows that outlast a cut of the conversation ?1 at the time ?2. A message that is
- * still on its way will get a later time, whatever its row says now. Each of the three has its own index.
+ * still on its way will get a later time, whatever its row says now. Each part of the union uses its own index.
  */
 const LATER = `SELECT id FROM messages WHERE conversation_id = ?1 AND sent_at > ?2
   UNION SELECT id FROM messages WHERE status = 'sending' AND +conversation_id = ?1

@@ -9,7 +9,7 @@ import { randomBytes, uuid } from "../../../platform/random";
 export interface SmallCrypto {
   hmacSha256(keyB64: string, dataB64: string): Promise<string>;
   sealSmall(keyB64: string, plainB64: string): Promise<string>;
-  /** For sealing many texts, as UTF-8, under one key. */
+  /** Gives a function that seals texts, as UTF-8, without importing the key each time. */
   textSealer(keyB64: string): Promise<(text: string) => Promise<string>>;
   /** Fails under another key, and for an altered text. */
   openSmall(keyB64: string, sealedB64: string): Promise<string>;

@@ -73,7 +73,7 @@ export function createDecryptJournal(
     for (const id of item.plaintexts.keys()) opened?.set(id, item);
   }
 
-  /** An item that is not emptied is written anew: an envelope that waits must not keep the others' texts. */
+  /** An item that still has entries is rewritten without the cleared ones, so that their texts leave the disk. */
   async function clear(envelopeIds: readonly string[]): Promise<void> {
     const [byId, cleared] = [await open(), new Set(envelopeIds)];
     const rests = [...new Set(envelopeIds.flatMap((id) => byId.get(id) ?? []))].map((item) => ({

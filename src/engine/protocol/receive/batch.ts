@@ -39,7 +39,7 @@ export async function commitDeferredAppends(context: ProtocolContext): Promise<r
 /** The next envelopes are opened while this batch is written. The batch before it must have ended. */
 export function commitInBackground(context: ProtocolContext): void {
   context.backgroundCommit = commitBatch(context)
-    // The counts that travelled with the batch are those of its start.
+    // The batch has published the pending counts as they were when its write began.
     .then(context.pending.publishSoon)
     .catch((error) => console.warn("[chat] handleIncoming failed:", error));
 }

@@ -22,7 +22,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   }
 
   enqueueStep(context, async () => {
-    // An envelope that has come alone is no long work.
+    // Only a backlog can hold the page for long, so a lone envelope does not wait for a pause.
     if (context.incomingDepth > 1) await yieldIfBusy();
     context.incomingDepth -= 1;
     if (arrival.epoch === context.epoch) context.heldBack.set(envelope.id, envelope);
@@ -47,6 +47,17 @@ export function onDrainComplete(context: ProtocolContext): void {
     await commitDeferredAppends(context);
     void context.acks.flushAcks();
   });
+}
+
+/**
+ * Completes when the envelopes that have arrived so far have had their turn and their write. The result is
+ * false when there were none, or when the protocol has been stopped meanwhile.
+ */
+export async function finishArrived(context: ProtocolContext): Promise<boolean> {
+  const { epoch, incomingDepth, heldBack } = context;
+  if (incomingDepth === 0 && heldBack.size === 0) return false;
+  await context.incomingChain(() => commitDeferredAppends(context));
+  return epoch === context.epoch;
 }
 
 /** Works without a channel too, and never fails. The ACK is out before it completes: the process may end. */
@@ -74,7 +85,7 @@ async function closeBatch(context: ProtocolContext): Promise<void> {
   if (context.incomingDepth === 0) return void (await commitDeferredAppends(context));
   if (context.deferredAppends.length === 0) return recordSeenIndexes(context);
   await context.backgroundCommit;
-  // Asked any later, the database would answer only after the commit.
+  // The next envelopes are checked first, because the database answers no query while it writes the batch.
   await checkAhead(context);
   commitInBackground(context);
 }

@@ -14,8 +14,8 @@ export async function lookAhead(context: ProtocolContext, current: Arrival): Pro
 }
 
 /**
- * The first half of a look-ahead, for the next envelopes that none has covered. It must be awaited on the
- * chain: an envelope that was handled during the query would still count as new.
+ * Finds out which of the next unchecked envelopes are new, and leaves their decryption to `lookAhead`. It must
+ * be awaited on the chain: an envelope that was handled during the query would still count as new.
  */
 export async function checkAhead(context: ProtocolContext): Promise<void> {
   const arrivals = context.upcoming.splice(0, INCOMING_BATCH_MAX);

@@ -1,6 +1,9 @@
 export type SqlValue = number | string | null;
 
-/** The last two belong to a transaction. Nobody would hear in time that a posted one has failed. */
+/**
+ * "awaited" and "posted" statements belong to a transaction. Nobody waits for the answer to a posted one, so
+ * the engine itself rolls back when it fails.
+ */
 export type StatementRole = "alone" | "awaited" | "posted";
 
 export type Request =

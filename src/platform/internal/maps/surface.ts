@@ -49,7 +49,8 @@ function cameraOf(map: LibraryMap): MapHandle {
 function reportMoves(map: LibraryMap, events: () => MapEvents): void {
   let isByUser = false;
   map.on("move", ({ originalEvent }) => {
-    isByUser ||= originalEvent !== undefined;
+    // The library names no event for a single notch of the wheel.
+    isByUser ||= originalEvent !== undefined || map.scrollZoom.isZooming();
   });
   map.on("moveend", ({ originalEvent }) => {
     const userInteraction = isByUser || originalEvent !== undefined;

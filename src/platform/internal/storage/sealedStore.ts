@@ -12,12 +12,6 @@ export function sealedStore<T>(name: string, openStore = recordStore): RecordSto
   const keys = openStore<CryptoKey>(`${name}-key`);
   // Sealing takes its time, and a removal must not overtake the write that was asked for before it.
   const inTurn = createSerialQueue();
-  let knownKey: CryptoKey | undefined;
-
-  async function readKey(): Promise<CryptoKey | undefined> {
-    knownKey ??= (await keys.get([KEY_NAME]))[0];
-    return knownKey;
-  }
 
   async function makeKey(): Promise<CryptoKey> {
     const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
@@ -29,7 +23,7 @@ export function sealedStore<T>(name: string, openStore = recordStore): RecordSto
   }
 
   async function open(sealed: Bytes): Promise<T> {
-    const key = await readKey();
+    const [key] = await keys.get([KEY_NAME]);
     if (!key) throw new PlatformError("STORAGE", `the key of "${name}" is gone`);
     return JSON.parse(new TextDecoder().decode(await unseal(key, sealed)));
   }
@@ -39,7 +33,9 @@ export function sealedStore<T>(name: string, openStore = recordStore): RecordSto
       inTurn(async () => Promise.all((await values.get(names)).map((sealed) => sealed && open(sealed)))),
     set: (pairs) =>
       inTurn(async () => {
-        const key = (await readKey()) ?? (await makeKey());
+        // The key is not kept in memory: the user can clear the site's data while the app runs, and what was
+        // then sealed under the lost key would never open again.
+        const key = (await keys.get([KEY_NAME]))[0] ?? (await makeKey());
         const sealed = pairs.map(
           async ([name, value]) =>
             [name, await seal(key, new TextEncoder().encode(JSON.stringify(value)))] as const,

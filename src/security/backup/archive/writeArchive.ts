@@ -24,8 +24,8 @@ export async function writeArchive(
     let page = await db.exportPage(table, 0, ARCHIVE_BATCH_ROWS);
     for (let last = page.at(-1); last; last = page.at(-1)) {
       const rows = page;
-      // The database reads the next page and the disk takes the last one, while this one is turned into text.
-      // That starts a turn later, so that the two requests can leave.
+      // The next page is read and the previous one is written while this one is turned into text. The text is
+      // made a turn later, so that both requests have reached their workers.
       [page, unwritten] = await Promise.all([
         db.exportPage(table, last.__rowid, ARCHIVE_BATCH_ROWS),
         nextTurn().then(() => rows.map((row) => line({ t: table, row })).join("")),
