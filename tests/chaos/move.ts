@@ -26,7 +26,11 @@ export async function moveToNewPhone(world: World, person: Person): Promise<void
     const { app, userId } = person.phone;
     await soon(() => app.takeTransferIfAny(userId));
     story.push(`${person.name} has the history there`);
-    Object.assign(person, { move: { held, hasKeysAt }, busy: undefined, isAfflicted: false });
+    Object.assign(person, {
+      move: { held, hasKeysAt, hasHistoryAt: Date.now() },
+      busy: undefined,
+      isAfflicted: false,
+    });
   });
   await person.busy;
 }

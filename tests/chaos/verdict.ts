@@ -36,8 +36,9 @@ function admissibleTexts(message: Written, move: Move | undefined): (string | un
   const latest = [text, ...doubtful];
   if (!move || sentAt > move.hasKeysAt) return latest;
   const held = move.held.get(msgId);
-  const texts =
-    changedAt > move.hasKeysAt ? latest : versions.slice(held === undefined ? 0 : versions.indexOf(held));
+  // A deletion waits on the new phone for the history, but an edit that finds no message is dropped.
+  const hasHeard = changedAt > (text ? move.hasHistoryAt : move.hasKeysAt);
+  const texts = hasHeard ? latest : versions.slice(held === undefined ? 0 : versions.indexOf(held));
   return held === undefined ? [...texts, undefined] : texts;
 }
 

@@ -29,6 +29,7 @@ export interface Move {
   /** The texts that the old phone showed, by message id. */
   held: Map<string, string>;
   hasKeysAt: number;
+  hasHistoryAt: number;
 }
 
 /** A user at one device. Who has a tablet too is here twice, and uses both at once. */
@@ -88,6 +89,8 @@ export function watchSends({ written }: World, author: Person): void {
     outgoingAppended(message, patch);
   };
   sink.statusChanged = (change, patch) => {
+    // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
+    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
     statusChanged(change, patch);
   };
