@@ -10,7 +10,7 @@ import { cacheDir, resolvePath } from "./paths";
 export const unfinishedDir = `${cacheDir}/unfinished`;
 
 /** Each order to the worker opens the file anew, so pieces are gathered up to this size. */
-const BATCH_BYTES = 4 * 1024 * 1024;
+const BATCH_BYTES = 2 * 1024 * 1024;
 
 export const runFileJob = jobRunner(
   () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" }),

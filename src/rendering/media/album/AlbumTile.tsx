@@ -24,7 +24,7 @@ interface AlbumTileProps {
 const RING_SIZE = 32;
 const CANCEL_SIZE = 22;
 /** The tile cuts off what reaches over its edge, so the touch area grows inwards to its 44 points. */
-const CANCEL_SLOP = { top: spacing.xs, right: spacing.xs, bottom: 18, left: 18 };
+const CANCEL_SLOP = { top: spacing.xs, right: spacing.xs, bottom: 20, left: 20 };
 const CANCELLABLE: readonly (QueuePhase | undefined)[] = [
   "queued",
   "preparing",
