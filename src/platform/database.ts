@@ -47,8 +47,10 @@ async function ask<R extends Request>(request: R): Promise<Results[R["kind"]]> {
 
 function toResult({ columns, values, rowsAffected }: Table): SqlResult {
   const rows: SqlResult["rows"] = [];
+  // An object that gets dozens of members one by one becomes a slow dictionary; the copy of a whole one does not.
+  const blank: Record<string, SqlValue> = Object.fromEntries(columns.map((column) => [column, null]));
   for (let next = 0; next < values.length; ) {
-    const row: Record<string, SqlValue> = {};
+    const row = { ...blank };
     for (const column of columns) row[column] = values[next++] ?? null;
     rows.push(row);
   }

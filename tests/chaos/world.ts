@@ -92,8 +92,6 @@ export function watchSends({ written }: World, author: Person): void {
     // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
     if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
-    // It waits for the new phone's keys, and is then repeated by the app until it is answered.
-    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     statusChanged(change, patch);
   };
 }

@@ -25,6 +25,7 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
   let cancelTimer: (() => void) | undefined;
   let isStopped = false;
   let wasUsed = false;
+  let needsCheckpoint = false;
 
   function eraseAfter(ms: number, pauses = 1): void {
     cancelTimer?.();
@@ -44,7 +45,12 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
 
   async function erase(): Promise<void> {
     try {
-      if (await eraseSlice(sql)) eraseAfter(SLICE_PAUSE_MS);
+      // Left to itself, SQLite would copy the log of three slices into the file within one commit, which then
+      // takes four times as long. So the copying is a step of its own, after each slice.
+      if (needsCheckpoint) await sql.run("PRAGMA wal_checkpoint");
+      else if (!(await eraseSlice(sql))) return;
+      needsCheckpoint = !needsCheckpoint;
+      eraseAfter(SLICE_PAUSE_MS);
     } catch (error) {
       console.warn("[chat] удалённая история не стёрта, будет повтор:", error);
       eraseAfter(RETRY_PAUSE_MS);

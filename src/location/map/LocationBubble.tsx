@@ -53,9 +53,10 @@ function MapPicture({ message, place: { lat, lon } }: { message: ChatMessage; pl
   const styleUrl = useMapStyleUrl();
   // The list uses a row again for another message, so an answer is kept together with what it was for.
   const [answer, setAnswer] = useState<{ key: SnapshotKey; uri: string | null }>();
+  const cached = cachedLocationSnapshot(key, styleUrl);
 
   useEffect(() => {
-    if (!styleUrl) return;
+    if (!styleUrl || cached) return;
     let isWanted = true;
     const inPixels = (points: number) => Math.round(points * PixelRatio.get());
     const picture = locationSnapshot(key, styleUrl, { lat, lon }, inPixels(MAP_WIDTH), inPixels(MAP_HEIGHT));
@@ -66,9 +67,9 @@ function MapPicture({ message, place: { lat, lon } }: { message: ChatMessage; pl
     return () => {
       isWanted = false;
     };
-  }, [key, styleUrl, lat, lon]);
+  }, [key, styleUrl, cached, lat, lon]);
 
-  const uri = cachedLocationSnapshot(key, styleUrl) ?? (answer?.key === key ? answer.uri : null);
+  const uri = cached ?? (answer?.key === key ? answer.uri : null);
   return uri ? <Image testID="map-picture" source={{ uri }} style={StyleSheet.absoluteFill} /> : null;
 }
 

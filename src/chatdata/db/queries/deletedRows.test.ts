@@ -125,6 +125,13 @@ describe("a deleted history that is not erased yet", () => {
     expect(await stored()).toBe(2);
   });
 
+  it("does not end an export, however many of its rows lie between the others", async () => {
+    const { db } = await afterDeletion(Array.from({ length: 4000 }, (_, n) => message(`${n}`)));
+    await db.insertMessagesWithIds([message("new"), message("newer")]);
+
+    expect(await db.exportPage("messages", 0, 2)).toMatchObject([{ msg_id: "other" }, { msg_id: "new" }]);
+  });
+
   it("goes a slice at a time, and spares a message that gets the row id of an erased one", async () => {
     const newestFirst = Array.from({ length: ROWS_PER_SLICE + 50 }, (_, n) =>
       message(`${n}`, { sentAt: 999 - n }),

@@ -17,15 +17,33 @@ const WIPED_TABLES: readonly ChatTable[] = [
   "ingested",
 ];
 
+/**
+ * The write-ahead log is copied into the file when it has this many pages. Every batch of an import rewrites
+ * the same pages of the indexes, so a longer log saves most of that copying.
+ */
+const USUAL_LOG_PAGES = 1000;
+const IMPORT_LOG_PAGES = 10_000;
+
+/** To pass over all rows of a deleted history in one statement would hold the database for a second. */
+const ROW_IDS_PER_READ = 2000;
+
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
     const isKept = table === "messages" || table === "reactions" ? kept(table) : "TRUE";
-    return sql.all(
-      // The row is not copied: with forty columns a copy costs more than making the row did.
-      (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
-      `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? AND ${isKept} ORDER BY rowid LIMIT ?`,
-      [afterRowid, limit],
-    );
+    const rows: ExportedRow[] = [];
+    for (let after: number | null = afterRowid; after !== null; ) {
+      const upTo: number = after + ROW_IDS_PER_READ;
+      const found = await sql.all(
+        // The row is not copied: with forty columns a copy costs more than making the row did.
+        (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
+        `SELECT *, rowid AS __rowid FROM ${knownTable(table)}
+         WHERE rowid > ? AND rowid <= ? AND ${isKept} ORDER BY rowid LIMIT ?`,
+        [after, upTo, limit - rows.length],
+      );
+      if (rows.push(...found) >= limit) break;
+      after = await sql.number(`SELECT min(rowid) - 1 FROM ${table} WHERE rowid > ?`, [upTo]);
+    }
+    return rows;
   }
 
   /**
@@ -35,16 +53,21 @@ export function wholeTableQueries(sql: Sql) {
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-    // The statements travel together and run in order.
-    await sql.atomically((tx) =>
-      Promise.all([
-        ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
-          const { text, params } = valueRows(values);
-          return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
-        }),
-        ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
-      ]),
-    );
+    await sql.run(`PRAGMA wal_autocheckpoint = ${IMPORT_LOG_PAGES}`);
+    try {
+      // The statements travel together and run in order.
+      await sql.atomically((tx) =>
+        Promise.all([
+          ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
+            const { text, params } = valueRows(values);
+            return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
+          }),
+          ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
+        ]),
+      );
+    } finally {
+      await sql.run(`PRAGMA wal_autocheckpoint = ${USUAL_LOG_PAGES}`);
+    }
   }
 
   return {

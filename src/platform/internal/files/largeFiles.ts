@@ -78,12 +78,20 @@ export function textAppender(to: string) {
   const encoder = new TextEncoder();
   let batch = new Uint8Array(BATCH_BYTES);
   let filled = 0;
+  /** The worker writes from one buffer while the other is being filled. */
+  let otherBuffer = Promise.resolve(new ArrayBuffer(BATCH_BYTES));
 
   async function flush(): Promise<void> {
-    if (filled === 0) return;
     const bytes = batch.subarray(0, filled);
-    filled = 0;
-    batch = new Uint8Array(await runFileJob("append", { bytes, to }, undefined, [bytes.buffer]));
+    [batch, filled] = [new Uint8Array(await otherBuffer), 0];
+    otherBuffer = runFileJob("append", { bytes, to }, undefined, [bytes.buffer]);
+    // A failure is thrown by the next flush or by the close; until then it must not count as unhandled.
+    void Promise.allSettled([otherBuffer]);
+  }
+
+  async function close(): Promise<void> {
+    await flush();
+    await otherBuffer;
   }
 
   async function write(text: string): Promise<void> {
@@ -96,5 +104,5 @@ export function textAppender(to: string) {
 
   // A write that outlasted the close would make the file anew after its owner has deleted it.
   const inTurn = createSerialQueue();
-  return { write: (text: string) => inTurn(() => write(text)), close: () => inTurn(flush) };
+  return { write: (text: string) => inTurn(() => write(text)), close: () => inTurn(close) };
 }
