@@ -7,6 +7,14 @@ import type { Bytes } from "../seal";
 
 const ARRIVAL_BYTES = 256 * 1024;
 
+/** Chromium collects a file's reader that only its own pending read refers to, and that read then never ends. */
+const busyReaders = new Set<ReadableStreamBYOBReader>();
+
+function readInto(reader: ReadableStreamBYOBReader, view: Bytes) {
+  busyReaders.add(reader);
+  return reader.read(view).finally(() => busyReaders.delete(reader));
+}
+
 /** All pieces but the last have the given size. An empty file has one empty piece. */
 export async function* piecesOf(file: Blob, pieceBytes: number): AsyncGenerator<Bytes> {
   const reader = file.stream().getReader({ mode: "byob" });
@@ -16,7 +24,7 @@ export async function* piecesOf(file: Blob, pieceBytes: number): AsyncGenerator<
     do {
       const length = Math.min(pieceBytes, left);
       for (let filled = 0; filled < length; ) {
-        const { done, value } = await reader.read(new Uint8Array(buffer, filled, length - filled));
+        const { done, value } = await readInto(reader, new Uint8Array(buffer, filled, length - filled));
         if (done) throw new PlatformError("EIO", "the file ended before its size");
         buffer = value.buffer;
         filled += value.length;
@@ -34,7 +42,7 @@ export async function* arrivalsOf(stream: ReadableStream<Bytes>): AsyncGenerator
   const reader = stream.getReader({ mode: "byob" });
   let buffer = new ArrayBuffer(ARRIVAL_BYTES);
   for (;;) {
-    const { done, value } = await reader.read(new Uint8Array(buffer));
+    const { done, value } = await readInto(reader, new Uint8Array(buffer));
     if (done) return;
     yield value;
     buffer = value.buffer;
