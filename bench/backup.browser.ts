@@ -1,7 +1,7 @@
 // BACKUP_SHARE=0.1 runs it on a tenth of the messages.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "@playwright/test";
-import { expect, openHarness, test } from "../tests/e2e/fixture";
+import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as Backup from "../tests/e2e/harness/backup.harness";
 import { directChat, newMessenger, write } from "../tests/e2e/steps/messaging";
 import { report } from "./report";
@@ -12,8 +12,15 @@ const BACKED_UP = 200_000 * SHARE;
 const MEGABYTE = 1024 * 1024;
 const SAMPLE_EVERY_MS = 100;
 
+type Run = Awaited<ReturnType<typeof Backup.restore>>;
+
+function reportTime(what: string, { ms, stages }: Run): void {
+  report({ what, value: ms / 1000, unit: "s" });
+  for (const { stage, ms } of stages) report({ what: `    ${stage}`, value: ms / 1000, unit: "s" });
+}
+
 /** Reports how far the memory rises above its start, and the longest hold. The backend runs in this process. */
-async function watched<Run extends { heldMs: number }>(name: string, page: Page, work: () => Promise<Run>) {
+async function watched<Result extends Run>(name: string, page: Page, work: () => Promise<Result>) {
   const session = await page.context().newCDPSession(page);
   await session.send("HeapProfiler.collectGarbage");
   const sample = async () => ({
@@ -40,6 +47,7 @@ async function watched<Run extends { heldMs: number }>(name: string, page: Page,
 test("backup and restore", async ({ playwright, launchOptions, backend, newPhone }) => {
   // The profile lies on disk, as a user's does: the files of a private window lie in memory.
   const context = await playwright.chromium.launchPersistentContext("", launchOptions);
+  await removePhoneBook(context);
   try {
     const page = await context.newPage();
     const boris = await newMessenger(await newPhone(), backend, "Boris");
@@ -58,7 +66,7 @@ test("backup and restore", async ({ playwright, launchOptions, backend, newPhone
     const value = performance.now() - sentAt;
     report({ what: "a message that is sent during the restore shows after", value, unit: "ms", limit: 2000 });
     const restore = await restoring;
-    report({ what: `restore of ${RESTORED}`, value: restore.ms / 1000, unit: "s" });
+    reportTime(`restore of ${RESTORED}`, restore);
     report({
       what: "  against bare inserts, 500 to a transaction",
       value: restore.ms / bareMs,
@@ -68,12 +76,13 @@ test("backup and restore", async ({ playwright, launchOptions, backend, newPhone
 
     await anna.evaluate((app, count) => app.addMessages(count), BACKED_UP - RESTORED);
     const backup = await watched(`backup of ${BACKED_UP}`, page, () => anna.evaluate((app) => app.backUp()));
-    const floorMs = await anna.evaluate((app, bytes) => app.readAndEncrypt(bytes), backup.bytes);
+    const floor = await anna.evaluate((app, bytes) => app.readAndEncrypt(bytes), backup.bytes);
     const size = `${Math.round(backup.bytes / MEGABYTE)} MB`;
-    report({ what: `backup of ${BACKED_UP}, ${size}`, value: backup.ms / 1000, unit: "s" });
+    reportTime(`backup of ${BACKED_UP}, ${size}`, backup);
+    reportTime("reading the pages and encrypting alone", floor);
     report({
       what: "  against reading the pages and encrypting",
-      value: backup.ms / floorMs,
+      value: backup.ms / floor.ms,
       unit: "x",
       limit: 1.5,
     });

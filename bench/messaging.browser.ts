@@ -1,5 +1,6 @@
-import { expect, test } from "../tests/e2e/fixture";
-import { directChat, newMessenger, storedBodies, userIdOf, write } from "../tests/e2e/steps/messaging";
+import { expect, removePhoneBook, test } from "../tests/e2e/fixture";
+import { directChat, newMessenger, storedBodies, userIdOf } from "../tests/e2e/steps/messaging";
+import { converse, untilUnread } from "./messaging/conversation";
 import { HOLD_LIMIT_MS, type Holds } from "./messaging/eventLoop";
 import { BACKLOG, reportRate, reportSeconds, sampleTexts, secondsOf } from "./messaging/figures";
 import { traceTasks } from "./messaging/threadTime";
@@ -19,25 +20,15 @@ test("messaging between two profiles on disk, behind the list of chats", async (
   // An ordinary test context is a private one, whose storage lies in memory and not on disk.
   const launch = () => playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
   const profiles = [await launch(), await launch()] as const;
+  for (const profile of profiles) await removePhoneBook(profile);
   const anna = await newMessenger(await profiles[0].newPage(), backend, "Anna");
   const borisPage = await profiles[1].newPage();
   const boris = await newMessenger(borisPage, backend, "Boris");
   const direct = await directChat(anna, boris);
   const group = await anna.evaluate((app, id) => app.createGroup([id]), await userIdOf(boris));
 
-  /** Until Boris has stored and acknowledged so many. */
-  const taken = (count: number) =>
-    boris.evaluate(
-      async (app, [chats, count]) => {
-        const unread = () => chats.reduce((sum, chat) => sum + (app.conversation(chat)?.unreadCount ?? 0), 0);
-        while (unread() < count) await new Promise((resolve) => setTimeout(resolve, 10));
-        await app.flushAcks();
-      },
-      [[direct, group], count] as const,
-    );
-
   const live = sampleTexts(LIVE_MESSAGES);
-  const liveSeconds = await secondsOf(() => write(anna, direct, live).then(() => taken(LIVE_MESSAGES)));
+  const liveSeconds = await secondsOf(() => converse([anna, boris], direct, live));
   reportRate("Chromium, direct messages", LIVE_MESSAGES, liveSeconds);
 
   await boris.evaluate((app) => app.setOnline(false));
@@ -52,7 +43,8 @@ test("messaging between two profiles on disk, behind the list of chats", async (
   const stopWatching = await boris.evaluateHandle((app) => app.watchEventLoop());
   const seconds = await secondsOf(async () => {
     await boris.evaluate((app) => app.setOnline(true));
-    await taken(LIVE_MESSAGES + BACKLOG);
+    await untilUnread(boris, [direct, group], LIVE_MESSAGES / 2 + BACKLOG);
+    await boris.evaluate((app) => app.flushAcks());
   });
   const holds = await stopWatching.evaluate((stop) => stop());
   reportSeconds(`Chromium, catching up on ${BACKLOG}, half of them direct`, seconds);

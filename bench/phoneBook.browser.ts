@@ -7,6 +7,7 @@ import { closeWelcome, expectWelcome, newPerson, signUp, submitSignUp } from "..
 import { becomeContacts, openChatWith } from "../tests/e2e/steps/contacts";
 import { chooseInAttachSheet } from "../tests/e2e/steps/media";
 import { answerDisclosure, handOverBook } from "../tests/e2e/steps/people";
+import { HOLD_LIMIT_MS } from "./messaging/eventLoop";
 import { median, report } from "./report";
 
 const ROUNDS = 3;
@@ -22,32 +23,18 @@ type Phone = JSHandle<typeof Harness>;
 
 test.use({ hasPhoneBook: true });
 
-/** The browser reports only tasks of more than 50 ms, so 0 means that there was none. */
-async function longestTaskMs(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const tasks = await page.evaluateHandle(() => {
-    const durations = [0];
-    const note = (list: PerformanceObserverEntryList) =>
-      durations.push(...list.getEntries().map((task) => task.duration));
-    new PerformanceObserver(note).observe({ type: "longtask" });
-    return durations;
-  });
-  await work();
-  return tasks.evaluate((durations) => Math.max(...durations));
-}
-
 async function measureFirstUpload(page: Page, phone: Phone): Promise<void> {
   const outcome = phone.evaluate(({ syncPhoneBook }) => syncPhoneBook());
   await answerDisclosure(page, "Continue");
   await page.getByRole("alertdialog").waitFor();
-  const held = await longestTaskMs(page, async () => {
-    await handOverBook(page, BOOK);
-    expect(await outcome).toBe("synced");
-  });
+  const holds = await phone.evaluateHandle(({ watchEventLoop }) => watchEventLoop());
+  await handOverBook(page, BOOK);
+  expect(await outcome).toBe("synced");
   report({
-    what: "book of 5,000: longest task from the file to the confirmation",
-    value: held,
+    what: "book of 5,000: longest hold from the file to the confirmation",
+    value: await holds.evaluate((end) => end().longestMs),
     unit: "ms",
-    limit: 50,
+    limit: HOLD_LIMIT_MS,
   });
 }
 

@@ -13,6 +13,7 @@ import {
   placeBubbles,
   shareLive,
 } from "../tests/e2e/steps/places";
+import { message, sendMessage } from "../tests/e2e/steps/thread";
 import { tapToPaintMs } from "./app/frames";
 import { reportFling } from "./app/measures";
 import { median, report } from "./report";
@@ -45,7 +46,13 @@ async function makeAllPictures(page: Page): Promise<void> {
 
 test("a chat of places", async ({ page, newPhone, backend }) => {
   const harness = await openHarness<typeof Harness>(page, "placesBench");
-  await twoInChat(page, await newPhone(), backend);
+  const peer = await newPhone();
+  await twoInChat(page, peer, backend);
+  // It would draw fifty pictures of its own.
+  await peer.close();
+  // A direct chat is stored with its first message.
+  await sendMessage(page, "Where we have been:");
+  await message(page, "Where we have been:").waitFor();
   await harness.evaluate(({ sendPlaces }, places) => sendPlaces(places), PLACES);
   await makeAllPictures(page);
 

@@ -4,12 +4,16 @@ export interface Figure {
   unit: string;
   /** The figure should stay at or below this. */
   limit?: number;
+  /** The figure should reach this. */
+  atLeast?: number;
 }
 
 /** Prints one line of a measurement. A missed limit is marked, not thrown: machines differ. */
-export function report({ what, value, unit, limit }: Figure): void {
+export function report({ what, value, unit, limit, atLeast }: Figure): void {
   const figure = `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`;
-  const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "OVER"} ${limit} ${unit}`;
+  let verdict = "";
+  if (limit !== undefined) verdict = `${value <= limit ? "within" : "OVER"} ${limit} ${unit}`;
+  if (atLeast !== undefined) verdict = `${value >= atLeast ? "reaches" : "UNDER"} ${atLeast} ${unit}`;
   process.stdout.write(`${what.padEnd(72)}${figure.padStart(16)}   ${verdict}\n`);
 }
 

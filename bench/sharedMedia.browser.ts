@@ -42,7 +42,7 @@ async function measureGallery(page: Page): Promise<void> {
   const times: number[] = [];
   for (let tile = 0; tile < 5; tile++) {
     const target = page.getByTestId("shared-list").getByTestId("shared-tile").nth(tile);
-    times.push(await tapToPaintMs(target, { selector: "[data-testid=gallery-picture] [style*=blob]" }));
+    times.push(await tapToPaintMs(target, { selector: "[data-testid=gallery-picture] img[src^=blob]" }));
     await button(page, "Close").click();
   }
   report({

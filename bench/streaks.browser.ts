@@ -1,14 +1,18 @@
 // A chat list in which every row has a streak, and the two screens that take a phone number.
-import type { Page } from "@playwright/test";
+import type { BrowserContext, Page } from "@playwright/test";
 import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { button, field, newPerson, signUp } from "../tests/e2e/steps/account";
+import type { TestBackend } from "../tests/support/backend";
 import { paintedAt, tapToPaintMs, threadClock } from "./app/frames";
 import { reportFling } from "./app/measures";
 import { median, report } from "./report";
 
 const RUNS = 5;
+const OPENINGS = 9;
 const FRAME_MS = 16.7;
+/** The name of a table in both the data and the code of the number library. */
+const NUMBER_LIBRARY_MARK = "country_calling_codes";
 const FLING_POINTS = 24_000;
 /** A person looks at a screen before the next tap; its last work ends meanwhile. */
 const GLANCE_MS = 700;
@@ -22,11 +26,12 @@ async function medianOfRuns(page: Page, run: () => Promise<number>): Promise<num
   return median(times);
 }
 
-const listOpensInMs = (page: Page) =>
-  medianOfRuns(page, async () => {
-    await page.goto("/", { waitUntil: "commit" });
-    return page.evaluate(paintedAt, { selector: "[data-testid=chatRow]" });
-  });
+async function listOpensInMs(page: Page): Promise<number> {
+  await page.goto("/", { waitUntil: "commit" });
+  const ms = await page.evaluate(paintedAt, { selector: "[data-testid=chatRow]" });
+  await page.waitForTimeout(GLANCE_MS);
+  return ms;
+}
 
 async function openFullPhone(page: Page) {
   const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
@@ -34,38 +39,50 @@ async function openFullPhone(page: Page) {
   return phone;
 }
 
+async function phoneWithChats(context: BrowserContext, backend: TestBackend): Promise<Page> {
+  await removePhoneBook(context);
+  const page = await context.newPage();
+  await signUp(page, backend, newPerson("Anna"));
+  const size = { conversations: 1000, longChat: { title: "Our street", messages: 1 } };
+  await (await openFullPhone(page)).evaluate(({ fillHistory }, size) => fillHistory(size), size);
+  return page;
+}
+
 test("a thousand streaks", async ({ playwright, launchOptions, backend }) => {
   // With a profile on disk, as a user has: the database of a private window is many times slower.
-  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
-  await removePhoneBook(context);
+  const launch = () => playwright.chromium.launchPersistentContext("", launchOptions);
+  const [one, other] = await Promise.all([launch(), launch()]);
   try {
-    const page = await context.newPage();
-    await signUp(page, backend, newPerson("Anna"));
-    const size = { conversations: 1000, longChat: { title: "Our street", messages: 1 } };
-    await (await openFullPhone(page)).evaluate(({ fillHistory }, size) => fillHistory(size), size);
-    const plainMs = await listOpensInMs(page);
-
+    const [plain, page] = await Promise.all([phoneWithChats(one, backend), phoneWithChats(other, backend)]);
     await (await openFullPhone(page)).evaluate(({ fillStreaks }) => fillStreaks());
-    const ratio = (await listOpensInMs(page)) / plainMs;
+
+    // The two phones take turns, so that both meet the same load on the machine.
+    const ratios: number[] = [];
+    while (ratios.length < OPENINGS) ratios.push((await listOpensInMs(page)) / (await listOpensInMs(plain)));
     expect(await page.getByTestId("streak-indicator").count()).toBeGreaterThan(5);
-    report({
-      what: "start to the chats' rows, with streaks against without",
-      value: ratio,
-      unit: "times",
-      limit: 1.2,
-    });
+    const what = "start to the chats' rows, with streaks against without";
+    report({ what, value: median(ratios), unit: "times", limit: 1.2 });
     await reportFling("list of streaks", page.getByTestId("chatList"), "chatRow", -FLING_POINTS);
+    await reportFling("list without streaks", plain.getByTestId("chatList"), "chatRow", -FLING_POINTS);
   } finally {
-    await context.close();
+    await Promise.all([one.close(), other.close()]);
   }
 });
 
 test("the country list and the number field", async ({ page, backend }) => {
+  const scripts: Promise<string>[] = [];
+  page.on("response", (response) => response.url().endsWith(".js") && scripts.push(response.text()));
+  const libraryScripts = async () =>
+    (await Promise.all(scripts)).filter((script) => script.includes(NUMBER_LIBRARY_MARK)).length;
+
   await signUp(page, backend, newPerson("Anna"));
+  const what = "first load, to the chats: scripts with the number library";
+  report({ what, value: await libraryScripts(), unit: "", limit: 0 });
   await button(page, "Settings").click();
   await button(page, "Edit profile").click();
   await page.getByRole("button", { name: /^Add number/ }).click();
   await field(page, "Phone number").fill("+49");
+  expect(await libraryScripts()).toBeGreaterThan(0);
 
   const openMs = await medianOfRuns(page, async () => {
     const ms = await tapToPaintMs(button(page, "Germany"), {

@@ -75,6 +75,8 @@ describe("the PIN", () => {
     await backUp();
     await app.applyAccountPin(userId, "1111");
     await backUp();
+    // A phone that got its chats from the old one has neither the secret nor the recovery key.
+    await forgetKeys();
     await app.applyAccountPin(userId, "2222", "1111");
 
     await forgetKeys();
@@ -151,6 +153,8 @@ describe("the PIN", () => {
     await app.applyAccountPin(userId, "1111");
     const { versions } = await saved();
     await forgetKeys();
+    app.testPlatform.native.set("CloudKey", null);
+    await app.ensureCloudKey(userId);
     await expect(app.applyAccountPin(userId, "2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
 
     await app.resolveRestore("freshStart");
@@ -191,6 +195,42 @@ describe("the recovery key", () => {
     expect((await saved()).versions).toHaveLength(1);
     await expect(restore({ kind: "recovery", recoveryKey: old })).rejects.toThrow("GCM_TAG_INVALID");
     const recoveryKey = (await app.readRecoveryKey(userId))!;
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it.each(["backup", "PIN change"])(
+    "that another phone has replaced does not come back with a %s",
+    async (step) => {
+      const { app, userId, backUp, restore } = await annasPhone();
+      await backUp();
+      const old = (await app.readRecoveryKey(userId))!;
+      await backUp({ rotateRecoveryKey: true });
+      const recoveryKey = (await app.readRecoveryKey(userId))!;
+      // This is how the phone finds itself when the account returns to it.
+      await app.saveRecoveryKey(userId, old);
+
+      if (step === "PIN change") await app.applyAccountPin(userId, "1111");
+      expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(recoveryKey);
+      await backUp();
+      expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+    },
+  );
+
+  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
+    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    await forgetKeys();
+    const recoveryKey = (await app.recoveryKeyToShow(userId, app.fetchBackupState, true))!;
+    await backUp(typing("1111"));
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+
+    const { saveBackup } = app.backupApi;
+    vi.spyOn(app.backupApi, "saveBackup").mockImplementationOnce((version) =>
+      saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
+    );
+    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
+    await backUp();
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 

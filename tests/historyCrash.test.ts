@@ -1,9 +1,14 @@
-import { expect, it, vi } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 
-function restart() {
+async function restart() {
   vi.resetModules();
-  return import("./support/interruptedBatch");
+  return {
+    ...(await import("./support/interruptedBatch")),
+    ...(await import("./support/interruptedDeletion")),
+  };
 }
+
+afterEach(async () => (await import("../src/platform/testing")).testPlatform.reset());
 
 it("stores a write whole or not at all when the app is killed", async () => {
   await (await restart()).killWhileWriting("kept", "after the commit");
@@ -14,5 +19,14 @@ it("stores a write whole or not at all when the app is killed", async () => {
     { messages: 50, found: 50, unread: 50, ingested: true, searchReady: true },
     { messages: 0, found: 0, unread: 0, ingested: false, searchReady: true },
   ]);
-  (await import("../src/platform/testing")).testPlatform.reset();
+});
+
+it("goes on with a deletion after a kill, and loses and doubles nothing", async () => {
+  await (await restart()).killWhileErasing();
+
+  const app = await restart();
+  const kept = { window: ["meanwhile"], found: ["meanwhile", "untouched"], unread: 1 };
+  expect(await app.tracesOfDeletion()).toEqual({ ...kept, isErasing: true });
+  await expect.poll(app.tracesOfDeletion, { timeout: 20_000 }).toEqual({ ...kept, isErasing: false });
+  expect(await app.rowsInFile()).toEqual({ messages: 2, indexed: 2 });
 });

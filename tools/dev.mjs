@@ -5,7 +5,7 @@ import { setUp } from "./lib/setUp.mjs";
 import { addressAt, announce } from "./lib/terminal.mjs";
 
 const BACKEND_FOLDERS = "api|hub|rooms|blob|avatars|stickers|static|maps|u|test";
-const BACKEND_PAGES = "push|web-auth|operator|cabinet|console|operator|build-values\\.js";
+const BACKEND_PAGES = "push|web-auth|operator|cabinet|console|build-values\\.js";
 const BACKEND_PATHS = `^/((${BACKEND_FOLDERS})/|(${BACKEND_PAGES})\\b)`;
 
 await setUp();

@@ -15,6 +15,10 @@ const KINDS = {
 };
 const SCENES_NAMED = 3;
 
+const isOption = (argument) => argument.startsWith("-");
+const options = process.argv.slice(2).filter(isOption);
+const words = process.argv.slice(2).filter((argument) => !isOption(argument));
+
 const folder = join(root, ".build", "looks");
 const findingsFolder = join(folder, "findings");
 const unique = (values) => [...new Set(values)];
@@ -39,18 +43,25 @@ function section(title, findings) {
   return [`${title}: ${subjects.length}`, ...entries].join("\n");
 }
 
+function unseenRoutesSection(walks) {
+  const [first = [], ...others] = walks.map(({ unseenRoutes }) => unseenRoutes);
+  const unseen = first.filter((route) => others.every((routes) => routes.includes(route)));
+  return [`Routes without a scene: ${unseen.length}`, ...unseen.map((route) => `  ${route}`)].join("\n");
+}
+
 function writeReport() {
-  const findings = readdirSync(findingsFolder).flatMap((name) =>
+  const walks = readdirSync(findingsFolder).map((name) =>
     JSON.parse(readFileSync(join(findingsFolder, name), "utf8")),
   );
-  const report = Object.entries(KINDS)
-    .map(([kind, title]) =>
-      section(
-        title,
-        findings.filter((finding) => finding.kind === kind),
-      ),
-    )
-    .join("\n\n");
+  const findings = walks.flatMap((walk) => walk.findings);
+  const sections = Object.entries(KINDS).map(([kind, title]) =>
+    section(
+      title,
+      findings.filter((finding) => finding.kind === kind),
+    ),
+  );
+  if (words.length === 0) sections.push(unseenRoutesSection(walks));
+  const report = sections.join("\n\n");
   writeFileSync(join(folder, "report.txt"), `${report}\n`);
   console.log(`\n${report}\n\nThe sheets and this report are in .build/looks/.`);
 }
@@ -60,4 +71,5 @@ rmSync(findingsFolder, { recursive: true, force: true });
 mkdirSync(findingsFolder, { recursive: true });
 // A walk that fails ends this process; what the others have found is still worth reading.
 process.on("exit", writeReport);
-await runInBrowser("looks", process.argv.slice(2));
+// Playwright would look for a bare word in the whole path, the checkout's own name included.
+await runInBrowser("looks", [...words.map((word) => `tests/looks/[^/]*${word}`), ...options]);

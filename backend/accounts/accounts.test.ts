@@ -188,8 +188,11 @@ describe("an outside identity", () => {
   it("comes back from the browser once, and only with the verifier", async () => {
     const { state, authUrl, verifier } = await call("auth.exportLoginToken", { deviceId });
     expect(await call("auth.getLoginTokenStatus", { state })).toEqual({ status: "waiting" });
+    await fetch(authUrl, { headers: { referer: `${backend.origin}/?profile=second` } });
     const { headers } = await fetch(authUrl, { method: "POST", body: "account=carol", redirect: "manual" });
-    const link = new URL(headers.get("location")!, authUrl).searchParams.get("link")!;
+    const back = new URL(headers.get("location")!, authUrl).searchParams;
+    const link = back.get("link")!;
+    expect(back.get("profile")).toBe("second");
     expect(link).toMatch(/^zuna:\/\/auth\/google\?code=/);
     expect(await call("auth.getLoginTokenStatus", { state })).toEqual({ status: "ready" });
 

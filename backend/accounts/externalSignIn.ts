@@ -5,7 +5,7 @@ import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
 import { randomToken } from "../core/secrets";
 import { findUnexpired, HOUR_MS } from "../core/time";
-import { signIn } from "../sessions/lifecycle";
+import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { ExternalIdentity } from "../state/state";
 import {
   createAccount,
@@ -43,9 +43,13 @@ function suggestUserName(backend: Backend, name: string): string {
   return suggestion;
 }
 
-export function signInExternally(backend: Backend, identity: ExternalIdentity, deviceId: string): AuthResult {
+export function signInExternally(
+  backend: Backend,
+  identity: ExternalIdentity,
+  applicant: Applicant,
+): AuthResult {
   const known = findByIdentity(backend, identity.key);
-  if (known) return signIn(backend, known, deviceId, entryBy(identity.key));
+  if (known) return signIn(backend, known, applicant, entryBy(identity.key));
 
   const { email } = identity;
   const owner = email && findByEmail(backend, email);
@@ -66,7 +70,10 @@ export function signInExternally(backend: Backend, identity: ExternalIdentity, d
   return { type: "auth.authorizationSignUpRequired", authHash, suggestedUserName };
 }
 
-export function signUpExternally(backend: Backend, input: InputOf<"auth.signUpExternal">): Authorization {
+export function signUpExternally(
+  backend: Backend,
+  input: InputOf<"auth.signUpExternal"> & Applicant,
+): Authorization {
   const { externalSignUps, identities } = backend.state;
   const identity =
     findUnexpired(externalSignUps, input.authHash, backend.now()) ?? refuse("AUTH_HASH_INVALID");
@@ -76,15 +83,18 @@ export function signUpExternally(backend: Backend, input: InputOf<"auth.signUpEx
   const account = createAccount(backend, profile, input);
   externalSignUps.delete(input.authHash);
   identities.set(identity.key, account.id);
-  return signIn(backend, account, input.deviceId, entryBy(identity.key));
+  return signIn(backend, account, input, entryBy(identity.key));
 }
 
-export function linkIdentity(backend: Backend, input: InputOf<"auth.confirmExternalEmail">): Authorization {
+export function linkIdentity(
+  backend: Backend,
+  input: InputOf<"auth.confirmExternalEmail"> & Applicant,
+): Authorization {
   const { email, identityKey } = checkCode(backend, input, "externalLink");
   const account = findByEmail(backend, email);
   if (!account || !identityKey) refuse("AUTH_HASH_INVALID");
 
-  const authorization = signIn(backend, account, input.deviceId, entryBy(identityKey));
+  const authorization = signIn(backend, account, input, entryBy(identityKey));
   closeChallenge(backend, input.authHash);
   backend.state.identities.set(identityKey, account.id);
   return authorization;

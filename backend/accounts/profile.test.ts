@@ -35,6 +35,18 @@ it("gives a user name to one user at a time, whatever its case", async () => {
   expect((await alice.call("contacts.resolveUsername", { userName: "alice" })).user.id).toBe(boris.userId);
 });
 
+it.each([
+  ["/u/Boris/", "", "/?link=zuna%3A%2F%2Fu%2FBoris"],
+  ["/u/boris", "/?profile=second", "/?link=zuna%3A%2F%2Fu%2Fboris&profile=second"],
+  ["/u/boris?profile=third", "/?profile=second", "/?link=zuna%3A%2F%2Fu%2Fboris&profile=third"],
+  ["/u/boris/more", "", null],
+  ["/u/bo%0Aris", "", null],
+])("leads the link %s, opened from %j, to %s", async (path, opener, location) => {
+  const headers = { referer: backend.origin + opener };
+  const answer = await fetch(backend.origin + path, { headers, redirect: "manual" });
+  expect(answer.headers.get("location")).toBe(location);
+});
+
 it("gives a group only a picture that was uploaded for it", async () => {
   const create = async (randomId: string) =>
     (await alice.call("chat.createGroup", { randomId, title: "ours", userIds: [boris.asInput] }))

@@ -4,7 +4,7 @@ import type { Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { hmac } from "../core/secrets";
 import { findUnexpired } from "../core/time";
-import { requireLiveSession } from "../sessions/authenticate";
+import { requireLiveSession, requirePrimary } from "../sessions/authenticate";
 import { checkCode, closeChallenge, resendCode, sendCode } from "./codes";
 import { pinState, verifyPin } from "./pin";
 
@@ -13,14 +13,16 @@ import { pinState, verifyPin } from "./pin";
 
 export type ProofPurpose = "passwordChange" | "accountDeletion";
 
-export function requirePrimary({ session }: Caller): void {
-  if (session.role !== "primary") refuse("DEVICE_NOT_PRIMARY");
-}
-
 /** The account that store reviewers share must stay open to all of them. */
 export function requireCredentialsRight(caller: Caller): void {
   requirePrimary(caller);
   if (caller.account.role === "Review") refuse("ACCOUNT_CREDENTIALS_LOCKED");
+}
+
+/** The reviewers' account can be deleted like any other. */
+export function requireRightTo(caller: Caller, purpose: ProofPurpose): void {
+  if (purpose === "passwordChange") requireCredentialsRight(caller);
+  else requirePrimary(caller);
 }
 
 const provesByPin = ({ backend, account }: Caller) => pinState(backend, account).type === "accountPinSet";

@@ -4,7 +4,7 @@ import type { Backend } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS } from "../core/time";
-import { signIn } from "../sessions/lifecycle";
+import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
 import { findByEmail, parseEmail, requireNoBan } from "./accounts";
 import { checkCode, closeChallenge, maskEmail, sendCode } from "./codes";
@@ -33,7 +33,7 @@ export const recoveringAccount = (backend: Backend, answer: CodeAnswer): Account
 
 export async function recoverPassword(
   backend: Backend,
-  input: InputOf<"auth.recoverPassword">,
+  input: InputOf<"auth.recoverPassword"> & Applicant,
 ): Promise<Authorization> {
   const account = recoveringAccount(backend, input);
   requireNoBan(backend, account);
@@ -44,5 +44,5 @@ export async function recoverPassword(
   checkCode(backend, input, "recovery");
   closeChallenge(backend, input.authHash);
   replacePassword(backend, account, password);
-  return signIn(backend, account, input.deviceId, { type: "entryRecovery" });
+  return signIn(backend, account, input, { type: "entryRecovery" });
 }

@@ -129,6 +129,15 @@ describe("the end of a call", () => {
     expect(await typeNow()).toBe("phoneCallDiscarded");
   });
 
+  it("comes at once when the device that talks signs out, and not when another does", async () => {
+    const tablet = await addTablet(backend, boris);
+    await talk();
+    await tablet.call("auth.logOut");
+    expect(await callNews(alice)).toEqual(["Accepted"]);
+    await boris.call("auth.logOut");
+    expect(await callNews(alice)).toContain("hangup");
+  });
+
   it("is not brought by a restart of the server", async () => {
     const { call } = await talk();
     await backend.restart();
@@ -254,7 +263,7 @@ describe("a call's room", () => {
     const { answer, caller, callee } = await talk();
     await boris.call("auth.logOut");
     expect(await callee.closed).toBe(ROOM_REFUSED_CODE);
-    expect((await caller.heard()).at(-1)).toEqual({ type: "peerLeft", id: callee.id });
+    await caller.closed;
     expect((await enterRoom(answer)).id).toBeUndefined();
   });
 });

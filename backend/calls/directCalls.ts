@@ -10,7 +10,7 @@ import { DAY_MS, iso, SECOND_MS } from "../core/time";
 import { pushToAccount, pushToDevice, withdrawPushes } from "../push/pushes";
 import { closeRoom, isInAnyRoom, isInRoom } from "../rooms/rooms";
 import { isAdmitted } from "../sessions/devices";
-import type { Account } from "../state/account";
+import type { Account, Device } from "../state/account";
 import type { DirectCall } from "../state/directCall";
 import { appendUpdate } from "../updates/log";
 
@@ -135,6 +135,13 @@ export function hangUp(backend: Backend, call: DirectCall, userId: string): void
   if (call.calleeDeviceId) end(backend, call, "hangup", "call_ended", other);
   else if (isCaller) end(backend, call, "hangup", "call_cancelled", other);
   else end(backend, call, "busy", "call_rejected", other);
+}
+
+/** A device whose session has ended can no longer hang up, and the other side would talk on to nobody. */
+export function hangUpFor(backend: Backend, { userId, id }: Device): void {
+  const call = backend.state.runningDirectCalls.get(userId);
+  if (call && id === (userId === call.callerId ? call.callerDeviceId : call.calleeDeviceId))
+    hangUp(backend, call, userId);
 }
 
 function end(

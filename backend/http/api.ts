@@ -1,6 +1,6 @@
 import type { IncomingMessage } from "node:http";
 import type { MethodName } from "../../src/wire/api";
-import { API_PREFIX, CONFIG_VERSION_HEADER } from "../../src/wire/constants";
+import { API_PREFIX, CONFIG_VERSION_HEADER, HARDWARE_HEADER } from "../../src/wire/constants";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { isRecord } from "../core/checks";
@@ -20,12 +20,20 @@ export function requireSupportedBuild(backend: Backend, { headers }: IncomingMes
   refuse("UPGRADE_REQUIRED", { minBuild, storeUrl });
 }
 
+function fingerprintOf({ headers }: IncomingMessage): string | undefined {
+  const hardwareId = headers[HARDWARE_HEADER.toLowerCase()];
+  return hardwareId ? digest(String(hardwareId)) : undefined;
+}
+
 async function invoke<Name extends MethodName>(backend: Backend, exchange: Exchange, name: Name) {
   const method: Method<Name> = methods[name];
   const { origin } = exchange.url;
   // Before the session is judged: it may end while a slow body comes in.
   const input = await readInput(exchange);
-  if (method.access === "open") return { answer: await method.run({ backend, origin }, method.input(input)) };
+  if (method.access === "open") {
+    const fingerprint = fingerprintOf(exchange.request);
+    return { answer: await method.run({ backend, origin, fingerprint }, method.input(input)) };
+  }
 
   const caller = authenticate(backend, exchange.request.headers.authorization);
   requireLiveSession(caller, 403);

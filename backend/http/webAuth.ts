@@ -1,5 +1,6 @@
 import { findVisit, finishInBrowser } from "../accounts/providerVisits";
 import type { Backend } from "../backend";
+import { openingProfile, sendToApp } from "./backToApp";
 import { type Exchange, HTML_TYPE, readBody, send } from "./exchange";
 
 const MAX_FORM_BYTES = 1024;
@@ -42,7 +43,8 @@ const form = (language: Language) => `<form method="post">
 </form>`;
 
 /** Stands in for the provider's own page: whoever the visitor says they are, they are. */
-export async function serveWebAuth(backend: Backend, { request, response, url }: Exchange): Promise<void> {
+export async function serveWebAuth(backend: Backend, exchange: Exchange): Promise<void> {
+  const { request, response, url } = exchange;
   const language = request.headers["accept-language"]?.startsWith("ru") ? "ru" : "en";
   const show = (status: number, content: string) =>
     send(response, status, page(language, content), { "content-type": HTML_TYPE });
@@ -51,9 +53,10 @@ export async function serveWebAuth(backend: Backend, { request, response, url }:
   const state = url.searchParams.get("state") ?? "";
   const visit = findVisit(backend, "google", state);
   if (!visit) return show(410, `<p>${TEXTS[language].expired}</p>`);
+  visit.profile ??= openingProfile(exchange);
   const account = fields.get("account")?.trim();
   if (!account) return show(200, form(language));
 
   const link = `${RETURN_LINK}?code=${encodeURIComponent(finishInBrowser(visit, state, account))}`;
-  send(response, 303, "", { location: `/?link=${encodeURIComponent(link)}` });
+  sendToApp(exchange, link, visit.profile);
 }

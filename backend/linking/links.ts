@@ -85,6 +85,7 @@ function registrationOf({ deviceId, deviceName, platform, appVersion }: Link): D
 export function importLink(
   backend: Backend,
   { token, secret }: InputOf<"auth.importLinkToken">,
+  fingerprint: string | undefined,
 ): AnswerOf<"auth.importLinkToken"> {
   const expired = { type: "auth.linkTokenExpired" } as const;
   const link = findLink(backend, { token });
@@ -105,6 +106,7 @@ export function importLink(
   const authorization = startSession(backend, account, link.deviceId, {
     role: "linked",
     linkId: link.id,
+    fingerprint,
     registration: registrationOf(link),
   });
   link.linkedAt = backend.now();

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import type {
   DevicePayload,
   SendMessageRequest,
@@ -25,6 +24,7 @@ import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
 import { countMessage } from "../streaks/counting";
+import { newEnvelopeId } from "./envelopeId";
 import { isListed, type KeyedDevice, listedDevices } from "./keys";
 import { enqueue } from "./queue";
 
@@ -138,7 +138,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   const { conversation } = membership;
   const copies = copiesFor(recipientsOf(caller, conversation, request), conversation, request);
 
-  const id = randomUUID();
+  const id = newEnvelopeId(backend.now());
   const createdAt = nextStamp(backend, conversation);
   if (!service) noteMessage(caller, membership, createdAt);
 
@@ -169,7 +169,11 @@ export function sendRoomKeys(
     const device = findDevice(backend, key);
     if (!conversation.members.has(key.userId) || !isListed(device) || !isEncryptedTo(device, key)) continue;
     const { encryptedPayload } = key;
-    enqueue(backend, { id: randomUUID(), ...head, envelopeKind: "olm_room_key", encryptedPayload }, [device]);
+    enqueue(
+      backend,
+      { id: newEnvelopeId(backend.now()), ...head, envelopeKind: "olm_room_key", encryptedPayload },
+      [device],
+    );
     if (megolmSessionId) device.published.heldSessions.add(heldSessionKey(conversation, megolmSessionId));
   }
 }

@@ -1,41 +1,40 @@
-import type { AccountProofMethods } from "../../src/wire/accountProof";
+import type { AccountProof, AccountProofMethods } from "../../src/wire/accountProof";
 import { deleteAccount } from "../accounts/deletion";
 import { hashNewPassword, replacePassword } from "../accounts/passwords";
-import {
-  checkProof,
-  requireCredentialsRight,
-  requirePrimary,
-  sendProofCode,
-  spendProof,
-} from "../accounts/proofs";
+import { checkProof, type ProofPurpose, requireRightTo, sendProofCode, spendProof } from "../accounts/proofs";
+import type { Caller } from "../backend";
 import { longText, nothing, object, optional, text } from "../core/checks";
 import type { Service } from "./method";
 
 const PROOF = { pin: optional(text), authHash: optional(text), code: optional(text) };
 
+const codeRequest = (purpose: ProofPurpose) => ({
+  verb: "POST" as const,
+  input: nothing,
+  run(caller: Caller) {
+    requireRightTo(caller, purpose);
+    return sendProofCode(caller, purpose);
+  },
+});
+
+const proofCheck = (purpose: ProofPurpose) => ({
+  verb: "POST" as const,
+  input: object(PROOF),
+  async run(caller: Caller, proof: AccountProof) {
+    requireRightTo(caller, purpose);
+    await checkProof(caller, proof, purpose);
+    return {};
+  },
+});
+
 export const accountProofMethods: Service<keyof AccountProofMethods> = {
-  "account.requestPasswordChangeCode": {
-    verb: "POST",
-    input: nothing,
-    run(caller) {
-      requireCredentialsRight(caller);
-      return sendProofCode(caller, "passwordChange");
-    },
-  },
-  "account.checkPasswordChangeProof": {
-    verb: "POST",
-    input: object(PROOF),
-    async run(caller, proof) {
-      requireCredentialsRight(caller);
-      await checkProof(caller, proof, "passwordChange");
-      return {};
-    },
-  },
+  "account.requestPasswordChangeCode": codeRequest("passwordChange"),
+  "account.checkPasswordChangeProof": proofCheck("passwordChange"),
   "account.changePassword": {
     verb: "POST",
     input: object({ ...PROOF, newPassword: longText }),
     async run(caller, { newPassword, ...proof }) {
-      requireCredentialsRight(caller);
+      requireRightTo(caller, "passwordChange");
       // This comes first, so that a password that is refused does not use the code up.
       const password = await hashNewPassword(caller.backend, newPassword);
       await spendProof(caller, proof, "passwordChange");
@@ -44,28 +43,13 @@ export const accountProofMethods: Service<keyof AccountProofMethods> = {
     },
   },
 
-  "account.requestDeleteAccountCode": {
-    verb: "POST",
-    input: nothing,
-    run(caller) {
-      requirePrimary(caller);
-      return sendProofCode(caller, "accountDeletion");
-    },
-  },
-  "account.checkDeleteAccountProof": {
-    verb: "POST",
-    input: object(PROOF),
-    async run(caller, proof) {
-      requirePrimary(caller);
-      await checkProof(caller, proof, "accountDeletion");
-      return {};
-    },
-  },
+  "account.requestDeleteAccountCode": codeRequest("accountDeletion"),
+  "account.checkDeleteAccountProof": proofCheck("accountDeletion"),
   "account.deleteAccount": {
     verb: "POST",
     input: object(PROOF),
     async run(caller, proof) {
-      requirePrimary(caller);
+      requireRightTo(caller, "accountDeletion");
       await spendProof(caller, proof, "accountDeletion");
       await deleteAccount(caller);
       return {};

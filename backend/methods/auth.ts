@@ -73,19 +73,19 @@ export const authMethods: Served<AuthMethods> = {
       password: longText,
       deviceId: id,
     }),
-    async run({ backend }, input) {
+    async run({ backend, fingerprint }, input) {
       const { email } = checkCode(backend, input, "signUp");
       const password = await hashNewPassword(backend, input.password);
       const { userName, displayName } = input;
       const account = createAccount(backend, { userName, displayName, email, password }, input);
       closeChallenge(backend, input.authHash);
-      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
+      return signIn(backend, account, { ...input, fingerprint }, { type: "entryPassword" });
     },
   },
   "auth.signIn": {
     ...openPost,
     input: object({ login: text, password: longText, deviceId: id }),
-    async run({ backend }, input) {
+    async run({ backend, fingerprint }, input) {
       const login = input.login.trim();
       const account =
         findByEmail(backend, login) ??
@@ -93,7 +93,7 @@ export const authMethods: Served<AuthMethods> = {
         findByPhoneNumber(backend, login) ??
         refuse("AUTH_CREDENTIALS_INVALID");
       await verifyPassword(backend, account, input.password);
-      return signIn(backend, account, input.deviceId, { type: "entryPassword" });
+      return signIn(backend, account, { ...input, fingerprint }, { type: "entryPassword" });
     },
   },
 
@@ -110,7 +110,7 @@ export const authMethods: Served<AuthMethods> = {
   "auth.recoverPassword": {
     ...openPost,
     input: object({ ...codeAnswer, newPassword: longText, deviceId: id, pin: optional(text) }),
-    run: ({ backend }, input) => recoverPassword(backend, input),
+    run: ({ backend, fingerprint }, input) => recoverPassword(backend, { ...input, fingerprint }),
   },
   "auth.requestRecoveryPinReset": {
     ...openPost,
@@ -126,18 +126,18 @@ export const authMethods: Served<AuthMethods> = {
       deviceId: id,
       displayName: optional(text),
     }),
-    run: ({ backend }, { provider, credential, displayName, deviceId }) =>
-      signInExternally(backend, identify(provider, credential, displayName), deviceId),
+    run: ({ backend, fingerprint }, { provider, credential, displayName, deviceId }) =>
+      signInExternally(backend, identify(provider, credential, displayName), { deviceId, fingerprint }),
   },
   "auth.signUpExternal": {
     ...openPost,
     input: object({ ...consents, authHash: id, userName: text, deviceId: id }),
-    run: ({ backend }, input) => signUpExternally(backend, input),
+    run: ({ backend, fingerprint }, input) => signUpExternally(backend, { ...input, fingerprint }),
   },
   "auth.confirmExternalEmail": {
     ...openPost,
     input: object({ ...codeAnswer, deviceId: id }),
-    run: ({ backend }, input) => linkIdentity(backend, input),
+    run: ({ backend, fingerprint }, input) => linkIdentity(backend, { ...input, fingerprint }),
   },
   "auth.resendExternalCode": {
     ...openPost,
@@ -165,7 +165,8 @@ export const authMethods: Served<AuthMethods> = {
   "auth.importLoginToken": {
     ...openPost,
     input: object({ code: id, verifier: id, deviceId: id }),
-    run: ({ backend }, input) => signInExternally(backend, returnFromBrowser(backend, input), input.deviceId),
+    run: ({ backend, fingerprint }, input) =>
+      signInExternally(backend, returnFromBrowser(backend, input), { ...input, fingerprint }),
   },
   "auth.startVkAuthorization": {
     ...openPost,
@@ -178,7 +179,8 @@ export const authMethods: Served<AuthMethods> = {
   "auth.importVkAuthorization": {
     ...openPost,
     input: object({ state: id, code: text, vkDeviceId: text, deviceId: id }),
-    run: ({ backend }, input) => signInExternally(backend, returnFromVk(backend, input), input.deviceId),
+    run: ({ backend, fingerprint }, input) =>
+      signInExternally(backend, returnFromVk(backend, input), { ...input, fingerprint }),
   },
 
   "auth.refreshAuthorization": {

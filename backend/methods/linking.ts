@@ -32,7 +32,7 @@ export const linkingMethods: Service<keyof LinkingMethods> = {
     verb: "POST",
     access: "open",
     input: object({ token: id, secret: id }),
-    run: ({ backend }, input) => importLink(backend, input),
+    run: ({ backend, fingerprint }, input) => importLink(backend, input, fingerprint),
   },
   "account.getLinkRequest": { verb: "POST", input: tokenOrCode, run: linkRequest },
   "account.acceptLinkToken": {

@@ -6,6 +6,8 @@ interface OpenCall {
   backend: Backend;
   /** This is the origin by which the caller reached the server; addresses in answers begin with it. */
   origin: string;
+  /** This is the digest of the hardware id, which a phone sends with the calls that sign it in. */
+  fingerprint?: string;
 }
 
 interface MethodFor<Name extends MethodName, Call> {

@@ -1,5 +1,5 @@
 import type { StreakMethods } from "../../src/wire/chat";
-import { STREAK_STYLES } from "../../src/wire/constants";
+import { DRAWABLE_STYLES } from "../../src/wire/constants";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { membershipOf, tellMembers } from "../chats/conversations";
@@ -13,7 +13,8 @@ import type { Service } from "./method";
 
 function isOfferedStyle(backend: Backend, style: string): boolean {
   const { streakStyles } = appConfig(backend);
-  return (Array.isArray(streakStyles) ? streakStyles : STREAK_STYLES).includes(style);
+  const offered: readonly unknown[] = Array.isArray(streakStyles) ? streakStyles : DRAWABLE_STYLES;
+  return offered.includes(style);
 }
 
 export const streakMethods: Service<keyof StreakMethods> = {

@@ -60,7 +60,7 @@ export const OPERATOR_ACTIONS: readonly OperatorAction[] = [
   },
   {
     label: "Let a day pass",
-    field: "In the chat with (user name or group)",
+    field: "User name or group",
     isOffered: hasStreaks,
     run: letDayPassIn,
   },

@@ -23,6 +23,7 @@ export function operatorPage(backend: Backend, outcome?: string): Html {
   body { max-width: 46rem; margin: 2rem auto; padding: 0 1rem; overflow-wrap: anywhere; }
   table { width: 100%; border-collapse: collapse; }
   th, td { padding: .4rem .75rem .4rem 0; border-bottom: 1px solid #8884; text-align: left; }
+  td:nth-child(3) { overflow-wrap: normal; }
   code, time, th { white-space: nowrap; }
   code { font-size: 1.15rem; font-weight: bold; }
   section, [role=status] { margin: .75rem 0; padding: .75rem 1rem; border-radius: .75rem; background: #8882; }
@@ -41,13 +42,15 @@ ${codesTable(backend)}
 ${accounts.length > 0 ? accounts.map((account) => accountSection(backend, account)) : html`<p>None yet.</p>`}`;
 }
 
+const inWords = (camelCase: string) => camelCase.replace(/[A-Z]/g, " $&").toLowerCase();
+
 function codesTable({ recentCodes }: Backend): Html {
   if (recentCodes.length === 0) return html`<p>None since the server started.</p>`;
   const rows = recentCodes
     .toReversed()
     .map(
       ({ code, to, purpose, at }) =>
-        html`<tr><td><code>${code}</code><td>${to}<td>${purpose}<td><time>${at.slice(11, 16)}</time>`,
+        html`<tr><td><code>${code}</code><td>${to}<td>${inWords(purpose)}<td><time>${at.slice(11, 16)}</time>`,
     );
   return html`<table><tr><th>Code<th>To<th>For<th>UTC${rows}</table>`;
 }

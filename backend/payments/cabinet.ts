@@ -4,6 +4,7 @@ import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
 import { digest, randomToken } from "../core/secrets";
 import { findUnexpired, MINUTE_MS } from "../core/time";
+import { openingProfile, sendToApp } from "../http/backToApp";
 import { type Exchange, HTML_TYPE, readBody, send } from "../http/exchange";
 import type { Html } from "../http/html";
 import type { Account } from "../state/account";
@@ -29,10 +30,8 @@ export function openCabinet(
   return `${origin}${CABINET_PATH}?t=${token}`;
 }
 
-/** Several users can share one browser, and the address of the page that came here tells which of them it is. */
-const openingProfile = (referer = "") => URL.parse(referer)?.searchParams.get("profile") ?? undefined;
-
-export async function serveCabinet(backend: Backend, { request, response, url }: Exchange): Promise<void> {
+export async function serveCabinet(backend: Backend, exchange: Exchange): Promise<void> {
+  const { request, response, url } = exchange;
   const language = request.headers["accept-language"]?.startsWith("ru") ? "ru" : "en";
   const show = (status: number, { markup }: Html) =>
     send(response, status, markup, { "content-type": HTML_TYPE, "referrer-policy": "same-origin" });
@@ -45,7 +44,7 @@ export async function serveCabinet(backend: Backend, { request, response, url }:
   const account = accountOf(backend, visit.userId);
   const skus = skusOf(visit.product);
   if (request.method !== "POST") {
-    visit.profile ??= openingProfile(request.headers.referer);
+    visit.profile ??= openingProfile(exchange);
     return show(200, offerPage(language, account, visit.product, skus));
   }
 
@@ -53,9 +52,5 @@ export async function serveCabinet(backend: Backend, { request, response, url }:
     deliver(backend, account, skus.find((sku) => sku === form.get("sku")) ?? refuse("INPUT_INVALID"));
   }
   backend.state.cabinetVisits.delete(key);
-  const back = new URLSearchParams({
-    link: PAYMENT_RETURN_URL,
-    ...(visit.profile && { profile: visit.profile }),
-  });
-  send(response, 303, "", { location: `/?${back}` });
+  sendToApp(exchange, PAYMENT_RETURN_URL, visit.profile);
 }

@@ -17,7 +17,7 @@ const TEXTS = {
     spent: "Эта ссылка больше не действует. Вернитесь в приложение и откройте кабинет снова.",
   },
   en: {
-    title: "Your cabinet",
+    title: "Account page",
     phoneVerification: "Phone number verification",
     streakRestore: "Streak restore",
     premium: "Zuna Premium",
@@ -27,7 +27,7 @@ const TEXTS = {
     noMoney: "This is a trial payment: no money moves.",
     pay: "Pay",
     cancel: "Cancel",
-    spent: "This link no longer works. Go back to the app and open the cabinet again.",
+    spent: "This link no longer works. Go back to the app and open the account page again.",
   },
 };
 

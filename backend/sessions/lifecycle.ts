@@ -7,6 +7,7 @@ import { accountOf, requireNoBan } from "../accounts/accounts";
 import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
+import { hangUpFor } from "../calls/directCalls";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS } from "../core/time";
@@ -41,19 +42,37 @@ function dethroneOthers(backend: Backend, device: Device): void {
   for (const other of siblingsWithRole(backend, device, "primary")) revokeSession(backend, other, "replaced");
 }
 
+/** This is what a phone says of itself when it signs in. */
+export interface Applicant {
+  deviceId: string;
+  fingerprint?: string;
+}
+
+/**
+ * Contacts can read a device's id, so the id alone gives no right to that device's session. Other hardware is
+ * another phone, and gets an id of its own, which it learns from its token.
+ */
+function deviceIdFor(account: Account, { deviceId, fingerprint }: Applicant): string {
+  const claimed = account.devices.get(deviceId);
+  const holder = claimed && liveSession(claimed)?.fingerprint;
+  return holder && holder !== fingerprint ? randomUUID() : deviceId;
+}
+
 /** Beside a primary phone, another one has to wait until it is confirmed. */
 export function signIn(
   backend: Backend,
   account: Account,
-  deviceId: string,
+  applicant: Applicant,
   entry: SignInEntry,
 ): Authorization {
   requireNoBan(backend, account);
   if (entry.type === "entryExternal" && account.disabledProviders?.has(entry.provider))
     refuse("EXTERNAL_LOGIN_DISABLED");
-  const device = ensureDevice(account, deviceId);
+  const device = ensureDevice(account, deviceIdFor(account, applicant));
+  const admit = (role: DeviceRole) =>
+    startSession(backend, account, device.id, { role, entry, fingerprint: applicant.fingerprint });
   if (device.forcedRole || (primaryOf(account) ?? device) === device)
-    return startSession(backend, account, deviceId, { role: device.forcedRole ?? "primary", entry });
+    return admit(device.forcedRole ?? "primary");
 
   if (entry.type === "entryRecovery") {
     // The password with which they came is gone, so they contest the owner no longer.
@@ -67,7 +86,7 @@ export function signIn(
       code: "PRIMARY_SWITCH_LIMIT_EXCEEDED",
     });
   }
-  const authorization = startSession(backend, account, deviceId, { role: "pending", entry });
+  const authorization = admit("pending");
   openSwitch(backend, account, device);
   return authorization;
 }
@@ -77,7 +96,7 @@ export function startSession(
   backend: Backend,
   account: Account,
   deviceId: string,
-  admission: Pick<Session, "role" | "entry" | "linkId" | "registration">,
+  admission: Pick<Session, "role" | "entry" | "linkId" | "fingerprint" | "registration">,
 ): Authorization {
   requireNoBan(backend, account);
   const device = ensureDevice(account, deviceId);
@@ -113,6 +132,7 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   closeSwitch(backend, account, device);
   releasePushToken(backend, device);
   session.revoked = { reason };
+  hangUpFor(backend, device);
   putOutDevice(backend, device.userId, device.id);
   announceDevice(backend, device, "revoked");
   backend.connections.get(device)?.dismiss();

@@ -1,12 +1,14 @@
 import { generateKeyPairSync, sign } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
-import type { SessionProof } from "../../src/wire/auth";
-import { SESSION_PROOF_PREFIX } from "../../src/wire/constants";
+import type { Authorization, SessionProof } from "../../src/wire/auth";
+import { HARDWARE_HEADER, SESSION_PROOF_PREFIX } from "../../src/wire/constants";
 import {
   addTablet,
   apiOf,
   backendPerTest,
+  PASSWORD,
   type Person,
+  personOf,
   signIn,
   signUp,
   switchIdSeenBy,
@@ -96,6 +98,20 @@ describe("a second sign-in", () => {
     await refresh(phone.tokens, prove());
     await again.call("account.bindSessionKey", newSessionKey());
     await hub.invoke("Ping");
+  });
+
+  it.each([
+    ["the same hardware", "own", "primary"],
+    ["other hardware", "stolen", "pending"],
+    ["no word of its hardware", "", "pending"],
+  ])("under the primary's id, with %s", async (_, hardware, deviceRole) => {
+    const form = { login: "alice", password: PASSWORD, deviceId: phone.deviceId };
+    const enter = (id: string) => apiOf(backend, undefined, { [HARDWARE_HEADER]: id })("auth.signIn", form);
+    const owner = personOf(backend, (await enter("own")) as Authorization, phone.deviceId);
+
+    expect(await enter(hardware)).toMatchObject({ deviceRole });
+    if (deviceRole === "primary") return;
+    expect(await owner.call("account.getPrimarySwitch")).toMatchObject({ isNewDevice: false });
   });
 
   it("on another phone, once it is approved, ends the first, which learns why, and leaves linked devices alone", async () => {

@@ -18,6 +18,8 @@ export interface Session {
   /** A session began either with a sign-in or with a link. */
   entry?: SignInEntry;
   linkId?: string;
+  /** This is the digest of the hardware id with which the session was opened. No answer holds it. */
+  fingerprint?: string;
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;

@@ -48,6 +48,8 @@ export interface ProviderVisit extends Expiring {
   provider: "google" | "vk";
   deviceId: string;
   verifierDigest: string;
+  /** The profile of the app's page that opened the provider's. */
+  profile?: string;
   /** The browser's side is done. */
   outcome?: { codeDigest: string; credential: string };
 }

@@ -12,8 +12,8 @@ export const STICKERS_PATH = "/stickers/";
 
 /** Phones keep a pack's files for good, so a changed drawing needs a higher version. */
 const PACKS = [
-  { id: "ginger", version: 1, title: { ru: "Рыжик", en: "Ginger" }, stickers: GINGER_CAT },
-  { id: "things", version: 1, title: { ru: "Всякая всячина", en: "Little things" }, stickers: LITTLE_THINGS },
+  { id: "ginger", version: 2, title: { ru: "Рыжик", en: "Ginger" }, stickers: GINGER_CAT },
+  { id: "things", version: 2, title: { ru: "Всякая всячина", en: "Little things" }, stickers: LITTLE_THINGS },
 ];
 
 const files = new Map<DrawnSticker, string>();

@@ -2,7 +2,7 @@ import type { AnswerOf, InputOf } from "../../src/wire/api";
 import { streakPhase } from "../../src/wire/streakTime";
 import { limitsOf, raiseConfigVersion } from "../accounts/configuration";
 import type { Caller } from "../backend";
-import { membershipOf } from "../chats/conversations";
+import { isReadOnly, membershipOf } from "../chats/conversations";
 import { refuse } from "../core/refusal";
 import { DAY_MS, findUnexpired } from "../core/time";
 import { streakConfig } from "./config";
@@ -34,7 +34,9 @@ export function restoreStreak(
 
   const config = streakConfig(backend);
   if (!config.enabled) refuse("STREAKS_DISABLED");
-  if (streakPhase(streak, now, config).kind !== "broken") refuse("STREAK_NOT_RESTORABLE");
+  // Where nobody can write, a restore would be spent on a streak that must break again.
+  const canGoOn = !conversation.closed && !isReadOnly(conversation, account);
+  if (!canGoOn || streakPhase(streak, now, config).kind !== "broken") refuse("STREAK_NOT_RESTORABLE");
   if (!spendRestore(caller)) {
     if (!limitsOf(account).streakRestores.paidEnabled) refuse("STREAK_RESTORE_UNAVAILABLE");
     return { type: "streakRestorePaymentRequired" };

@@ -98,6 +98,17 @@ it("restores free, then for a credit, and charges a repeated request once", asyn
   await expect(restore("late")).rejects.toThrow("STREAK_NOT_RESTORABLE");
 });
 
+it.each([
+  ["is closed", () => backend.control("moderate", { conversationId, closed: true })],
+  ["is with somebody who has blocked the caller", () => boris.call("contacts.block", { id: alice.asInput })],
+])("spends no restore in a chat that %s", async (_, silence) => {
+  await bothWriteOn(0, 1, 2);
+  await goTo(5);
+  await silence();
+  await expect(restore("in vain")).rejects.toThrow("STREAK_NOT_RESTORABLE");
+  expect(await restoresLeft()).toMatchObject({ freeLeft: 1 });
+});
+
 it("reminds the side that has not written, once, in the last hours", async () => {
   for (const { call, deviceId } of [alice, boris]) {
     const phone = { platform: "Android", deviceName: "Phone", appVersion: "1.0" } as const;

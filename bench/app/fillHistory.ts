@@ -1,6 +1,7 @@
 import { type ChatDb, createChatDb } from "../../src/chatdata/db/chatDb";
 import { getDbKey } from "../../src/chatdata/db/dbKey";
 import { closeDb } from "../../src/chatdata/db/handle";
+import { useUserDirectoryStore } from "../../src/chatdata/directory/userDirectoryStore";
 import type { Member } from "../../src/chatdata/model/conversation";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { groupActions } from "../../src/chats/actions/groupActions";
@@ -33,18 +34,24 @@ const random = seededRandom(1);
 
 /** Writes past the stores, for speed: the app shows it after its next start. */
 export async function fillHistory({ conversations, longChat }: HistorySize): Promise<void> {
-  // The server must know the chat that is read, or the app drops it. The others are on this device only.
+  // The server must know a group, or the app drops it. So the chats that are on this device only are direct ones.
   const groupId = await groupActions.create(uuid(), longChat.title, []);
   const members = [{ userId: myUserId(), displayName: "Anna" }]
     .concat(NAMES.map((displayName) => ({ userId: uuid(), displayName })))
     .map((member): Member => ({ ...member, role: "member" }));
+
+  const peers = Array.from({ length: conversations - 1 }, (_, index) => ({
+    id: uuid(),
+    displayName: `${random.pick(NAMES)} ${index + 1}`,
+  }));
+  useUserDirectoryStore.getState().rememberUsers(peers);
 
   const file = { name: dbNameFor(myUserId()), key: await getDbKey(myUserId()) };
   const [connection] = await Promise.all([openDatabase(file), closeDb()]);
   await connection.execute("PRAGMA cache_size = -400000");
   await connection.transaction(async (tx) => {
     const db = createChatDb(tx);
-    await addChats(db, conversations - 1, members);
+    await addChats(db, peers);
     await db.ensureConversation({ id: groupId, type: "group", members }, { lastMessageAt: Date.now() });
     await addMessages(db, groupId, longChat.messages, members);
   });
@@ -53,13 +60,11 @@ export async function fillHistory({ conversations, longChat }: HistorySize): Pro
   await connection.close();
 }
 
-async function addChats(db: ChatDb, count: number, members: Member[]): Promise<void> {
-  for (let age = 1; age <= count; age++) {
-    const id = uuid();
-    const people =
-      age % 4 === 0 ? { type: "group" as const, members } : { type: "direct" as const, peerUserId: uuid() };
+async function addChats(db: ChatDb, peers: readonly { id: string }[]): Promise<void> {
+  for (const [index, peer] of peers.entries()) {
+    const [id, age] = [uuid(), index + 1];
     await db.ensureConversation(
-      { id, title: `${random.pick(NAMES)} ${age}`, ...people },
+      { id, type: "direct", peerUserId: peer.id },
       { lastMessageAt: Date.now() - age * 30 * MINUTE_MS },
     );
     const lastMessagePreview = fromMarkdown(random.pick(TEXTS)).body;

@@ -4,7 +4,7 @@ import { closeDb } from "../../src/chatdata/db/handle";
 import { openDatabase } from "../../src/platform/database";
 import { dbNameFor } from "../../src/session/account/accountScope";
 import { myUserId } from "../../src/session/account/myUserId";
-import { STREAK_STYLES } from "../../src/wire/constants";
+import { DRAWABLE_STYLES } from "../../src/wire/constants";
 import { PERIOD_MS } from "../../src/wire/streakTime";
 
 /** Gives every conversation a streak, of all styles and stages, alive, gray and broken. The next start shows them. */
@@ -16,7 +16,7 @@ export async function fillStreaks(): Promise<void> {
     for (const [index, { id }] of (await db.getConversations()).entries()) {
       const length = 3 + ((index * 37) % 400);
       const anchorAt = new Date(Date.now() - (length + 3.5) * PERIOD_MS).toISOString();
-      const style = STREAK_STYLES[index % STREAK_STYLES.length] ?? "ring";
+      const style = DRAWABLE_STYLES[index % DRAWABLE_STYLES.length] ?? "ring";
       const streak = { style, length, best: length, anchorAt, lastPeriod: length + 3 - (index % 4) };
       await db.updateConversationInfo(id, { streak });
     }

@@ -27,6 +27,7 @@ export interface Sight {
 export async function paintedAt({ selector, text = "" }: Sight): Promise<number> {
   function isShown(element: Element): boolean {
     if (!element.textContent?.includes(text)) return false;
+    if (element instanceof HTMLImageElement && !element.complete) return false;
     const { left, top, width } = element.getBoundingClientRect();
     const isOnScreen = width > 0 && left < innerWidth && top < innerHeight;
     return isOnScreen && element.checkVisibility({ opacityProperty: true, visibilityProperty: true });

@@ -95,7 +95,7 @@ async function queuedMessages(): Promise<Figure> {
 }
 
 /**
- * Mostly the commit: random ids touch pages all over four indexes, and each of them is encrypted anew.
+ * Mostly the commit: random ids touch pages all over two indexes, and each of them is encrypted anew.
  * Now and then a batch also has to empty the write-ahead log, which only the mean shows.
  */
 async function incomingBatches(

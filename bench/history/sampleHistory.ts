@@ -18,8 +18,8 @@ const SYLLABLES = [..."бвгдзклмнпрстфхч"].flatMap((consonant) =>
 export type SampleHistory = ReturnType<typeof sampleHistory>;
 
 /**
- * As unkind as a real one: ids are random, the conversations' messages lie interleaved in the file, and a
- * word is as frequent as its rank is low.
+ * As unkind as a real one: ids are random but for the server's, which begin with their time; the
+ * conversations' messages lie interleaved in the file; and a word is as frequent as its rank is low.
  */
 export function sampleHistory(conversationCount: number) {
   const random = seededRandom(1);
@@ -38,7 +38,7 @@ export function sampleHistory(conversationCount: number) {
       conversationType: "direct",
       senderId: conversationId,
       msgId: uuid(),
-      serverId: uuid(),
+      serverId: sentAt.toString(16).padStart(13, "0") + uuid().slice(13),
       sentAt,
       body: random.list(1, 12, () => word(Math.floor(VOCABULARY_SIZE ** random.next()))).join(" "),
       franking: {

@@ -3,6 +3,9 @@ import { report } from "../report";
 
 export const BACKLOG = 10_000;
 
+/** The other side answers after so many. An answer costs a step of the ratchet, which would hide all else. */
+export const MESSAGES_IN_A_ROW = 10;
+
 export const sampleTexts = (count: number) =>
   Array.from({ length: count }, (_, n) => `Встречаемся в полдень у главного входа, ряд ${n}`);
 

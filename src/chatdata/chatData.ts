@@ -2,6 +2,7 @@
 // it, and the stores that screens read. The writer tells the stores of every commit, and the stores write
 // through the writer. Their factories do not know each other; this file creates one of each and connects them.
 
+import { bestEffort } from "../foundation/async/bestEffort";
 import { create, type StoreApi, type UseBoundStore } from "../platform/store";
 import { trackActivity } from "./connection/connectionStore";
 import { chatDbHandle, chatDbLazy } from "./db/handle";
@@ -40,6 +41,11 @@ const memory = createChatMemory({
     cleared: () => useReactionsStore.getState().clear(),
     unlinkFile: (path) => void removeMediaFile(path),
     conversationMediaGone: (conversationId) => void removeConversationMedia(conversationId),
+    messagesGone: (conversationId, message) =>
+      bestEffort(
+        chatDataPorts.removeLocationSnapshots(conversationId, message),
+        "[map] снимки карты не удалены:",
+      ),
     conversationForgotten: (conversationId) => useReactionsStore.getState().forget(conversationId),
   },
 });

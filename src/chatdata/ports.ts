@@ -1,3 +1,5 @@
+import type { MessageRef } from "./model/message";
+
 export interface LiveBubble {
   conversationId: string;
   senderId: string;
@@ -7,10 +9,13 @@ export interface LiveBubble {
 export interface ChatDataPorts {
   /** Ends the user's own live share when its message is deleted; anybody else's is left alone. */
   stopLiveOnBubbleDeleted(bubble: LiveBubble): Promise<void>;
+  /** Removes the map pictures of one message, or of the whole conversation. */
+  removeLocationSnapshots(conversationId: string, message?: MessageRef): Promise<void>;
 }
 
 export const chatDataPorts: ChatDataPorts = {
   stopLiveOnBubbleDeleted: async () => undefined,
+  removeLocationSnapshots: async () => undefined,
 };
 
 export function bindChatDataPorts(ports: Partial<ChatDataPorts>): void {

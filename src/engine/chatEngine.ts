@@ -57,6 +57,7 @@ export const {
   retrySendMessage,
   flushQueuedMessages,
   flushAcks,
+  finishArrived,
   ingestFromPush,
   syncE2eeStatus,
   hydrateServerConversations,

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { cacheDir } from "../platform/files";
 import { setItem } from "../platform/keyValueStore";
 import { testPlatform } from "../platform/testing";
@@ -9,6 +9,7 @@ import { requestCameraPermission, requestPermission, requestPermissionAfter } fr
 import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
 import { pickVideoTranscodeParams, videoDimensions } from "./prepare/video";
 import { sweepQueueTempFiles } from "./queue/uploadStep";
+import { clearUnsentFiles, discardPickedCopy, sweepUnsentFiles } from "./unsentFiles";
 
 beforeEach(() => testPlatform.reset());
 
@@ -93,4 +94,40 @@ it("sweeps only the encrypted copies that are over an hour old", async () => {
   for (const path of [...kept, `${cacheDir}/59999-ab.enc`]) testPlatform.files.put(path, "");
   await sweepQueueTempFiles(61 * 60_000);
   expect(testPlatform.files.tree()).toEqual(kept);
+});
+
+describe("what was never sent", () => {
+  const inCache = (...names: string[]) => names.map((name) => `${cacheDir}/${name}`);
+  const unsent = inCache(
+    "mood-a.mp4",
+    "photo-edit-1.jpg",
+    "videonote-a.mp4",
+    "videonote-rec/a.mp4",
+    "voice-a.m4a",
+  );
+  const others = inCache("avatars/a.jpg", "photo-edit-fonts/a.ttf");
+  const put = (paths: string[], hoursAgo = 0) => {
+    for (const path of paths) testPlatform.files.put(path, "", Date.now() - hoursAgo * 3_600_000);
+  };
+
+  it("goes after a day, unless it waits in the queue", async () => {
+    const [queued, young] = [inCache("voice-b.m4a"), inCache("voice-c.m4a")];
+    put([...unsent, ...others, ...queued], 25);
+    put(young, 23);
+    await sweepUnsentFiles(queued);
+    expect(testPlatform.files.tree()).toEqual([...others, ...queued, ...young]);
+  });
+
+  it("goes at once in a wipe, with the picked copies and the editor's working copy", async () => {
+    put([...unsent, ...others, ...inCache("picked/a/a.jpg", "images/a.jpg", "videos/a.mp4")]);
+    await clearUnsentFiles();
+    expect(testPlatform.files.tree()).toEqual(others);
+  });
+
+  it("takes the picker's copy with it, and no file from elsewhere", async () => {
+    const paths = inCache("picked/a/a.jpg", "shared/a/a.jpg");
+    put(paths);
+    await Promise.all(paths.map(discardPickedCopy));
+    expect(testPlatform.files.tree()).toEqual(inCache("shared/a/a.jpg"));
+  });
 });

@@ -1,4 +1,6 @@
 import { chatWriter } from "../chatdata/chatData";
+import { readDbKey } from "../chatdata/db/dbKey";
+import { removeAccountMedia } from "../chatdata/files/mediaDirectory";
 import { type ChatMessage, isMediaGone } from "../chatdata/model/message";
 import { getActiveAccount } from "../session/account/accountScope";
 
@@ -20,4 +22,26 @@ export function watchWanted({
     );
     return !!stored && !stored.deleted && !isMediaGone(stored.mediaState) && getActiveAccount() === account;
   };
+}
+
+/** Work that outlasts its account's wipe makes the media directory anew, so it has to remove that again. */
+export async function sweptIfWiped<Result>(work: () => Promise<Result>): Promise<Result> {
+  const account = getActiveAccount();
+  try {
+    return await work();
+  } finally {
+    if (account && getActiveAccount() !== account && (await isWiped(account)))
+      await removeAccountMedia(account);
+  }
+}
+
+/** A wipe removes the key before the media: while the key is there, their removal has yet to come, or never will. */
+function isWiped(account: string): Promise<boolean> {
+  return readDbKey(account).then(
+    (key) => !key,
+    (error) => {
+      console.warn("[media] ключ базы не прочитан:", error);
+      return false;
+    },
+  );
 }

@@ -1,3 +1,5 @@
+import { isNode } from "./internal/runtime";
+
 /** Keeps the argument list of `fromCharCode` well below every engine's limit. */
 const CHUNK_BYTES = 0x8000;
 
@@ -9,6 +11,7 @@ const Bytes: Uint8ArrayConstructor & { fromBase64?(text: string): Uint8Array<Arr
 /** The standard alphabet, with padding. */
 export function toBase64(bytes: Encodable): string {
   if (bytes.toBase64) return bytes.toBase64();
+  if (isNode) return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("base64");
   let binary = "";
   for (let start = 0; start < bytes.length; start += CHUNK_BYTES) {
     // A spread would make an object for every byte.

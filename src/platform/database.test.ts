@@ -94,6 +94,21 @@ describe("a transaction", () => {
     expect(await bodies(db)).toEqual([]);
   });
 
+  it.each(["nothing", "another statement"])(
+    "fails for a posted statement that is followed by %s",
+    async (rest) => {
+      const db = await openNotes();
+      const failing = db.transaction(async (tx) => {
+        await add(tx, "a");
+        tx.post("INSERT INTO notes VALUES ('a')");
+        if (rest !== "nothing") await add(tx, "b");
+      });
+      await expect(failing).rejects.toMatchObject({ code: "SQLITE_CONSTRAINT" });
+      await db.transaction(async (tx) => tx.post("INSERT INTO notes VALUES ('c')"));
+      expect(await bodies(db)).toEqual(["c"]);
+    },
+  );
+
   it("that is over lets no late statement into the next one", async () => {
     const db = await openNotes();
     let kept: SqlRunner = db;

@@ -1,6 +1,6 @@
 import { lockFile } from "./internal/database/fileLocks";
 import { memoryChannel } from "./internal/database/memoryChannel";
-import type { Request, Results, SqlValue, Table } from "./internal/database/protocol";
+import type { Request, Results, SqlValue, StatementRole, Table } from "./internal/database/protocol";
 import { workerChannel } from "./internal/database/workerChannel";
 import { isNode } from "./internal/runtime";
 import { PlatformError } from "./nativeModule";
@@ -18,12 +18,20 @@ export interface SqlRunner {
   execute(sql: string, params?: readonly SqlValue[]): Promise<SqlResult>;
 }
 
+export interface SqlTransaction extends SqlRunner {
+  /**
+   * A statement whose answer nobody waits for, which saves a round trip. It runs in its order, and when it
+   * fails, so does the transaction.
+   */
+  post(sql: string, params?: readonly SqlValue[]): void;
+}
+
 export interface SqlConnection extends SqlRunner {
   /**
    * Settles after the commit or the rollback. Everybody else waits meanwhile, lest a stranger's write be
    * rolled back with it: so `run` must use `tx` alone, or it waits for itself.
    */
-  transaction(run: (tx: SqlRunner) => Promise<void>): Promise<void>;
+  transaction(run: (tx: SqlTransaction) => Promise<void>): Promise<void>;
   close(): Promise<void>;
   /** Closes and removes the file. */
   delete(): Promise<void>;
@@ -39,24 +47,36 @@ async function ask<R extends Request>(request: R): Promise<Results[R["kind"]]> {
 
 function toResult({ columns, values, rowsAffected }: Table): SqlResult {
   const rows: SqlResult["rows"] = [];
+  // An object that gets dozens of members one by one becomes a slow dictionary; the copy of a whole one does not.
+  const blank: Record<string, SqlValue> = Object.fromEntries(columns.map((column) => [column, null]));
   for (let next = 0; next < values.length; ) {
-    const row: Record<string, SqlValue> = {};
+    const row = { ...blank };
     for (const column of columns) row[column] = values[next++] ?? null;
     rows.push(row);
   }
   return { rows, rowsAffected };
 }
 
-async function execute(handle: number, sql: string, params: readonly SqlValue[], inTransaction: boolean) {
-  return toResult(await ask({ kind: "execute", handle, sql, params, inTransaction }));
+async function execute(handle: number, sql: string, params: readonly SqlValue[], role: StatementRole) {
+  return toResult(await ask({ kind: "execute", handle, sql, params, role }));
 }
 
-async function runTransaction(handle: number, run: (tx: SqlRunner) => Promise<void>): Promise<void> {
+const transactionOver = () => new PlatformError("SQLITE_MISUSE", "the transaction is over");
+
+async function runTransaction(handle: number, run: (tx: SqlTransaction) => Promise<void>): Promise<void> {
   let isOver = false;
-  const tx: SqlRunner = {
+  /** The statements after a failed post are refused too, but the caller is told the post's own error. */
+  let postFailure: unknown;
+  const tx: SqlTransaction = {
     async execute(sql, params = []) {
-      if (isOver) throw new PlatformError("SQLITE_MISUSE", "the transaction is over");
-      return execute(handle, sql, params, true);
+      if (isOver) throw transactionOver();
+      return execute(handle, sql, params, "awaited");
+    },
+    post(sql, params = []) {
+      if (isOver) throw transactionOver();
+      execute(handle, sql, params, "posted").catch((error: unknown) => {
+        postFailure ??= error;
+      });
     },
   };
   const work = async () => {
@@ -68,12 +88,12 @@ async function runTransaction(handle: number, run: (tx: SqlRunner) => Promise<vo
   };
   try {
     // The work does not wait for BEGIN, which saves a round trip: should that fail, so do its statements.
-    await Promise.all([execute(handle, "BEGIN", [], false), work()]);
-    await execute(handle, "COMMIT", [], true);
+    await Promise.all([execute(handle, "BEGIN", [], "alone"), work()]);
+    await execute(handle, "COMMIT", [], "awaited");
   } catch (error) {
     isOver = true;
     await ask({ kind: "rollback", handle });
-    throw error;
+    throw postFailure ?? error;
   }
 }
 
@@ -95,7 +115,7 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
     async execute(sql, params = []) {
       // The turn ends as soon as the statement has been sent, so that many statements can share one message to
       // the worker.
-      const { result } = await inTurn(async () => ({ result: execute(handle, sql, params, false) }));
+      const { result } = await inTurn(async () => ({ result: execute(handle, sql, params, "alone") }));
       return result;
     },
     transaction: (run) => inTurn(() => runTransaction(handle, run)),

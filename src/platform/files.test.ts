@@ -55,6 +55,15 @@ it("reads text in chunks that never cut a character", async () => {
   expect(chunks).toEqual(["a", "я", "😀", "€", "z"]);
 });
 
+it("replaces a file with a text of many megabytes, and closes only after the last write", async () => {
+  const [path, text] = [`${cacheDir}/archive`, "a😀".repeat(1_000_000)];
+  await files.writeText(path, "earlier");
+  const writer = await files.openTextWriter(path);
+  void writer.write(text);
+  await writer.close();
+  expect((await files.readText(path)) === text).toBe(true);
+});
+
 it("sweeps away only the picked files that are older than a day", async () => {
   testPlatform.files.put(`${pickedDir}/old/a.jpg`, "x", Date.now() - 25 * HOUR_MS);
   testPlatform.files.put(`${pickedDir}/new/b.jpg`, "x", Date.now() - 23 * HOUR_MS);

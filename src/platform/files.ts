@@ -1,7 +1,7 @@
 import { fromBase64, toBase64 } from "./base64";
-import { disk, piecesOf, writeWhole } from "./internal/files/access";
+import { disk, writeWhole } from "./internal/files/access";
 import { missing } from "./internal/files/disk";
-import { blobAt, saveBlob } from "./internal/files/largeFiles";
+import { blobAt, saveBlob, textAppender } from "./internal/files/largeFiles";
 import { nameOf, resolvePath } from "./internal/files/paths";
 import { storageFaults } from "./internal/storage/faults";
 
@@ -105,17 +105,17 @@ export async function writeBase64(path: string, base64: string): Promise<void> {
 
 /** The file holds the text once `close` has resolved. */
 export async function openTextWriter(path: string): Promise<TextWriter> {
-  const sink = await disk.write(pathFor("openTextWriter", path));
-  const encoder = new TextEncoder();
-  return { write: (text) => sink.write(encoder.encode(text)), close: () => sink.close() };
+  const target = pathFor("openTextWriter", path);
+  await writeWhole(target, []);
+  return textAppender(target);
 }
 
 /** Reads no further than the caller has asked, and never cuts a character. */
 export async function* readTextChunks(path: string, bufferSize: number): AsyncIterable<string> {
   const source = await disk.read(pathFor("readTextChunks", path));
   const decoder = new TextDecoder();
-  for await (const piece of piecesOf(source, bufferSize)) {
-    const text = decoder.decode(piece, { stream: true });
+  for (let start = 0; start < source.size; start += bufferSize) {
+    const text = decoder.decode(await source.read(start, start + bufferSize), { stream: true });
     if (text) yield text;
   }
   const rest = decoder.decode();

@@ -18,7 +18,7 @@ export interface EncryptedFile {
 export interface MediaCryptoModule {
   encryptFile(path: string, outPath: string): Promise<EncryptedFile & { key: string }>;
   encryptFileWithKey(path: string, outPath: string, keyB64: string): Promise<EncryptedFile>;
-  /** Checks the digest before anything is decrypted: "SHA256_MISMATCH". */
+  /** A wrong digest fails with "SHA256_MISMATCH", whatever else is wrong. A failure leaves no output. */
   decryptFile(
     encPath: string,
     keyB64: string,
@@ -28,6 +28,8 @@ export interface MediaCryptoModule {
   ): Promise<void>;
   hmacSha256(keyB64: string, dataB64: string): Promise<string>;
   sealSmall(keyB64: string, plainB64: string): Promise<string>;
+  /** `sealSmall` for many texts under one key, which is imported once and lives as long as the result. */
+  textSealer(keyB64: string): Promise<(text: string) => Promise<string>>;
   openSmall(keyB64: string, sealedB64: string): Promise<string>;
 }
 
@@ -75,6 +77,10 @@ export const MediaCrypto = defineNativeModule<MediaCryptoModule>("MediaCrypto", 
   },
   async sealSmall(keyB64, plainB64) {
     return toBase64(await seal(await aesKey(keyB64), decode("data", plainB64)));
+  },
+  async textSealer(keyB64) {
+    const key = await aesKey(keyB64);
+    return async (text) => toBase64(await seal(key, new TextEncoder().encode(text)));
   },
   async openSmall(keyB64, sealedB64) {
     return toBase64(await unseal(await aesKey(keyB64), decode("data", sealedB64)));

@@ -1,5 +1,6 @@
 import { isInOutline } from "./internal/desk/outline";
 import { useLayerAppearance } from "./internal/layerAppearance";
+import { shieldWindowsFromDoublePresses } from "./internal/page/doublePress";
 import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
@@ -21,6 +22,7 @@ export function dressPage(): void {
   document.title = `Zuna · ${profile}`;
   placeFocusRings();
   scrollRowsByWheel();
+  shieldWindowsFromDoublePresses();
 }
 
 export function needsDesk(): boolean {

@@ -1,6 +1,7 @@
 import { now, setTimer } from "./clock";
 import { toPlatformError } from "./internal/errors";
 import { disk } from "./internal/files/access";
+import { savePieces } from "./internal/files/largeFiles";
 import { resolvePath } from "./internal/files/paths";
 import { onKill, whileAlive } from "./internal/lifetime";
 import { exchange, type Incoming } from "./internal/network/exchange";
@@ -49,23 +50,13 @@ function throttled({ onProgress, progressEveryMs = 0 }: TransferRequest): Progre
   };
 }
 
-async function save(
-  { body, length }: Incoming,
-  path: string,
-  maxBytes: number,
-  onMoved: Progress,
-): Promise<void> {
-  const sink = await disk.write(resolvePath(path));
+async function* counted({ body, length }: Incoming, maxBytes: number, onMoved: Progress) {
   let done = 0;
-  try {
-    for await (const piece of body) {
-      done += piece.length;
-      if (done > maxBytes) throw new PlatformError("TOO_LARGE", `the answer has over ${maxBytes} bytes`);
-      await sink.write(piece);
-      onMoved(done, length);
-    }
-  } finally {
-    await sink.close();
+  for await (const piece of body) {
+    done += piece.length;
+    if (done > maxBytes) throw new PlatformError("TOO_LARGE", `the answer has over ${maxBytes} bytes`);
+    yield piece;
+    onMoved(done, length);
   }
 }
 
@@ -78,7 +69,7 @@ async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progr
   const incoming = await Promise.race([exchange({ method, url, headers, file, signal, onSent }), aborted]);
   if (!isSuccess(incoming.status)) return incoming.status;
   if (file) onSent(file.size);
-  if (toPath !== undefined) await save(incoming, toPath, maxBytes, onMoved);
+  if (toPath !== undefined) await savePieces(counted(incoming, maxBytes, onMoved), toPath, incoming.length);
   signal.throwIfAborted();
   return incoming.status;
 }

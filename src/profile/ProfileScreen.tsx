@@ -38,6 +38,8 @@ export function ProfileScreen() {
   if (!user) return null;
 
   const close = () => setOverlay(undefined);
+  // A slow save closes its form when it ends, by which time the user may have opened something else.
+  const closeForm = () => setOverlay((open) => (open === "edit" ? undefined : open));
 
   const deletePhoto = () =>
     whileBusy(
@@ -81,7 +83,7 @@ export function ProfileScreen() {
         displayName={user.displayName}
         userName={user.userName}
         about={about}
-        onClose={close}
+        onClose={closeForm}
         onSaved={reload}
       />
       <ProfileLinkSheet

@@ -4,6 +4,7 @@
 import type { MessageRef } from "../chatdata/model/message";
 import type { MessageLocation, ReplyRef } from "../content/envelope/payloads";
 import {
+  CommonActions,
   type NavigatorScreenParams,
   type RouteProp,
   type StackNavigationProp,
@@ -130,6 +131,14 @@ export type AuthNavigation = StackNavigationProp<AuthRoutes>;
  * `navigate` puts a screen on top even if one of its name lies lower; `popTo` returns to that one.
  */
 export const useMainNavigation = () => useNavigation<MainNavigation>();
+
+/**
+ * Takes the calling screen off the stack wherever it lies, and does nothing once it is gone. This is for closing
+ * after a wait: `goBack` would then close whichever screen is on top.
+ */
+export function closeScreen(navigation: MainNavigation): void {
+  navigation.dispatch((stack) => ({ ...CommonActions.goBack(), target: stack.key }));
+}
 
 /** For the sign-in screens. To return to one that lies lower, use `popTo`. */
 export const useAuthNavigation = () => useNavigation<AuthNavigation>();

@@ -1,7 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../tests/support/renderScreen";
-import { ok, refusal } from "../../tests/support/scriptedPhone";
+import { later, ok, refusal } from "../../tests/support/scriptedPhone";
 import { resetShell, settle, user } from "../../tests/support/shellState";
 import { useChatStore } from "../chatdata/chatData";
 import { type ScriptedAnswer, testPlatform } from "../platform/testing";
@@ -26,7 +26,7 @@ const BACKUP: SavedBackup = {
   pin: { type: "backupPinSet" },
 };
 
-let answers: Record<string, ScriptedAnswer>;
+let answers: Record<string, ScriptedAnswer | Promise<ScriptedAnswer>>;
 
 const press = (name: string | RegExp) => settle(() => screen.getByRole("button", { name }).click());
 const type = (label: string, value: string) =>
@@ -131,6 +131,24 @@ describe("the PIN screen", () => {
     screen.getByText("Неверный PIN Zuna.");
     screen.getByText("Следующая попытка через 2 мин");
     expect(screen.getByLabelText("Введите текущий PIN")).toHaveProperty("readOnly", true);
+  });
+
+  it.each([
+    ["left", []],
+    ["covered by a new phone's request", ["PrimarySwitchRequest"]],
+  ] as const)("closes no other screen when its answer comes after it was %s", async (_, above) => {
+    const saving = later<ScriptedAnswer>();
+    answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
+    answers["account.setPin"] = saving.promise;
+    const { navigation, stack } = await open(PinSetupRoute, {
+      params: { mode: "set" },
+      over: ["Main", "SettingsSecurity"],
+      routes: { PrimarySwitchRequest: null },
+    });
+    for (const label of ["Придумайте PIN", "Повторите PIN"]) await type(label, "1234");
+    await settle(() => (above[0] ? navigation.navigate(above[0]) : navigation.goBack()));
+    await settle(() => saving.resolve(ok({ type: "accountPinSet" })));
+    expect(stack()).toEqual(["Main", "SettingsSecurity", ...above]);
   });
 
   it("lifts the demand for a PIN that turns out to be set", async () => {

@@ -38,9 +38,11 @@ export interface SignOutSteps {
 export interface WipeSteps {
   deleteDbFor(accountId: string): Promise<void>;
   removeAccountMedia(accountId: string): Promise<void>;
+  clearUnsentFiles(): Promise<void>;
   wipeEncryptionKeys(accountId: string): Promise<void>;
   clearAvatarDiskCache(): Promise<void>;
   clearMoodVideoCache(): Promise<void>;
+  clearLocationSnapshots(): Promise<void>;
 }
 
 export type SessionPorts = SignInSteps & SignOutSteps & WipeSteps;
@@ -72,9 +74,11 @@ export const sessionPorts: SessionPorts = {
 
   deleteDbFor: nothingLater,
   removeAccountMedia: nothingLater,
+  clearUnsentFiles: nothingLater,
   wipeEncryptionKeys: nothingLater,
   clearAvatarDiskCache: nothingLater,
   clearMoodVideoCache: nothingLater,
+  clearLocationSnapshots: nothingLater,
 };
 
 export function bindSessionPorts(ports: Partial<SessionPorts>): void {

@@ -5,6 +5,7 @@ import { annas, chats, incoming, receive, withFreshHistory } from "../../tests/s
 import { renderScreen } from "../../tests/support/renderScreen";
 import { fullUser, later } from "../../tests/support/scriptedPhone";
 import { presenceApi } from "../chatdata/directory/presenceApi";
+import { useUserDirectoryStore } from "../chatdata/directory/userDirectoryStore";
 import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
@@ -80,6 +81,13 @@ describe("the conversation on screen", () => {
 
     expect(typed()).toBe("");
     expect(screen.queryByText(/Ответ/)).toBeNull();
+  });
+
+  it("follows the peer's new name", async () => {
+    await open();
+    act(() => useUserDirectoryStore.getState().rememberUsers([{ id: "anna", displayName: "Anya" }]));
+    screen.getByRole("heading", { name: "Anya" });
+    await act(useUserDirectoryStore.getState().clear);
   });
 
   it("keeps what is typed when a draft becomes a real conversation", async () => {

@@ -4,6 +4,8 @@ export const PUSH_PATH = "/push";
 
 /** Every answer carries this header. Its number rises when the app configuration or any limits change. */
 export const CONFIG_VERSION_HEADER = "x-config-version";
+/** The calls that sign a phone in carry its hardware id in this header. */
+export const HARDWARE_HEADER = "X-App-Hardware";
 
 /** A session proof signs this, followed by its time in decimal. */
 export const SESSION_PROOF_PREFIX = "zuna-session-v1:";
@@ -26,8 +28,8 @@ export const MAX_DEVICES_PER_CLAIM = 50;
 export const MAX_USERS_PER_LOOKUP = 200;
 export const UPDATES_PAGE_SIZE = 100;
 
-/** These are on offer unless the configuration names others. */
-export const STREAK_STYLES: readonly string[] = [
+/** The app can draw these, and they are on offer unless the configuration names others. */
+export const DRAWABLE_STYLES = [
   "ring",
   "fire",
   "sprout",
@@ -42,4 +44,4 @@ export const STREAK_STYLES: readonly string[] = [
   "pet_cat_f",
   "pet_bunny_f",
   "pet_fox_f",
-];
+] as const;

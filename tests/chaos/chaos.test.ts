@@ -1,5 +1,6 @@
-// Four phones chat at random while everything that can fail does. `CHAOS_SEEDS=100-199` runs those seeds
-// instead of the one that is fixed here. A seed decides what is done, but not how the timing falls.
+// Four phones and a tablet chat at random while everything that can fail does, and one account moves to a new phone.
+// `CHAOS_SEEDS=100-199` runs those seeds instead of the one that is fixed here.
+// A seed decides what is done, but not how the timing falls.
 
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, it, vi } from "vitest";
@@ -7,11 +8,14 @@ import { stopPhones } from "../support/phone";
 import { type BundledBackend, bundleBackend } from "../support/serverProcess";
 import { changeText, startDeed } from "./deeds";
 import { FAULTS, startFault } from "./faults";
+import { moveToNewPhone } from "./move";
 import { findFaults, readGroupFacts } from "./verdict";
 import { createWorld, tellWarning, type World } from "./world";
 
 const STEPS = 280;
 const STEPS_PER_FAULT = 15;
+const STEPS_BEFORE_MOVE = 100;
+const STEPS_AFTER_MOVE = 60;
 const MAX_STEP_MS = 70;
 /** Longer than the pauses after which the app tries things again. It only runs out when the test fails. */
 const SETTLING_MS = 120_000;
@@ -37,7 +41,11 @@ async function letThingsHappen(world: World): Promise<void> {
   const { random, people } = world;
   const due = random.shuffle([...FAULTS, ...FAULTS]);
   const faults: Promise<unknown>[] = [];
-  for (let step = 0; step < STEPS || faults.length < due.length; step++) {
+  const mover = random.pick(world.members);
+  let moving: Promise<void> = Promise.resolve();
+  for (let step = 0, end = STEPS; step < end || faults.length < due.length; step++) {
+    if (step === STEPS_BEFORE_MOVE) moving = moveToNewPhone(world, mover);
+    if (!mover.move) end = Math.max(end, step + STEPS_AFTER_MOVE);
     startDeed(world, step);
     const next = step >= faults.length * STEPS_PER_FAULT && due[faults.length];
     // A few milliseconds later, the deed is in mid-flight.
@@ -45,9 +53,12 @@ async function letThingsHappen(world: World): Promise<void> {
     const fault = next && startFault(world, next, step);
     if (fault) faults.push(fault);
     // A fault that could not be undone ends the run, which would otherwise wait for it for ever.
-    await Promise.race([sleep(random.int(0, MAX_STEP_MS)), Promise.all(faults).then(() => NEVER)]);
+    await Promise.race([
+      sleep(random.int(0, MAX_STEP_MS)),
+      Promise.all([...faults, moving]).then(() => NEVER),
+    ]);
   }
-  await Promise.all(faults);
+  await Promise.all([...faults, moving]);
   await Promise.all(people.map(({ busy }) => busy));
 }
 
@@ -82,11 +93,16 @@ it.concurrent.for(seeds)(
       interval: 500,
     });
 
-    const sent = [...world.written.values()].filter(({ sentAt }) => sentAt).length;
-    const changes = (await readGroupFacts(world)).changes.length;
-    const faults = world.story.filter((line) => line.includes(": FAULT ")).length;
-    expect(sent, "messages that were shown as sent").toBeGreaterThan(0);
-    if (seeds.length > 1)
-      process.stdout.write(`seed ${seed}: ${sent} sent, ${faults} faults, ${changes} changes of the group\n`);
+    const sent = [...world.written.values()].filter(({ sentAt }) => sentAt);
+    const counts = {
+      sent: sent.length,
+      media: sent.filter(({ isMedia }) => isMedia).length,
+      "from the tablet": sent.filter(({ author }) => author === world.tablet).length,
+      "moved to the new phone": world.members.find(({ move }) => move)?.move?.held.size ?? 0,
+      faults: world.story.filter((line) => line.includes(": FAULT ")).length,
+      "changes of the group": (await readGroupFacts(world)).changes.length,
+    };
+    for (const [what, count] of Object.entries(counts)) expect(count, what).toBeGreaterThan(0);
+    if (seeds.length > 1) process.stdout.write(`seed ${seed}: ${JSON.stringify(counts)}\n`);
   },
 );

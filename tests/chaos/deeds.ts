@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../src/chatdata/model/message";
+import { attachmentFor } from "./attachments";
 import { onPhoneOf, type Person, type World, type Written } from "./world";
 
 // What users do. Any of it may fail or never end; `step` makes its texts unique.
@@ -25,30 +26,40 @@ export async function changeText(message: Written, text: string): Promise<void> 
   const row = await app.chatDbLazy.getMessageByAddress(chat, userId, msgId);
   if (!row) return;
   const peer = conversation(chat)?.peerUserId;
+  const changedAt = Date.now();
   message.doubtful.push(text);
+  message.versions.push(text);
   await (text
     ? app.sendEditMessage(chat, peer, row, { body: text })
     : app.sendDeleteMessage(chat, peer, row));
-  Object.assign(message, { text, doubtful: [] });
+  Object.assign(message, { text, doubtful: [], changedAt });
 }
 
 async function changeOwn(world: World, person: Person, text: string) {
-  const row = await pickRow(world, person, ({ status }) => status === "sent");
+  // Of two changes from two devices at once, either could win. So each device changes only what it wrote.
+  const isOwn = ({ status, msgId }: ChatMessage) =>
+    status === "sent" && world.written.get(msgId)?.author === person;
+  const row = await pickRow(world, person, isOwn);
   const message = row && world.written.get(row.msgId);
+  if (!message || (message.isMedia && text)) return;
   // Who has tried to delete a message does not go on to edit it.
-  if (message) await changeText(message, message.doubtful.includes("") ? "" : text);
+  await changeText(message, message.doubtful.includes("") ? "" : text);
 }
 
-function pickOther({ random, people }: World) {
-  const { name, phone } = random.pick(people.slice(1));
-  return { userId: phone.userId, name };
-}
+const cardOf = ({ name, phone }: Person) => ({ userId: phone.userId, name });
 
 const deeds = {
   writes(world, person, step) {
     const chat = pickChat(world, person);
     const texts = Array.from({ length: world.random.int(1, 4) }, (_, part) => `text ${step}.${part}`);
     return Promise.allSettled(texts.map((text) => person.phone.write(chat, text)));
+  },
+  attaches(world, person, step) {
+    const body = `${world.random.pick(["photo", "file"])} ${step}`;
+    const { phone } = person;
+    return phone.app.enqueueMediaBatch(pickChat(world, person), [attachmentFor(phone, body)], {
+      caption: { body },
+    });
   },
   async retries(world, person) {
     const row = await pickRow(world, person, ({ status }) => status === "failed");
@@ -66,11 +77,9 @@ const deeds = {
   },
   leaves: ({ group }, { phone }) => phone.app.groupActions.leave(group),
   renames: ({ group }, { phone }, step) => phone.app.groupActions.rename(group, `title ${step}`),
-  removes: (world, { phone }) => phone.app.groupActions.removeMember(world.group, pickOther(world)),
-  adds(world, { phone }) {
-    const everybody = world.people.map(({ name, phone: { userId } }) => ({ userId, name }));
-    return phone.app.groupActions.addMembers(world.group, everybody.slice(1));
-  },
+  removes: ({ group, random, members }, { phone }) =>
+    phone.app.groupActions.removeMember(group, cardOf(random.pick(members))),
+  adds: ({ group, members }, { phone }) => phone.app.groupActions.addMembers(group, members.map(cardOf)),
 } satisfies Record<string, Deed>;
 
 type DeedName = keyof typeof deeds;
@@ -78,6 +87,7 @@ type DeedName = keyof typeof deeds;
 const times = (count: number, name: DeedName) => Array<DeedName>(count).fill(name);
 const ANYBODY = [
   ...times(8, "writes"),
+  ...times(2, "attaches"),
   ...times(3, "retries"),
   ...times(2, "edits"),
   "deletes",

@@ -22,7 +22,9 @@ type PhoneFault = (world: World, person: Person, ms: number) => Promise<unknown>
 const phoneFaults = {
   "loses its socket": ({ backend, isServerDown }, { phone }) =>
     // The server may go down while it is being asked.
-    isServerDown ? sleep(0) : backend.cutHub({ userId: phone.userId }).catch(() => undefined),
+    isServerDown
+      ? sleep(0)
+      : backend.cutHub({ userId: phone.userId, deviceId: phone.deviceId }).catch(() => undefined),
 
   async "is offline"(world, person, ms) {
     await person.phone.goOffline();

@@ -1,6 +1,7 @@
 import { isUndecryptablePlaceholder } from "../../src/chatdata/model/message";
 import type { UpdateOf } from "../../src/wire/updates";
-import type { Person, World } from "./world";
+import { faultOfAttachment } from "./attachments";
+import type { Move, Person, World, Written } from "./world";
 
 /** The server's own account of the group. */
 export type GroupFacts = Awaited<ReturnType<typeof readGroupFacts>>;
@@ -29,8 +30,26 @@ function wasMemberAt({ changes }: GroupFacts, userId: string, time: number): boo
   return last?.action.type !== "deleted";
 }
 
+/** What a phone may show for a message that was sent. Undefined stands for no row at all. */
+function admissibleTexts(message: Written, move: Move | undefined): (string | undefined)[] {
+  const { msgId, text, doubtful, versions, sentAt = 0, changedAt = 0 } = message;
+  const latest = [text, ...doubtful];
+  if (!move || sentAt > move.hasKeysAt) return latest;
+  const held = move.held.get(msgId);
+  // A deletion waits on the new phone for the history, but an edit that finds no message is dropped.
+  const hasHeard = changedAt > (text ? move.hasHistoryAt : move.hasKeysAt);
+  const texts = hasHeard ? latest : versions.slice(held === undefined ? 0 : versions.indexOf(held));
+  return held === undefined ? [...texts, undefined] : texts;
+}
+
 /** Lists what is wrong with one phone's copy of a chat, in which its user has been `since` that time. */
-async function faultsOfChat(world: World, facts: GroupFacts, { phone }: Person, chat: string, since: number) {
+async function faultsOfChat(
+  world: World,
+  facts: GroupFacts,
+  { phone, move }: Person,
+  chat: string,
+  since: number,
+) {
   const faults: string[] = [];
   const rows = await phone.messages(chat);
   for (const row of rows) {
@@ -43,13 +62,19 @@ async function faultsOfChat(world: World, facts: GroupFacts, { phone }: Person, 
   }
 
   const owed = [...world.written.values()].filter((each) => each.chat === chat && (each.sentAt ?? 0) > since);
-  for (const { msgId, text, doubtful, author } of owed) {
-    const bodies = rows.filter((row) => row.msgId === msgId).map(({ body }) => body);
-    if (bodies.length !== 1 || ![text, ...doubtful].includes(bodies[0]!))
-      faults.push(`has ${JSON.stringify(bodies)} for ${author.name}'s "${text}"`);
+  for (const message of owed) {
+    const { msgId, text, doubtful, versions, author, isMedia } = message;
+    const [row, ...doubles] = rows.filter((each) => each.msgId === msgId);
+    if (doubles.length > 0) faults.push(`has ${author.name}'s "${text}" more than once`);
+    if (!admissibleTexts(message, move).includes(row?.body))
+      faults.push(`has ${JSON.stringify(row?.body)} for ${author.name}'s ${JSON.stringify(versions)}`);
+    // A deletion takes the file from the server, even one that its author saw fail.
+    if (row && isMedia && text && doubtful.length === 0)
+      faults.push(...(await faultOfAttachment(phone, row)));
   }
 
-  const sentOnce = owed.filter(({ wasRetried }) => !wasRetried);
+  // The media queue sends in its own time, and repeats by itself.
+  const sentOnce = owed.filter(({ wasRetried, isMedia }) => !wasRetried && !isMedia);
   const shown = rows.flatMap(({ msgId }) => sentOnce.find((each) => each.msgId === msgId) ?? []);
   const isAscending = (numbers: number[]) => numbers.every((each, at) => at === 0 || numbers[at - 1]! < each);
   const keepsOrderOf = (author: Person) =>
@@ -74,7 +99,9 @@ async function faultsOfGroup(world: World, facts: GroupFacts, person: Person): P
   const idsOf = (members: { userId: string }[] = []) => String(members.map(({ userId }) => userId).sort());
   if (stored?.title !== facts.title) faults.push(`has the title ${stored?.title}, not ${facts.title}`);
   if (idsOf(stored?.members) !== idsOf(facts.participants)) faults.push("has other members than the server");
-  const lines = await phone.systemLines(group);
+  const rows = await phone.app.chatDbLazy.getRecentMessages(group, 100_000);
+  // The line about a member's new phone tells of no change.
+  const lines = rows.filter(({ kind, msgId }) => kind === "system" && !msgId.startsWith("peer-security:"));
   if (person === people[0] && lines.length !== facts.changes.length)
     faults.push(`has ${lines.length} lines for ${facts.changes.length} changes`);
   return faults;
@@ -85,10 +112,12 @@ async function disagreements({ people, written, group }: World, facts: GroupFact
   const faults: string[] = [];
   for (const { msgId, text, doubtful, sentAt = 0 } of written.values()) {
     if (doubtful.length === 0) continue;
-    const readers = people.filter(({ phone }) =>
-      facts.participants.some(
-        ({ userId, joinedAt }) => userId === phone.userId && Date.parse(joinedAt) < sentAt,
-      ),
+    const readers = people.filter(
+      ({ phone, move }) =>
+        (move?.hasKeysAt ?? 0) < sentAt &&
+        facts.participants.some(
+          ({ userId, joinedAt }) => userId === phone.userId && Date.parse(joinedAt) < sentAt,
+        ),
     );
     const rows = (await Promise.all(readers.map(({ phone }) => phone.messages(group)))).flat();
     const bodies = new Set(rows.filter((row) => row.msgId === msgId).map(({ body }) => body));
@@ -101,6 +130,9 @@ async function disagreements({ people, written, group }: World, facts: GroupFact
 export async function findFaults(world: World, facts: GroupFacts): Promise<string[]> {
   const faults = await disagreements(world, facts);
   for (const person of world.people) {
+    const queue = Object.values(person.phone.app.useSendQueueStore.getState().items);
+    for (const { phase } of queue)
+      if (phase !== "failed") faults.push(`${person.name} has media in the phase "${phase}"`);
     for (const chat of person.chats) {
       const isGroup = chat === world.group;
       const found = await (isGroup

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { startTestBackend, type TestBackend } from "../support/backend";
-import { directChat, groupChat, type Messenger, newUser } from "../support/messengers";
+import { directChat, groupChat, linkDevice, type Messenger, newUser } from "../support/messengers";
 import { type SeededRandom, seededRandom } from "../support/seededRandom";
 import type { BundledBackend, ServerProcess } from "../support/serverProcess";
 
@@ -17,8 +17,22 @@ export interface Written {
   text: string;
   /** Edits and deletions since then that failed or were cut off, and may have gone out all the same. */
   doubtful: string[];
+  /** Every text that it has had or was to get, oldest first. */
+  versions: string[];
+  /** When the change that made `text` was begun. */
+  changedAt?: number;
+  isMedia: boolean;
 }
 
+/** A new phone hears nothing until it has keys, and of the time before it has only what the old one had. */
+export interface Move {
+  /** The texts that the old phone showed, by message id. */
+  held: Map<string, string>;
+  hasKeysAt: number;
+  hasHistoryAt: number;
+}
+
+/** A user at one device. Who has a tablet too is here twice, and uses both at once. */
 export interface Person {
   name: string;
   phone: Messenger;
@@ -28,6 +42,7 @@ export interface Person {
   giveUp?(): void;
   /** A phone has one fault at a time. */
   isAfflicted?: boolean;
+  move?: Move;
 }
 
 export interface World {
@@ -37,6 +52,9 @@ export interface World {
   isServerDown?: boolean;
   /** The first is the group's admin, and stays in it. */
   people: [Person, ...Person[]];
+  /** Those whom the admin removes and adds, each at their phone. */
+  members: Person[];
+  tablet: Person;
   group: string;
   /** By message id, in the order of writing. */
   written: Map<string, Written>;
@@ -58,17 +76,27 @@ export function watchSends({ written }: World, author: Person): void {
   const { chatStoreSink: sink } = author.phone.app;
   const { outgoingAppended, statusChanged } = sink;
   sink.outgoingAppended = (message, patch) => {
-    const { conversationId: chat, msgId, body: text } = message;
-    written.set(msgId, { author, chat, msgId, text, doubtful: [] });
+    const { conversationId: chat, msgId, body: text, kind } = message;
+    written.set(msgId, {
+      author,
+      chat,
+      msgId,
+      text,
+      doubtful: [],
+      versions: [text],
+      isMedia: kind === "media",
+    });
     outgoingAppended(message, patch);
   };
   sink.statusChanged = (change, patch) => {
+    // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
+    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
     statusChanged(change, patch);
   };
 }
 
-/** Four people, a group of all of them and three direct chats, around a server in a process of its own. */
+/** Four people, one with a tablet, in a group and three direct chats, around a server in a process of its own. */
 export async function createWorld(bundle: BundledBackend, seed: number): Promise<World> {
   let server: ServerProcess;
   const backend = await startTestBackend({}, async (options) => {
@@ -81,18 +109,30 @@ export async function createWorld(bundle: BundledBackend, seed: number): Promise
     phone: await onPhoneOf(story, name, () => newUser(backend, name)),
     chats: [],
   });
-  const people = await Promise.all([meet("annushka"), meet("borislav"), meet("veronika"), meet("glebushka")]);
-  const [anna, boris, vera, gleb] = people;
+  const [anna, boris, vera, gleb] = await Promise.all([
+    meet("annushka"),
+    meet("borislav"),
+    meet("veronika"),
+    meet("glebushka"),
+  ]);
+  const name = "borislav's tablet";
+  const tablet = {
+    name,
+    phone: await onPhoneOf(story, name, () => linkDevice(backend, boris.phone)),
+    chats: [],
+  };
+  const people: World["people"] = [anna, boris, vera, gleb, tablet];
 
   const group = await groupChat(anna.phone, boris.phone, vera.phone, gleb.phone);
   await boris.phone.app.resolveDirectConversation(anna.phone.userId);
   const chats: [string, Person[]][] = [
     [group, people],
-    [await anna.phone.app.resolveDirectConversation(boris.phone.userId), [anna, boris]],
-    [await directChat(boris.phone, vera.phone), [boris, vera]],
+    [await anna.phone.app.resolveDirectConversation(boris.phone.userId), [anna, boris, tablet]],
+    [await directChat(boris.phone, vera.phone), [boris, tablet, vera]],
     [await directChat(vera.phone, gleb.phone), [vera, gleb]],
   ];
   for (const [chat, members] of chats) for (const member of members) member.chats.push(chat);
+  for (const { phone } of [anna, vera]) await tablet.phone.app.resolveDirectConversation(phone.userId);
 
   const killServer = () => server.kill();
   const world: World = {
@@ -100,6 +140,8 @@ export async function createWorld(bundle: BundledBackend, seed: number): Promise
     backend,
     killServer,
     people,
+    members: [boris, vera, gleb],
+    tablet,
     group,
     written: new Map(),
     story,

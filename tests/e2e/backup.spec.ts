@@ -4,21 +4,14 @@ import { join } from "node:path";
 import type { BrowserContext, Page } from "@playwright/test";
 import { expect, openHarness, removePhoneBook, test } from "./fixture";
 import type * as FullPhone from "./harness/fullPhone.harness";
-import { button, field, newPerson, type Person, signUp } from "./steps/account";
-import { askToBecomePrimary } from "./steps/devices";
-import { openBackup, PIN, setPin, settingsRow } from "./steps/security";
+import { button, field, newPerson, signUp } from "./steps/account";
+import { moveAccountTo } from "./steps/devices";
+import { backUpNow, openBackup, PIN, setPin } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
 /** There are enough of them for the browser to be killed while they are imported. */
 const MESSAGES = 4000;
 const SLOW = { timeout: 120_000 };
-
-/** Ends when the phone is the account's primary one and offers the backup. */
-async function moveAccountTo(phone: Page, person: Person): Promise<void> {
-  await askToBecomePrimary(phone, person);
-  await field(phone, "Zuna PIN").fill(PIN);
-  await expect(phone.getByText("Backup found")).toBeVisible(SLOW);
-}
 
 async function restoreWithPin(phone: Page, pin: string): Promise<void> {
   const cells = field(phone, "Enter Zuna PIN");
@@ -102,12 +95,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await first.goto("/");
 
       await setPin(first);
-      await openBackup(first);
-      await button(first, "Back up now").click();
-      await field(first, "Enter Zuna PIN").fill(PIN);
-      await expect(settingsRow(first, "Zuna PIN Set")).toBeVisible(SLOW);
-      await settingsRow(first, "Recovery key").click();
-      recoveryKey = await first.getByText(/^([0-9A-F]{4}-){15}[0-9A-F]{4}$/).innerText();
+      recoveryKey = await backUpNow(first);
     });
 
     await test.step("the second is killed while it restores", async () => {

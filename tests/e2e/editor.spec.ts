@@ -106,7 +106,8 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
   await expect(annas.getByRole("img", { name: "Edited" })).toBeVisible();
 
   await test.step("reopen the edit and change it", async () => {
-    await button(annas, "Edit photo").tap();
+    // A quick tap so near to "Done" would count as the second half of a double tap.
+    await button(annas, "Edit photo").click();
     await photoShown(annas);
     await openTab(annas, "Draw");
     expect(await differs(saved)).toBe(false);
@@ -136,7 +137,7 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
   expect(received.holds(SECRET_COLOR, 60)).toBe(false);
 
   const leftovers = async () =>
-    (await filesOnPhone(annas, "Caches")).filter((path) => !/\/(picked|photo-edit-fonts)\//.test(path));
+    (await filesOnPhone(annas, "Caches")).filter((path) => !path.includes("/photo-edit-fonts/"));
   await expect.poll(leftovers).toEqual([]);
 });
 

@@ -12,3 +12,15 @@ test("a write whose worker is killed is stored whole or not at all", async ({ pa
     { messages: 0, found: 0, unread: 0, ingested: false, searchReady: true },
   ]);
 });
+
+test("a deletion whose worker is killed goes on after the restart", async ({ page }) => {
+  const restart = () => openHarness<typeof History>(page, "history");
+  await (await restart()).evaluate((app) => app.killWhileErasing());
+
+  const app = await restart();
+  const traces = () => app.evaluate((app) => app.tracesOfDeletion());
+  const kept = { window: ["meanwhile"], found: ["meanwhile", "untouched"], unread: 1 };
+  expect(await traces()).toEqual({ ...kept, isErasing: true });
+  await expect.poll(traces, { timeout: 60_000 }).toEqual({ ...kept, isErasing: false });
+  expect(await app.evaluate((app) => app.rowsInFile())).toEqual({ messages: 2, indexed: 2 });
+});

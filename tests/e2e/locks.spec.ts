@@ -84,6 +84,7 @@ test("a required PIN blocks the app until it is set, and a forgotten one is remo
     await openSecurity(page);
     await button(page, "Zuna PIN Set").click();
     await button(page, "Forgot PIN").click();
+    await expect(page.getByRole("dialog", { name: "Forgot your Zuna PIN?" })).toBeVisible();
     await field(page, "Account password").fill("a wrong guess");
     await button(page, "Remove Zuna PIN").click();
     await expect(page.getByText("Wrong login or password.")).toBeVisible();

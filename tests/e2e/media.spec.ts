@@ -1,7 +1,6 @@
 import { randomBytes } from "node:crypto";
-import { readFile, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { loadImage } from "@napi-rs/canvas";
-import type { Page } from "@playwright/test";
 import { ALL_FORMATS, BufferSource, Input } from "mediabunny";
 import type { TestBackend } from "../support/backend";
 import { pngBomb, withCameraNotes } from "../support/pictures";
@@ -14,9 +13,12 @@ import {
   aVideo,
   blobsAtBackend,
   chooseInAttachSheet,
+  downloadOf,
+  expectNoPickedCopies,
   expectNoTemporaries,
   filesAtBackend,
   filesOnPhone,
+  lineOf,
   mediaOnPhone,
   readOnPhone,
   sendAttachments,
@@ -49,11 +51,6 @@ function expectNeverInTheClear(backend: TestBackend, ...secrets: (Buffer | strin
       path,
     ).toEqual([]);
   }
-}
-
-async function downloadOf(page: Page, press: () => Promise<unknown>) {
-  const [download] = await Promise.all([page.waitForEvent("download"), press()]);
-  return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
 }
 
 test("an album arrives upright and without its place, and a deleted photo goes everywhere", async ({
@@ -100,6 +97,7 @@ test("an album arrives upright and without its place, and a deleted photo goes e
   }
   await expect.poll(() => blobsAtBackend(backend)).toEqual(blobs);
   await expectNoTemporaries(annas, boriss);
+  await expectNoPickedCopies(annas);
 });
 
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({
@@ -174,15 +172,7 @@ test("a file of 30 MB arrives byte for byte after a pause, a lost connection and
   const { boris } = await twoInChat(annas, boriss, backend);
   const content = randomBytes(30_000_000);
   await writeFile(testInfo.outputPath("survey.zip"), content);
-  const network = await annas.context().newCDPSession(annas);
-  await network.send("Network.enable");
-  const setLine = (uploadThroughput: number, offline = false) =>
-    network.send("Network.emulateNetworkConditions", {
-      offline,
-      latency: 0,
-      downloadThroughput: -1,
-      uploadThroughput,
-    });
+  const setLine = await lineOf(annas);
   const bubble = annas.getByTestId("file-bubble");
   const inMidUpload = () =>
     expect(bubble.getByRole("progressbar")).toHaveAttribute("aria-valuenow", /^[1-9]\d?$/, PATIENT);

@@ -204,10 +204,6 @@ test("a row answers fingers and mice", async ({ page }) => {
   const y = Math.round(exactY);
 
   await touch(page, { x, y }, menuOpens);
-  // The browser may hand over the mouse's press before the finger's lift, and a resting finger refuses the menu.
-  await page.evaluate(
-    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-  );
   await page.mouse.click(x, y + 1, { button: "right" });
   await page.mouse.click(x, y + 2, { delay: 900 });
   expect(await taken()).toEqual([y, y + 1, y + 2].map((pageY) => `menu forward ${pageY}`));

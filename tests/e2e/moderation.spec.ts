@@ -72,7 +72,8 @@ test("abuse is reported, veiled, blocked and hidden", async ({ page: annas, newP
     await openPrivacy(annas);
     await annas.getByRole("button", { name: /^Blocked/ }).click();
     await expect(button(annas, `Boris @${boris.userName}`)).toBeVisible();
-    await button(annas, "Unblock").click();
+    // The second half of a double press lands on the question's backdrop, and must not dismiss it.
+    await button(annas, "Unblock").dblclick();
     await answerAlert(annas, "Unblock");
     await expect(annas.getByText("Nobody is blocked")).toBeVisible();
   });

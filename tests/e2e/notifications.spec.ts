@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
 import { button, expectSignedIn, newPerson, signUp } from "./steps/account";
-import { expectTalking, watchConnections } from "./steps/calls";
+import { callByVoice, expectTalking, hangUp, watchConnections } from "./steps/calls";
 import { becomeContacts, openChatWith } from "./steps/contacts";
 import { aPhoto, sendFromGallery } from "./steps/media";
 import {
@@ -120,14 +120,3 @@ test("a closed page is opened by Accept, and learns of a call that was given up 
 });
 
 const callsTab = (page: Page) => page.getByTestId("tabBar").getByRole("button", { name: /^Calls/ });
-
-async function callByVoice(page: Page): Promise<void> {
-  await button(page, "Call").click();
-  await button(page, "Voice call").click();
-  await expect(button(page, "End call")).toBeVisible();
-}
-
-async function hangUp(page: Page): Promise<void> {
-  await button(page, "End call").click();
-  await expect(button(page, "End call")).toBeHidden();
-}

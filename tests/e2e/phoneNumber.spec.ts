@@ -24,7 +24,9 @@ test("a number is confirmed by SMS and changed by a paid call, and messages go o
     await row(/^(United States|Russia)$/).click();
     await page.getByPlaceholder("Search").last().fill("russ");
     await button(page, "Russia").last().click();
-    await field(page, "Phone number").pressSequentially("9161234567");
+    await expect(field(page, "Phone number")).toBeFocused();
+    await page.keyboard.type("9261234567");
+    for (const key of ["Home", "ArrowRight", "Delete", "1"]) await page.keyboard.press(key);
     await button(page, "Next").click();
     await row(/^Code by SMS free/).click();
     await expect(page.getByText("Code sent to +7 (916) 123-45-67")).toBeVisible();

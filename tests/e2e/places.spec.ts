@@ -75,6 +75,12 @@ test("places are sent, shown on the built-in map and found again", async ({
   await openPicker(annas);
   await expect(button(annas, "My location")).toBeVisible();
   await expectMapDrawn(annas);
+  await annas.mouse.move(100, 200);
+  await annas.mouse.wheel(0, -100);
+  await expect(annas.getByText("Send this place")).toBeVisible();
+  await button(annas, "My location").click();
+  await expect(annas.getByText("accurate to 12 m")).toBeVisible();
+  await expectMapDrawn(annas);
   await dragMap(annas, 120, -100);
   await sendFromPicker(annas, "this place");
 

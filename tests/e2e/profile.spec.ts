@@ -83,7 +83,7 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
   });
   await expect(page.getByText("Could not load the photo")).toBeVisible();
   await expect(button(page, "Save")).toBeDisabled();
-  await button(page, "Cancel").click();
+  await button(page, "Cancel").dblclick();
 
   // Twice as large, then pushed as far as it goes: the window holds half the width at the top right corner.
   await button(page, "Photo").click();
@@ -116,6 +116,14 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
     expect(colorDistance(pixels.meanColor(x, y), colorAt(0.5 + x / 2, y / 4))).toBeLessThan(8);
   }
   expect(["Exif", PLACE].filter((note) => photo.includes(note))).toEqual([]);
+
+  await page.keyboard.press("Escape");
+  await button(page, "Edit profile").click();
+  await field(page, "Name").fill("Anyuta");
+  await field(page, "About").fill("Coffee");
+  await button(page, "Save").click();
+  await expect(borisPage.getByRole("heading", { name: "Anyuta" })).toBeVisible();
+  await expect(shown(borisPage, "Coffee")).toBeVisible();
 
   await borisPage.goto(`/u/${anna.userName}`);
   await expect(borisPage.getByRole("alertdialog")).toContainText("User not found");

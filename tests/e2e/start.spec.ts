@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import { PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
@@ -9,10 +10,31 @@ test("the first page shows", async ({ page }) => {
   await expect(field(page, "Login")).toBeEditable();
 });
 
-test("a first visit loads little until the sign-in form shows", async ({ page }) => {
-  const { bytes } = await loadForTheFirstTime(page);
+/** The libraries that are loaded at their first use, each with a text of its own that minifying leaves alone. */
+const LAZY_LIBRARIES = {
+  "libphonenumber-js": "country_calling_codes",
+  "lottie-web": "bodymovin",
+  "maplibre-gl": "maplibregl-canvas",
+  mediabunny: "Mediabunny",
+};
+
+function lazyLibrariesIn(paths: string[]): string[] {
+  const scripts = paths
+    .filter((path) => /^\/assets\/.*\.js$/.test(path))
+    .map((path) => readFileSync(`.build/tested${path}`, "utf8"));
+  return Object.entries(LAZY_LIBRARIES)
+    .filter(([, mark]) => scripts.some((script) => script.includes(mark)))
+    .map(([name]) => name);
+}
+
+test("a first visit loads little until the sign-in form shows, and no heavy library", async ({ page }) => {
+  const { bytes, paths } = await loadForTheFirstTime(page);
   expect(bytes).toBeGreaterThan(MAX_FIRST_LOAD_BYTES / 10);
   expect(bytes).toBeLessThanOrEqual(MAX_FIRST_LOAD_BYTES);
+
+  const wholeBuild = readdirSync(".build/tested/assets").map((name) => `/assets/${name}`);
+  expect(lazyLibrariesIn(wholeBuild)).toEqual(Object.keys(LAZY_LIBRARIES));
+  expect(lazyLibrariesIn(paths)).toEqual([]);
 });
 
 test("a screen whose script does not come says so, and comes at the second try", async ({

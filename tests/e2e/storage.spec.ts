@@ -215,6 +215,23 @@ test("files behave in the browser as they do in Node", async ({ page }) => {
   });
 });
 
+test("a file is read to its end although garbage is collected meanwhile", async ({ page }) => {
+  const app = await launch(page);
+  const lengths = await app.evaluateHandle(async ({ files, blobAt, piecesOf }) => {
+    const path = `${files.cacheDir}/read.txt`;
+    await files.writeText(path, "x".repeat(9000));
+    const file = await blobAt(path);
+    const lengths: number[] = [];
+    // Nothing here refers to the reading, as nothing does in the worker.
+    void (async () => {
+      for await (const piece of piecesOf(file, 5000)) lengths.push(piece.length);
+    })();
+    setTimeout(() => gc!());
+    return lengths;
+  });
+  await expect.poll(() => lengths.jsonValue()).toEqual([5000, 4000]);
+});
+
 test("a file is encrypted, uploaded, downloaded and opened again", async ({ page }) => {
   let blob: Buffer | undefined;
   const server = createServer(async (request, response) => {

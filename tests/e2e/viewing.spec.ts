@@ -3,7 +3,7 @@ import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
 import { becomeContacts, openChatWith } from "./steps/contacts";
-import { chatRow, createGroup, openChats, openGroupInfo } from "./steps/groups";
+import { chatRow, createGroup, forwardToGroup, openChats, openGroupInfo } from "./steps/groups";
 import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
 import {
   drawnPhoto,
@@ -11,6 +11,7 @@ import {
   gallery,
   moveFingers,
   playedSeconds,
+  playVideoNote,
   recordVideoNote,
   sendPicked,
   sendVoiceMessage,
@@ -109,22 +110,15 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
   });
 
   await test.step("forwarding", async () => {
-    async function forwardToGroup() {
-      await button(borisPage, "Groups").click();
-      await chatRow(borisPage, "Hiking").click();
-      await borisPage.getByRole("button", { name: /^Forward \(1\// }).click();
-      await expect(button(borisPage, "Attach")).toBeVisible({ timeout: 60_000 });
-      await expect(borisPage.getByPlaceholder("Search chats")).toHaveCount(0);
-    }
     await button(borisPage, "Actions").click();
     await button(borisPage, "Forward").click();
-    await forwardToGroup();
+    await forwardToGroup(borisPage, "Hiking");
 
     const text = "The route: https://example.com/route";
     await sendMessage(page, text);
     await chooseInMessageMenu(borisPage, text, "Forward");
     await button(borisPage, "Forward").click();
-    await forwardToGroup();
+    await forwardToGroup(borisPage, "Hiking");
 
     await leaveThread(page);
     await openChats(page);
@@ -178,17 +172,5 @@ test("a voice message and a round note play at the other end, and leave no devic
   await expect.poll(devices).toEqual({ opened: 3, live: 0 });
   await button(page, "Send").click();
 
-  const noteViewer = borisPage.getByTestId("video-note-viewer");
-  const hasPlayed = (video: HTMLVideoElement) => ({
-    side: [video.videoWidth, video.videoHeight],
-    moves: video.currentTime > 0,
-    sounds: !video.muted && Reflect.get(video, "webkitAudioDecodedByteCount") > 0,
-  });
-  // A press plays the note only once it has been fetched.
-  await expect(async () => {
-    if (await noteViewer.isHidden()) await borisPage.getByTestId("video-note").click({ timeout: 10_000 });
-    const seen = await noteViewer.locator("video").evaluate(hasPlayed, undefined, { timeout: 5000 });
-    expect(seen).toEqual({ side: [640, 640], moves: true, sounds: true });
-  }).toPass({ intervals: [100] });
-  await expect(noteViewer).toBeHidden();
+  await playVideoNote(borisPage.getByTestId("video-note"));
 });

@@ -17,7 +17,7 @@ const WORDS = {
   },
 };
 
-scenes("chats", async ({ page, language, signUp, bringOn, control, press, shoot }) => {
+scenes("chats", async ({ page, app, language, signUp, bringOn, control, press, shoot }) => {
   const words = WORDS[language];
   const [anna, boris, vera] = await Promise.all([signUp(), bringOn("boris"), bringOn("vera")]);
   const back = () => page.keyboard.press("Escape");
@@ -38,7 +38,9 @@ scenes("chats", async ({ page, language, signUp, bringOn, control, press, shoot 
 
   await press("tabs.chats", "chats.menu.open");
   await shoot("createMenu", "chats.newGroup");
-  await press("chats.newGroup");
+  await press("chats.joinByLink");
+  await shoot("joinGroup", control("button", "chats.join"));
+  await press("common.back", "chats.menu.open", "chats.newGroup");
   await control("textbox", "chats.groupTitlePlaceholder").fill(words.group);
   for (const member of [boris, vera]) await contactRow(page, member).last().click();
   await shoot("newGroup", "chats.createGroup");
@@ -60,4 +62,11 @@ scenes("chats", async ({ page, language, signUp, bringOn, control, press, shoot 
   await press("common.back", "chats.search.open");
   await page.getByRole("textbox").fill(words.query);
   await shoot("search", page.getByTestId("messageHit"));
+
+  await app.evaluate(({ testPlatform }, text) => {
+    const share = { consumePendingShare: async () => ({ text }), clearShared: async () => undefined };
+    testPlatform.native.set("ShareIntent", share);
+    return testPlatform.links.open("zuna://share");
+  }, words.message);
+  await shoot("sharePicker", "share.pickChat");
 });

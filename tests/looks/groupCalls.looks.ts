@@ -61,4 +61,8 @@ scenes("groupCalls", async ({ page, language, signUp, bringOn, inEnglish, contro
   await shoot("running", control("button", "groupCall.join"));
   await button(vera.phone, "End call").click();
   await shoot("ended", "groupCall.bubble.ended");
+
+  await button(vera.phone, "Call").click();
+  await button(vera.phone, "Call everyone (2)").click();
+  await shoot("incoming", "groupCall.incomingEyebrow");
 });

@@ -14,7 +14,7 @@ import { scenes } from "./stage/scenes";
 scenes("places", async ({ page, signUp, bringOn, inEnglish, press, shoot }) => {
   const [anna, vera] = await Promise.all([signUp(), bringOn("vera")]);
   await inEnglish(() => becomeContacts(page, anna, vera.phone, vera));
-  await moveTo(vera.phone, 52.4, 13.06);
+  await Promise.all([moveTo(page, 52.52, 13.405), moveTo(vera.phone, 52.4, 13.06)]);
   await openChatWith(vera.phone, anna);
   await openPicker(vera.phone);
   await sendFromPicker(vera.phone, "my current location");
@@ -22,19 +22,26 @@ scenes("places", async ({ page, signUp, bringOn, inEnglish, press, shoot }) => {
 
   await press("tabs.contacts");
   await page.getByRole("button", { name: `@${vera.userName}` }).click();
-  await shoot("bubbles", page.getByTestId("map-picture"));
+  const picture = page.getByTestId("map-picture");
+  await shoot("bubbles", picture, () => picture.locator("img").waitFor());
 
+  const mapDrawn = () => expectMapDrawn(page);
   await placeBubbles(page).click();
-  await expectMapDrawn(page);
-  await shoot("view", "geo.view.openIn");
+  await shoot("view", "geo.view.openIn", mapDrawn);
   await press("common.back");
 
   await liveBar(page).getByRole("button").first().click();
-  await shoot("live", marker(page, vera.name));
+  await shoot("live", marker(page, vera.name), mapDrawn);
   await press("geo.live.join");
-  await shoot("share", "geo.live.warning");
+  await shoot("share", "geo.live.warning", mapDrawn);
   await press("common.cancel", "common.back");
 
   await press("chats.attach.open", "chats.attach.location");
-  await shoot("picker", "geo.picker.whereAmI");
+  await shoot("picker", "geo.picker.whereAmI", mapDrawn);
+  await press("common.cancel");
+
+  await page.context().clearPermissions();
+  await page.context().grantPermissions([]);
+  await press("chats.attach.open", "chats.attach.location");
+  await shoot("world", "geo.picker.allowAccess", mapDrawn);
 });

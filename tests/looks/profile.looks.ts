@@ -1,8 +1,8 @@
 import { becomeContacts, openChatWith } from "../e2e/steps/contacts";
-import { chatRow } from "../e2e/steps/groups";
+import { chatRow, openChats } from "../e2e/steps/groups";
 import { aPhoto } from "../e2e/steps/media";
 import { pickToCrop } from "../e2e/steps/profile";
-import { holdUntilShown, sendMessage } from "../e2e/steps/thread";
+import { holdUntilShown, leaveThread, sendMessage } from "../e2e/steps/thread";
 import { scenes } from "./stage/scenes";
 
 const ABOUT = { ru: "Хожу в горы и завариваю чай", en: "I walk in the mountains and brew tea" };
@@ -33,6 +33,9 @@ scenes("profile", async ({ page, language, signUp, control, press, shoot }) => {
   await shoot("expanded", control("button", "profile.collapsePhoto"));
   await press("mood.add", "mood.kind.cute.label", "mood.record");
   await shoot("recorder", "mood.kind.cute.hint");
+  await press("common.cancel", "common.back");
+  await holdUntilShown(page.getByRole("button", { name: /^Anna @/ }), page.getByRole("dialog"));
+  await shoot("moodSwitch", page.getByRole("dialog").getByText("48"));
 });
 
 scenes("stickers", async ({ page, signUp, bringOn, inEnglish, control, press, shoot }) => {
@@ -41,6 +44,8 @@ scenes("stickers", async ({ page, signUp, bringOn, inEnglish, control, press, sh
     await becomeContacts(page, anna, boris.phone, boris);
     await openChatWith(page, boris);
     await sendMessage(page, "🙂");
+    await leaveThread(page);
+    await openChats(page);
   });
   await chatRow(page, boris.name).click();
   await press("chats.emoji.open");

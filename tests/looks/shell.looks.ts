@@ -13,6 +13,16 @@ scenes("shell", async ({ page, backend, app, signUp, press, shoot }) => {
   await press("tabs.calls");
   await shoot("calls", "tabs.calls");
 
+  // Signing up has put this offer off already.
+  await app.evaluate((app) => app.openRoute("PinSetup", { mode: "onboarding" }));
+  await shoot("pinOffer", "pin.setup.later");
+  await press("pin.setup.later");
+
+  // Only a phone whose role is not known yet gets here, and the local backend always tells it.
+  await app.evaluate((app) => app.openRoute("PrimarySwitch"));
+  await shoot("makePrimary", "primarySwitch.makePrimaryTitle");
+  await press("common.cancel");
+
   // A start that has stalled cannot be had on demand from the backend.
   await app.evaluate(({ useBootstrapStore }) => {
     useBootstrapStore.setState({

@@ -66,3 +66,26 @@ scenes("signIn", async ({ page, backend, control, press, shoot }) => {
   await page.keyboard.press("Enter");
   await shoot("userName", "auth.chooseUsername");
 });
+
+scenes("outside", async ({ page, backend, app, press, shoot, text }) => {
+  const via = (provider: string) =>
+    page.getByRole("button", { name: `${text("auth.signInVia")} ${provider}` }).click();
+  await signUpOnWire(backend, "annette");
+  await via("Google");
+  await page
+    .getByRole("alertdialog")
+    .or(page.getByRole("dialog"))
+    .getByRole("textbox")
+    .fill(emailOf("annette"));
+  await page.keyboard.press("Enter");
+  await shoot("linkCode", "auth.confirmationTitle");
+  await press("common.cancel");
+
+  await app.evaluate(({ testPlatform }) => {
+    const refusal = Object.assign(new Error(), { code: "NO_CREDENTIAL" });
+    testPlatform.native.set("GoogleAuth", { login: () => Promise.reject(refusal) });
+  });
+  await via("Google");
+  await page.getByRole("alertdialog").getByRole("button").last().click();
+  await shoot("browser", "auth.reopenBrowser");
+});

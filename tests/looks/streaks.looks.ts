@@ -21,6 +21,8 @@ scenes("streaks", async ({ page, backend, signUp, bringOn, control, press, shoot
 
   await press("chats.menu.more", "streak.menu");
   await shoot("styles", "streak.card.best");
+  await page.getByTestId("streak-style-pet_fox_f").scrollIntoViewIfNeeded();
+  await shoot("pets", "streak.style.petsFemale");
   await page.getByTestId("streak-style-fire").click();
   await letDayPass();
   await letDayPass();

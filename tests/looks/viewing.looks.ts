@@ -1,7 +1,7 @@
 import { button } from "../e2e/steps/account";
 import { becomeContacts, openChatWith } from "../e2e/steps/contacts";
 import { chatRow, openChats } from "../e2e/steps/groups";
-import { sendMessage } from "../e2e/steps/thread";
+import { leaveThread, sendMessage } from "../e2e/steps/thread";
 import { filmedVideo, gallery, recordVideoNote, sendPicked, sendVoiceMessage } from "../e2e/steps/viewing";
 import { scenes } from "./stage/scenes";
 
@@ -16,6 +16,8 @@ scenes("sounds", async (stage) => {
     await openChatWith(page, boris);
     await sendPicked(page, [await filmedVideo(page, 3)], CAPTIONS[language]);
     await sendVoiceMessage(page, 2);
+    await leaveThread(page);
+    await openChats(page);
   });
   await openChatWith(boris.phone, anna);
   await sendVoiceMessage(boris.phone, 3);
@@ -25,10 +27,19 @@ scenes("sounds", async (stage) => {
   await chatRow(page, boris.name).click();
   await page.getByTestId("video-note").locator("img[src^=blob]").waitFor({ timeout: 90_000 });
   await shoot("bubbles", page.getByTestId("video-note"));
-  await page.getByTestId("video-note").click();
-  await page.getByTestId("zoom-surface").click();
-  await shoot("note", page.getByTestId("video-note-viewer").getByTestId("play-badge"));
+  const pausedNote = page.getByTestId("video-note-viewer").getByTestId("play-badge");
+  // The viewer belongs to its bubble, which the other look draws anew.
+  async function openNote() {
+    if (await pausedNote.isVisible()) return;
+    await page.getByTestId("video-note").click();
+    await page.getByTestId("zoom-surface").click();
+    await pausedNote.waitFor();
+  }
+  await openNote();
+  await shoot("note", pausedNote, openNote);
+  await openNote();
   await page.keyboard.press("Escape");
+  await pausedNote.waitFor({ state: "detached" });
 
   await page.getByTestId("media-box").click();
   await shoot("video", control("button", "gallery.fullscreen"));
@@ -50,6 +61,7 @@ scenes("sharedMedia", async ({ page, app, signUp, inEnglish, control, press, sho
     await openChats(page);
     await chatRow(page, ALBUM.title).click();
     await sendMessage(page, "https://example.com/route www.example.org");
+    await leaveThread(page);
   });
   await chatRow(page, ALBUM.title).click();
   await press("chats.menu.more", "chats.groupInfo");

@@ -51,6 +51,7 @@ it("direct messages for a session that was lost are sent again, and the two go o
 
   await boris.goOffline();
   await boris.app.multiRemove((await boris.app.getAllKeys()).filter((key) => key.includes(".session.")));
+  boris.app.e2ee.resetProcessCaches();
   await anna.write(chat, "one");
   await anna.write(chat, "two");
   await anna.goOffline();

@@ -161,6 +161,48 @@ describe.each([
   });
 });
 
+it.each([
+  ["before its commit", false],
+  ["between its commit and its ACK", true],
+])(
+  "a phone that is killed with a batch %s, and the next one opened, reads on from the journal",
+  async (_, commits) => {
+    const [anna, first] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    const chat = await directChat(anna, first);
+    await first.goOffline();
+    const bodies = numbered("message", 120);
+    for (const body of bodies) await anna.write(chat, body);
+    await anna.edit(chat, "message 49", "edited");
+    // She cannot be asked to send anything again.
+    anna.kill();
+
+    const { chatWriter, e2ee, useChatStore } = first.app;
+    const [{ appendIncoming }, { openFranking }] = [chatWriter, e2ee];
+    let [opened, written] = [0, Infinity];
+    e2ee.openFranking = async (...args) => {
+      // The first batch must not be written merely because the rest has not come yet.
+      if (opened++ === 0) await soon(() => expect(useChatStore.getState().pendingIncoming[chat]).toBe(120));
+      return openFranking(...args);
+    };
+    chatWriter.appendIncoming = async (messages, options) => {
+      if (commits) await appendIncoming(messages, options);
+      written = messages.length;
+      return new Promise(() => undefined);
+    };
+    first.goOnline();
+    await soon(() => expect(opened).toBeGreaterThan(written));
+    first.kill();
+
+    const journalOf = ({ app }: Messenger) =>
+      Object.keys(app.testPlatform.kv.dump()).filter((key) => key.includes("decryptJournal"));
+    expect(journalOf(first).length, "items, each for a whole batch").toBeOneOf([1, 2, 3]);
+    const boris = await relaunch(backend, first);
+    await expectBodies(chat, bodies.with(49, "edited"), boris);
+    expect(boris.conversation(chat)?.unreadCount).toBe(120);
+    await soon(() => expect(journalOf(boris)).toEqual([]));
+  },
+);
+
 /** A step is the check of an opened message or the write of a batch. */
 function dieAtStep({ app, kill }: Messenger, steps: number, died: (value?: unknown) => void) {
   let left = steps;

@@ -139,6 +139,20 @@ it("a batch that cannot be stored shows as failed at once", async () => {
   expect(await anna.messages(chat)).toMatchObject([{ status: "failed" }]);
 });
 
+it("the sender keeps its file and its key although the first write of each fails", async () => {
+  const chat = await directChat(anna, boris);
+  const full = new Error("disk full");
+  const failing = [
+    vi.spyOn(await anna.app.chatDbHandle(), "updateMediaState").mockRejectedValueOnce(full),
+    vi.spyOn(anna.app.chatWriter, "attachMediaMeta").mockRejectedValueOnce(full),
+  ];
+  await send(anna, chat, "file", item(anna, "file", "minutes"));
+  const { mediaPath, media } = await reaches(anna, chat, "file", { status: "sent" });
+  for (const write of failing) expect(write).toHaveBeenCalledTimes(2);
+  expect(await anna.app.readText(mediaPath!)).toBe("minutes");
+  await reaches(boris, chat, "file", { media: media! });
+});
+
 it("a commit neither sends twice, nor takes an unread list for a deleted chat", async () => {
   const chat = await directChat(anna, boris);
   await send(anna, chat, "file", item(anna, "file", "minutes"));
@@ -171,6 +185,25 @@ it("a photo that is removed during its download does not come back", async () =>
     media: { ...message.media!, thumb: { ...message.media!, blobId: "none" } },
   });
   expect([filesOf(boris), boris.app.testPlatform.gallery, states.has("downloaded")]).toEqual([[], [], false]);
+});
+
+it.each([
+  ["leaves no copy after a wipe", true, 0],
+  ["keeps its copy for the next sign-in", false, 1],
+])("a photo that is being compressed during a sign-out %s", async (_, wipeData, copies) => {
+  const chat = await directChat(anna, boris);
+  // These are the modules of the phone that was started last.
+  const photos = await import("../../src/media/prepare/photo");
+  const steps = await import("../../src/media/stillWanted");
+  const { compressPhotoForSend } = photos;
+  const prepare = vi.spyOn(steps, "sweptIfWiped");
+  vi.spyOn(photos, "compressPhotoForSend").mockImplementationOnce(async () => {
+    await boris.app.auth().clearAuth({ wipeData });
+    return compressPhotoForSend(`file://${item(boris, "photo", PHOTO).srcPath}`);
+  });
+  await send(boris, chat, "photo", item(boris, "photo", PHOTO));
+  await soon(() => expect(prepare.mock.settledResults).toMatchObject([{ type: "rejected" }]));
+  expect(filesOf(boris).filter((path) => path.includes("/chat-media/"))).toHaveLength(copies);
 });
 
 it("a member who takes another's message id does not replace that photo", async () => {

@@ -101,8 +101,20 @@ it("a change whose answer was lost reaches its author, and every change has one 
   expect(await anna.systemLines(chat)).toHaveLength(3);
 });
 
-it("a group does not come back by a message that was being opened during the removal", async () => {
-  const { anna, boris, chat } = await setUp(groupChat);
+it.each([
+  [
+    "a group",
+    groupChat,
+    ({ app }: Messenger, boris: Messenger, chat: string) => app.groupActions.removeMember(chat, named(boris)),
+  ],
+  [
+    "a direct chat",
+    directChat,
+    ({ app }: Messenger, _: Messenger, chat: string) =>
+      app.apiTransport.post("/api/chat.deleteConversation", { conversationId: chat, revoke: true }),
+  ],
+])("%s does not come back by a message that was being opened during the removal", async (_, open, remove) => {
+  const { anna, boris, chat } = await setUp(open);
   const [opening, removed] = [later(), later()];
   const { openFranking } = boris.app.e2ee;
   boris.app.e2ee.openFranking = async (...args) => {
@@ -113,7 +125,7 @@ it("a group does not come back by a message that was being opened during the rem
   const append = vi.spyOn(boris.app.chatWriter, "appendIncoming");
   await anna.write(chat, "last");
   await opening.promise;
-  await anna.app.groupActions.removeMember(chat, named(boris));
+  await remove(anna, boris, chat);
   await soon(() => expect(boris.conversation(chat)).toBeUndefined());
 
   removed.resolve();
@@ -137,4 +149,14 @@ it("a member who was signed out reads the group's messages after signing in agai
 
   await signIn(boris.app, boris.userName);
   await expectBodies(chat, ["before", "meanwhile"], await relaunch(backend, boris));
+});
+
+it("a member's new name reaches the group's list of members", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  await anna.app.apiTransport.post("/api/account.updateProfile", { displayName: "Anya" });
+  await soon(() =>
+    expect(boris.conversation(chat)?.members).toContainEqual(
+      expect.objectContaining({ displayName: "Anya" }),
+    ),
+  );
 });

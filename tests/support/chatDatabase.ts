@@ -1,8 +1,10 @@
 import { onTestFinished } from "vitest";
 import { createChatDb } from "../../src/chatdata/db/chatDb";
+import { installDeletionTriggers } from "../../src/chatdata/db/queries/deletedRows";
 import { migrateChatSchema } from "../../src/chatdata/db/schema";
 import { installMessageSearch } from "../../src/chatdata/db/search/searchIndex";
 import { installSpeedIndexes } from "../../src/chatdata/db/speedIndexes";
+import { createSql } from "../../src/chatdata/db/sql";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import type { IncomingMessage } from "../../src/chatdata/writer/inputs";
 import type { MediaDescriptor } from "../../src/content/envelope/payloads";
@@ -22,6 +24,7 @@ export async function openTestDb() {
   await migrateChatSchema(connection);
   await installSpeedIndexes(connection);
   await installMessageSearch(connection);
+  await installDeletionTriggers(createSql(connection));
   const db = createChatDb(connection);
   const insert = async (...messages: ChatMessage[]) => {
     for (const message of messages) await db.insertMessageWithId(message);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, vi } from "vitest";
+import type { startBackend } from "../../backend/server";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { uuid } from "../../src/platform/random";
 import { startTestBackend, type TestBackend } from "./backend";
@@ -18,7 +19,7 @@ export const soon = <Result>(check: () => Result | Promise<Result>) =>
   vi.waitFor(check, { timeout: PATIENCE_MS, interval: 20 });
 
 /** A new backend for each test of the file. A test fails when an app has logged an error. */
-export function backendForMessengers(): TestBackend {
+export function backendForMessengers(start?: typeof startBackend): TestBackend {
   const backend = {} as TestBackend;
   const errors: unknown[][] = [];
   vi.setConfig({ testTimeout: 10 * PATIENCE_MS });
@@ -26,7 +27,7 @@ export function backendForMessengers(): TestBackend {
   beforeEach(async () => {
     for (const level of ["log", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
     vi.spyOn(console, "error").mockImplementation((...line) => void errors.push(line));
-    Object.assign(backend, await startTestBackend());
+    Object.assign(backend, await startTestBackend({}, start));
   });
   afterEach(async () => {
     const logged = errors.splice(0);
@@ -55,9 +56,12 @@ async function loadApp() {
     ...(await import("../../src/media/download/download")),
     ...(await import("../../src/media/queue/commitStep")),
     ...(await import("../../src/media/queue/mediaQueue")),
+    ...(await import("../../src/media/queue/sendQueueStore")),
     ...(await import("../../src/media/transfer/chatMediaApi")),
     ...(await import("../../src/platform/files")),
     ...(await import("../../src/platform/keyValueStore")),
+    ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
+    ...(await import("../../src/security/primarySwitch/switchFlows")),
     ...(await import("../../src/shell/startup/userServices")),
     e2ee: (await import("../../src/engine/e2ee/e2ee")).e2ee,
   };
@@ -139,6 +143,32 @@ export async function linkDevice(backend: TestBackend, { userId, userName }: Mes
   await backend.linkDevice({ userId, deviceId: await app.getOrCreateDeviceId() });
   await signIn(app, userName);
   return whenReady(await launch(app));
+}
+
+async function awaitedSwitch({ primarySwitchApi }: App) {
+  const { data } = await primarySwitchApi.get();
+  return data.type === "primarySwitchPending" ? data : undefined;
+}
+
+/**
+ * Signs in on a new phone, to which the old one sends its history before it signs out. Gives the new phone when it
+ * has its keys; `takeTransferIfAny` then brings the history. Every step is repeated until it works, as a user would.
+ */
+export async function handOverAccount(backend: TestBackend, old: Messenger): Promise<Messenger> {
+  const { userId, userName } = old;
+  const app = await startApp(backend, `${userName}-${uuid()}`);
+  await soon(() => signIn(app, userName));
+  await soon(async () => app.prepareAsNewDevice(userId, (await awaitedSwitch(app))!));
+  await soon(async () => {
+    // An approval whose answer was lost has completed the switch all the same.
+    if (await awaitedSwitch(app)) await old.app.approveWithTransfer(userId, (await awaitedSwitch(old.app))!);
+  });
+  await old.app.auth().clearAuth({ notifyServer: false });
+  old.kill();
+
+  await soon(() => app.refreshAuthorizationNow());
+  const messenger = await launch(app);
+  return soon(() => whenReady(messenger));
 }
 
 /** Kills the app, unless it is dead already, and starts it again on what it had stored. */

@@ -24,7 +24,7 @@ export function backendPerTest(options?: Partial<BackendOptions>): TestBackend {
 }
 
 /** A refused call rejects with an error that has `status` and the members of the body. */
-export function apiOf(backend: TestBackend, token?: string) {
+export function apiOf(backend: TestBackend, token?: string, headers?: Record<string, string>) {
   return async <Name extends MethodName>(name: Name, input?: InputOf<Name>): Promise<AnswerOf<Name>> => {
     const url = new URL(API_PREFIX + name, backend.origin);
     const method = methods[name].verb;
@@ -33,7 +33,7 @@ export function apiOf(backend: TestBackend, token?: string) {
     }
     const response = await fetch(url, {
       method,
-      headers: { authorization: `Bearer ${token}`, connection: "close" },
+      headers: { authorization: `Bearer ${token}`, connection: "close", ...headers },
       body: method === "POST" ? JSON.stringify(input) : undefined,
     });
     const body = await response.json();

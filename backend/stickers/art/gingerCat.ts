@@ -183,10 +183,12 @@ export const GINGER_CAT: DrawnSticker[] = [
         mouth: MOUTHS.frown,
         ears: 22,
         tailSwings: 4,
+        whole: { x: -6 },
         head: { x: wave(0, 1.4, 7), y: 2 },
       }),
       group(
-        { x: 102, y: 20, turn: 15, size: wave(1, 0.2, 3) },
+        { x: 102, y: 15, turn: 15, size: wave(0.85, 0.15, 3) },
+        edged(disc(0, 0, 5, WHITE)),
         edged(line("M-9 -3Q-3 -3 -3 -9M3 -9Q3 -3 9 -3M9 3Q3 3 3 9M-3 9Q-3 3 -9 3", RED, 3)),
       ),
     ],
@@ -308,6 +310,7 @@ export const GINGER_CAT: DrawnSticker[] = [
         whole: { x: -4 },
         head: { y: hop(0, 4, 2), turn: -4 },
         paws: [
+          edged(line("M78 92Q84 99 94 98", SHADE, 12)),
           group(
             { x: 94, y: 98, turn: wave(10, 9, 2) },
             edged(line("M0 4L0 -14", STRIPES, 4)),

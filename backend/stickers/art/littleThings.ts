@@ -257,20 +257,33 @@ export const LITTLE_THINGS: DrawnSticker[] = [
     id: "gift",
     emoji: "🎁",
     art: [
-      group({ x: 60, y: pulse(70, 38, 0.25, 0.95), size: 1.3 }, heart()),
+      group(
+        {
+          x: pulse(66, 92, 0.3, 0.95),
+          y: pulse(74, 30, 0.3, 0.95),
+          size: 1.7,
+          turn: pulse(0, 16, 0.3, 0.95),
+        },
+        edged(heart()),
+      ),
       group(
         { pivot: [60, 108], stretch: pulse(1, 0.9, 0.05, 0.35) },
         edged(rounded("M29 62L91 62L89 105L31 105Z", VIOLET, 8)),
         oval(60, 82, 28, 17, "#C9BAFC"),
         faceAt(60, 79, 0.85, { eyes: EYES.happy, mouth: MOUTHS.cat }),
         group(
-          { pivot: [24, 58], y: pulse(0, -8, 0.25, 0.95), turn: pulse(0, -28, 0.25, 0.95) },
+          {
+            pivot: [24, 58],
+            y: pulse(0, 2, 0.2, 1),
+            turn: pulse(0, -40, 0.2, 1),
+            size: pulse(1, 0.9, 0.2, 1),
+          },
           edged(line("M60 44C40 18 28 44 60 44C92 44 80 18 60 44", AMBER, 5.5)),
           edged(rounded("M24 49L96 49L96 57L24 57Z", "#A48BFA", 7)),
           line("M60 49L60 56", AMBER, 10),
         ),
       ),
-      twinkle(106, 30, 0.2, ROSE),
+      twinkle(108, 76, 0.2, ROSE),
     ],
   },
 ];

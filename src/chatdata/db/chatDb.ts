@@ -1,8 +1,8 @@
-// biome-ignore-all lint/nursery/noMisusedPromises: the linter takes a record of async functions for a promise
 import type { SqlConnection, SqlRunner } from "../../platform/database";
 import { conversationQueries } from "./queries/conversations";
 import { healRequestQueries } from "./queries/healRequests";
 import { heldChangeQueries } from "./queries/heldChanges";
+import { historyDeletionQueries } from "./queries/historyDeletion";
 import { keyValueQueries } from "./queries/keyValue";
 import { linkQueries } from "./queries/links";
 import { mediaQueries } from "./queries/media";
@@ -20,10 +20,12 @@ import { createSql, type Sql } from "./sql";
 
 export interface ChatDbOptions {
   isSearchReady?: () => boolean;
+  /** This is called when a history has been deleted, and its rows wait for the eraser. */
+  onRowsMarked?: () => void;
 }
 
 /** Everything that can be asked of the chat database. Chat state is changed only through the writer. */
-export interface ChatDb extends ReturnType<typeof queries> {
+export interface ChatDb extends Queries {
   /**
    * Completes with the result of `work` after the commit, and fails after the rollback. `work` must use only
    * the database that it is given: any other would wait for this very transaction.
@@ -31,31 +33,64 @@ export interface ChatDb extends ReturnType<typeof queries> {
   inTransaction<T>(work: (db: ChatDb) => Promise<T>): Promise<T>;
 }
 
+type Groups = ReturnType<typeof queryGroups>;
+type MakeGroup = Groups[number];
+
+/** The members of all groups in one record. */
+type Queries<Rest = Groups> = Rest extends readonly [(sql: Sql) => infer Group, ...infer Others]
+  ? Group & Queries<Others>
+  : object;
+
 export function createChatDb(connection: SqlConnection | SqlRunner, options: ChatDbOptions = {}): ChatDb {
-  const over = (sql: Sql): ChatDb => ({
-    ...queries(sql, options),
-    inTransaction: (work) => sql.atomically((tx) => work(over(tx))),
-  });
-  return over(createSql(connection));
+  const sql = createSql(connection);
+  const db = { inTransaction: transactionOf(sql) };
+  const makerOf = new Map<string | symbol, MakeGroup>();
+  for (const make of queryGroups(options)) {
+    const group = make(sql);
+    Object.assign(db, group);
+    for (const name of Object.keys(group)) makerOf.set(name, make);
+  }
+
+  function transactionOf(outer: Sql): ChatDb["inTransaction"] {
+    return (work) => outer.atomically((tx) => work(over(tx)));
+  }
+
+  // A transaction uses only a few of the hundred queries, so each group is made when it is first used.
+  // Transactions cannot share their groups, because a late statement of one would then run in the next.
+  function over(tx: Sql): ChatDb {
+    const groups = new Map<MakeGroup, object>();
+    return new Proxy({ inTransaction: transactionOf(tx) } as ChatDb, {
+      get(own, name) {
+        const make = makerOf.get(name);
+        if (!make) return Reflect.get(own, name);
+        const group = groups.get(make) ?? make(tx);
+        groups.set(make, group);
+        return Reflect.get(group, name);
+      },
+    });
+  }
+
+  return db as ChatDb;
 }
 
-function queries(sql: Sql, { isSearchReady = () => true }: ChatDbOptions) {
-  return {
-    ...conversationQueries(sql),
-    ...messageReads(sql),
-    ...messageWrites(sql),
-    ...mediaQueries(sql),
-    ...linkQueries(sql),
-    ...searchQueries(sql, isSearchReady),
-    ...reactionQueries(sql),
-    ...undecryptableQueries(sql),
-    ...heldChangeQueries(sql),
-    ...repeatQueries(sql),
-    ...seenQueries(sql),
-    ...healRequestQueries(sql),
-    ...suspiciousWindowQueries(sql),
-    ...outgoingMediaQueries(sql),
-    ...keyValueQueries(sql),
-    ...wholeTableQueries(sql),
-  };
+function queryGroups({ isSearchReady = () => true, onRowsMarked }: ChatDbOptions) {
+  return [
+    conversationQueries,
+    (sql: Sql) => historyDeletionQueries(sql, onRowsMarked),
+    messageReads,
+    messageWrites,
+    mediaQueries,
+    linkQueries,
+    (sql: Sql) => searchQueries(sql, isSearchReady),
+    reactionQueries,
+    undecryptableQueries,
+    heldChangeQueries,
+    repeatQueries,
+    seenQueries,
+    healRequestQueries,
+    suspiciousWindowQueries,
+    outgoingMediaQueries,
+    keyValueQueries,
+    wholeTableQueries,
+  ] as const;
 }

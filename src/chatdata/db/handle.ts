@@ -2,6 +2,7 @@ import { deleteDatabase, openDatabase, type SqlConnection } from "../../platform
 import { dbNameFor, requireAccountScope } from "../../session/account/accountScope";
 import { type ChatDb, createChatDb } from "./chatDb";
 import { getDbKey, readDbKey, removeDbKey } from "./dbKey";
+import { type Eraser, startEraser } from "./eraser";
 import { migrateChatSchema } from "./schema";
 import { installMessageSearch } from "./search/searchIndex";
 import { installSpeedIndexes } from "./speedIndexes";
@@ -9,6 +10,7 @@ import { installSpeedIndexes } from "./speedIndexes";
 interface OpenDb {
   connection: SqlConnection;
   db: ChatDb;
+  eraser: Eraser;
   hasSearch: boolean;
 }
 
@@ -36,7 +38,9 @@ export async function closeDb(): Promise<void> {
   pendingOpen = undefined;
   searchReady = false;
   try {
-    await (await closing)?.connection.close();
+    const open = await closing;
+    open?.eraser.stop();
+    await open?.connection.close();
   } catch (error) {
     console.warn("[chat] закрытие базы не удалось:", error);
   }
@@ -80,14 +84,19 @@ async function openActiveAccount(): Promise<OpenDb> {
     await connection.execute("PRAGMA synchronous = FULL");
     // One transaction for the whole migration saves a new file forty commits.
     await connection.transaction(migrateChatSchema);
+    await installSpeedIndexes(connection);
+    const hasSearch = await installMessageSearch(connection);
+    const eraser = await startEraser(connection);
+    const db = createChatDb(eraser.connection, {
+      isSearchReady: isMessageSearchReady,
+      onRowsMarked: eraser.wake,
+    });
+    return { connection, db, eraser, hasSearch };
   } catch (error) {
     // A file has one connection at a time: left open, this one would make every later attempt wait for ever.
     await connection.close();
     throw error;
   }
-  await installSpeedIndexes(connection);
-  const hasSearch = await installMessageSearch(connection);
-  return { connection, hasSearch, db: createChatDb(connection, { isSearchReady: isMessageSearchReady }) };
 }
 
 function forwardTo(handle: () => Promise<ChatDb>): ChatDb {

@@ -15,6 +15,9 @@ const SPEED_INDEXES = {
   msg_unparsed: "messages (id) WHERE unparsed_payload IS NOT NULL",
   /** This index lists the media messages, among which a deleted blob is looked for. */
   msg_media: "messages (id) WHERE kind = 'media'",
+  /** This index lists the files of a history that is cut off. */
+  msg_files:
+    "messages (conversation_id, media_path, media_thumb_path) WHERE media_path IS NOT NULL OR media_thumb_path IS NOT NULL",
   /** This index finds the conversation whose last message has changed its status. */
   conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
   /** These three find the rows that are old enough to be pruned. */

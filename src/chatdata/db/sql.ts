@@ -1,4 +1,4 @@
-import type { SqlConnection, SqlResult, SqlRunner } from "../../platform/database";
+import type { SqlConnection, SqlResult, SqlRunner, SqlTransaction } from "../../platform/database";
 
 export type SqlRow = SqlResult["rows"][number];
 export type SqlValue = SqlRow[string];
@@ -15,6 +15,8 @@ export interface SqlFragment {
 /** The ways in which a statement is run, over a connection or inside a transaction. */
 export interface Sql {
   run(statement: string, params?: SqlParams): Promise<void>;
+  /** Like `run`, but within a transaction it completes at once, and its failure fails the transaction. */
+  post(statement: string, params?: SqlParams): Promise<void>;
   /** Runs the statements in order in one round trip; one that fails does not keep the next from running. */
   runAll(statements: readonly string[]): Promise<void>;
   /** Completes with the number of rows that the statement changed. */
@@ -27,16 +29,18 @@ export interface Sql {
   atomically<T>(work: (sql: Sql) => Promise<T>): Promise<T>;
 }
 
-export function createSql(runner: SqlConnection | SqlRunner): Sql {
-  const execute = (statement: string, params: SqlParams = []) =>
-    runner.execute(
-      statement,
-      params.map((value) => value ?? null),
-    );
+const bound = (params: SqlParams) => params.map((value) => value ?? null);
+
+export function createSql(runner: SqlConnection | SqlTransaction | SqlRunner): Sql {
+  const execute = (statement: string, params: SqlParams = []) => runner.execute(statement, bound(params));
 
   const sql: Sql = {
     async run(statement, params) {
       await execute(statement, params);
+    },
+    async post(statement, params = []) {
+      if ("post" in runner) runner.post(statement, bound(params));
+      else await execute(statement, params);
     },
     async runAll(statements) {
       await Promise.all(statements.map((statement) => execute(statement)));
@@ -72,6 +76,9 @@ export function createSql(runner: SqlConnection | SqlRunner): Sql {
 export function placeholders(values: readonly unknown[]): string {
   return values.map(() => "?").join(", ");
 }
+
+/** This keeps a statement well within SQLite's limit of 32766 parameters. */
+export const ROWS_PER_INSERT = 500;
 
 /** "(?, ?), (?, ?)" for two rows of two values. */
 export function valueRows(rows: readonly SqlParams[]): SqlFragment {

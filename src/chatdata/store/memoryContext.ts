@@ -1,4 +1,5 @@
 import type { ChatDb } from "../db/chatDb";
+import type { MessageRef } from "../model/message";
 import type { ChatWriter } from "../writer/chatWriter";
 import type { KnownMediaFiles } from "../writer/inputs";
 import type { ChatMemoryState } from "./chatState";
@@ -18,9 +19,11 @@ export interface ChatMemoryHooks {
   /** Wraps every read of a window, so that a slow one can be shown. */
   track?<T>(work: () => Promise<T>): Promise<T>;
   cleared?(): void;
-  /** Best effort, like `conversationMediaGone`: neither may throw. */
+  /** Best effort, like the next two: none of them may throw. */
   unlinkFile?(path: string): void;
   conversationMediaGone?(conversationId: string): void;
+  /** Without a message, all or many of the conversation's are gone. */
+  messagesGone?(conversationId: string, message?: MessageRef): void;
   conversationForgotten?(conversationId: string): void;
   afterHydrate?(): void;
 }

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../model/message";
+import { derivedFrom, mayHold } from "./windowIds";
 
 type Ordered = Pick<ChatMessage, "sentAt" | "dbId">;
 
@@ -20,7 +21,7 @@ export function isAfter(a: Ordered, b: Ordered): boolean {
 }
 
 export function insertByTime(window: readonly ChatMessage[], message: ChatMessage): ChatMessage[] {
-  return window.toSpliced(placeOf(window, message), 0, message);
+  return derivedFrom(window, [message], window.toSpliced(placeOf(window, message), 0, message));
 }
 
 /** Returns the index at which to insert the message: after all messages that compare equal to it. */
@@ -34,7 +35,12 @@ export function mergeByTime(window: ChatMessage[], fresh: readonly ChatMessage[]
   // Arrivals mostly belong at the very end, and what lies before the earliest of them need not be compared.
   const earliest = fresh.reduce((a, b) => (isAfter(a, b) ? b : a));
   const place = placeOf(window, earliest);
-  return window.slice(0, place).concat([...window.slice(place), ...fresh].sort(compareMessages));
+  const end = [...window.slice(place), ...fresh].sort(compareMessages);
+  return derivedFrom(
+    window,
+    fresh,
+    place === window.length ? window.concat(end) : window.slice(0, place).concat(end),
+  );
 }
 
 /** Adds the messages that the window lacks. Those it knows are skipped, never replaced. */
@@ -44,11 +50,10 @@ export function mergeWindow(window: ChatMessage[], extra: readonly ChatMessage[]
 
 /** Returns the arrived messages that `held` does not contain, without duplicates. */
 export function unknownTo(held: readonly ChatMessage[], arrived: readonly ChatMessage[]): ChatMessage[] {
-  // Windows grow to thousands and this runs at every arrival, so keys are made only for those that can clash.
-  const ids = new Set(arrived.flatMap(({ msgId, serverId }) => [msgId, serverId ?? msgId]));
-  const keys = addressKeys(
-    held.filter(({ msgId, serverId }) => ids.has(msgId) || ids.has(serverId ?? msgId)),
+  const mayClash = arrived.some(
+    ({ msgId, serverId }) => mayHold(held, msgId) || mayHold(held, serverId ?? msgId),
   );
+  const keys = addressKeys(mayClash ? held : []);
   const fresh: ChatMessage[] = [];
   for (const message of arrived) {
     if (isKnownIn(keys, message)) continue;
@@ -80,14 +85,15 @@ export function isKnownIn(keys: ReadonlySet<string>, message: ChatMessage): bool
   return keysOf(message).some((key) => keys.has(key));
 }
 
-/** The first message with this id, of any sender, that `accepts` lets through. */
+/** The newest message with this id, of any sender, that `accepts` lets through, in the first window that has one. */
 export function findInWindows(
   windows: Record<string, ChatMessage[]>,
   msgId: string,
   accepts: (message: ChatMessage) => boolean = () => true,
 ): WindowHit | undefined {
   for (const [conversationId, list] of Object.entries(windows)) {
-    const idx = list.findIndex((message) => message.msgId === msgId && accepts(message));
+    if (!mayHold(list, msgId)) continue;
+    const idx = list.findLastIndex((message) => message.msgId === msgId && accepts(message));
     if (idx >= 0) return { conversationId, list, idx };
   }
   return undefined;

@@ -36,8 +36,9 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
     const window = windows[id] ?? [];
-    const held = window.concat(ledger.tails[id] ?? []);
-    const fresh = unknownTo(held, arrived).filter((message) => !isOnUnreadPage(message));
+    const fresh = unknownTo(window, unknownTo(ledger.tails[id] ?? [], arrived)).filter(
+      (message) => !isOnUnreadPage(message),
+    );
     if (fresh.length === 0) return windows;
     if (!get().hasNewer[id]) return withEntry(windows, id, mergeByTime(window, fresh));
     ledger.pushDetachedTail(id, fresh);
@@ -88,6 +89,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     deleted({ conversationId, senderId, targetMsgId, notice, known }, patch) {
       const target = { senderId, msgId: targetMsgId };
       unlinkMediaFiles(hooks, [heldCopy(conversationId, target), known]);
+      hooks.messagesGone?.(conversationId, target);
       store(reviseMessage(get().messages, conversationId, target, afterDeletion(notice)), patch);
     },
 
@@ -105,6 +107,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     messageRemoved(removal, patch) {
       const id = removal.conversationId;
       unlinkMediaFiles(hooks, [heldCopy(id, removal) ?? removal.known]);
+      hooks.messagesGone?.(id, removal);
       // The message is also removed from the tail, or it would come back when the tail is attached.
       ledger.tails = removeMessage(ledger.tails, id, removal);
       store(removeMessage(get().messages, id, removal), patch);
@@ -129,6 +132,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     conversationRemoved(id) {
       const { conversations, messages, hasMore, hasNewer } = get();
       hooks.conversationMediaGone?.(id);
+      hooks.messagesGone?.(id);
       ledger.invalidateWindow(id);
       if (!conversations[id] && !messages[id]) return;
       set({
@@ -147,6 +151,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
         windows[id] ? withEntry(windows, id, windows[id].filter(stays)) : windows;
       const tails = trim(ledger.tails);
       unlinkMediaFiles(hooks, files);
+      hooks.messagesGone?.(id);
       ledger.invalidateWindow(id);
       ledger.tails = tails;
       set({ conversations: applyPatches(conversations, patches), messages: trim(messages) });
@@ -155,6 +160,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     historyCleared(id, patch) {
       const { conversations, messages, hasMore, hasNewer } = get();
       hooks.conversationMediaGone?.(id);
+      hooks.messagesGone?.(id);
       ledger.invalidateWindow(id);
       set({
         conversations: applyPatches(conversations, [patch]),

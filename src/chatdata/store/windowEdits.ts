@@ -2,6 +2,7 @@ import { withEntry } from "../../foundation/records";
 import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import type { Windows } from "./chatState";
 import { findInWindows, insertByTime } from "./messageOrder";
+import { derivedFrom, mayHold } from "./windowIds";
 
 // Each of these hands back the very object it was given when it finds nothing to change.
 
@@ -50,7 +51,9 @@ export function reviseOwnMessage(windows: Windows, msgId: string, revise: Revisi
   if (!hit || !revised) return windows;
   const { conversationId, list, idx } = hit;
   const window =
-    revised.sentAt === held.sentAt ? list.with(idx, revised) : insertByTime(list.toSpliced(idx, 1), revised);
+    revised.sentAt === held.sentAt
+      ? derivedFrom(list, [revised], list.with(idx, revised))
+      : insertByTime(derivedFrom(list, [], list.toSpliced(idx, 1)), revised);
   return withEntry(windows, conversationId, window);
 }
 
@@ -80,7 +83,9 @@ export function removeMessage(windows: Windows, conversationId: string, target: 
 /** Replaces the window's copy of the message, or inserts it; a conversation without a window gets one. */
 export function putMessage(windows: Windows, message: ChatMessage): Windows {
   const window = windows[message.conversationId] ?? [];
-  const index = window.findIndex((held) => isSameMessage(held, message));
+  const index = mayHold(window, message.msgId)
+    ? window.findIndex((held) => isSameMessage(held, message))
+    : -1;
   const held = window[index];
   return withEntry(
     windows,

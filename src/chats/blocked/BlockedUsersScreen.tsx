@@ -62,7 +62,7 @@ function BlockedRow({ user, onUnblock }: { user: UserCard; onUnblock(): unknown 
       subtitle={handleOf(user)}
       subtitleLines={1}
       left={<UserAvatar userId={user.id} name={name} size={PERSON_AVATAR_SIZE} />}
-      right={<SecondaryButton title={t("contacts.unblock")} onPress={askToUnblock} />}
+      right={<SecondaryButton compact title={t("contacts.unblock")} onPress={askToUnblock} />}
       onPress={() => navigate("UserCard", { userId: user.id })}
     />
   );

@@ -67,6 +67,7 @@ export function ReportForm({ kind, flow, onCancel }: ReportFormProps) {
         <View style={styles.comment}>
           <TextField
             multiline
+            style={styles.commentInput}
             value={flow.comment}
             onChangeText={flow.setCommentText}
             maxLength={REPORT_COMMENT_MAX}
@@ -129,4 +130,5 @@ const useStyles = makeStyles(({ colors }) => ({
   chosen: { backgroundColor: colors.brandSoft },
   // The field brings a margin for the next one of a form, and here there is none.
   comment: { marginBottom: -spacing.lg },
+  commentInput: { minHeight: 92 },
 }));

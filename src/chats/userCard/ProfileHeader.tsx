@@ -153,6 +153,12 @@ const useStyles = makeStyles(({ colors }) => ({
     fontWeight: fontWeight.bold,
     textAlign: "center",
   },
-  line: { color: colors.onHeroMuted, fontSize: fontSize.md, lineHeight: lineHeight.md, textAlign: "center" },
+  line: {
+    maxWidth: "100%",
+    color: colors.onHeroMuted,
+    fontSize: fontSize.md,
+    lineHeight: lineHeight.md,
+    textAlign: "center",
+  },
   actions: { marginTop: spacing.lg, flexDirection: "row", gap: spacing.sm },
 }));

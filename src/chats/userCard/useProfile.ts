@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { onCardChanged } from "../../chatdata/directory/cardChanges";
 import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import type { MoodRef } from "../../chatdata/directory/mood";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
@@ -24,7 +25,10 @@ async function fetchCard(userId: string): Promise<UserCard | undefined> {
   }
 }
 
-/** The directory's entry at once, then the server's card. Undefined while there is neither, and one may still come. */
+/**
+ * The directory's entry at once, then the server's card and each change of it. The result is undefined while there
+ * is neither, and one may still come.
+ */
 export function useProfile(userId: string): Profile | undefined {
   const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
   const [answer, setAnswer] = useState<{ userId: string; card?: UserCard }>();
@@ -36,8 +40,15 @@ export function useProfile(userId: string): Profile | undefined {
       useUserDirectoryStore.getState().rememberUsers([card]);
       setAnswer({ userId, card });
     });
+    const stopFollowing = onCardChanged((card) => {
+      if (card.id !== userId) return;
+      // An answer that is still on its way may be older than this.
+      isWanted = false;
+      setAnswer({ userId, card });
+    });
     return () => {
       isWanted = false;
+      stopFollowing();
     };
   }, [userId]);
 

@@ -32,10 +32,14 @@ export function optional<Value>(value: unknown, rule: (value: unknown) => value 
   return rule(value) ? value : undefined;
 }
 
-/** Takes the members without a value out of a freshly built record, so that absent means not there. */
+/**
+ * The record without the members that have no value, so that absent means not there. It is a copy, because
+ * `delete` turns an object into a slow one for good.
+ */
 export function withoutAbsent<Members extends object>(record: Members): Members {
+  const present: Partial<Members> = {};
   for (const name in record) {
-    if (record[name] === undefined) delete record[name];
+    if (record[name] !== undefined) present[name] = record[name];
   }
-  return record;
+  return present as Members;
 }

@@ -119,6 +119,17 @@ describe("several accounts on one device", () => {
     expect(await tell(boris, anna, "back")).toBe("back");
   });
 
+  it("keeps no account's keys in memory once another is active", async () => {
+    await tell(anna, boris, "hi");
+    const { scope } = anna.env;
+    anna.env.scope = async () => "the next account";
+    await expect(write(anna, boris, "hi")).rejects.toThrow("e2ee: устройство не активировано");
+    anna.env.scope = scope;
+    const reads = vi.spyOn(anna.storage, "getAll");
+    expect(await tell(anna, boris, "back")).toBe("back");
+    expect(reads).toHaveBeenCalled();
+  });
+
   it("finishes a task in the account that began it", async () => {
     const { claimKeys } = anna.api;
     vi.spyOn(anna.api, "claimKeys").mockImplementation((devices) => {

@@ -31,7 +31,8 @@ export interface E2eeDeps {
 /** The engine belongs to no account: each operation works on the one that is active when it begins. */
 export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps): E2ee {
   const chain = createSerialQueue();
-  const keyrings = new Map<string, Keyring>();
+  /** Only the account that was used last has its keys in memory. */
+  let held: { scope: string; keyring: Keyring } | undefined;
   const directory = createDeviceDirectory({
     storage: activeStorage,
     getDevices: (userId) => api.getDevices(userId),
@@ -42,10 +43,11 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     return { scope, storage: storageFor(scope) };
   }
 
+  const newKeyring = (scope: string) => createKeyring(storageFor(scope), vaultFor(scope), crypto);
+
   function keyringOf(scope: string): Keyring {
-    const keyring = keyrings.get(scope) ?? createKeyring(storageFor(scope), vaultFor(scope), crypto);
-    keyrings.set(scope, keyring);
-    return keyring;
+    if (held?.scope !== scope) held = { scope, keyring: newKeyring(scope) };
+    return held.keyring;
   }
 
   function onChain<Args extends unknown[], Result>(run: (task: Task, ...args: Args) => Promise<Result>) {
@@ -98,9 +100,9 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     wipeLocal: (accountId) =>
       chain(async () => {
         try {
-          await keyringOf(accountId).wipe();
+          await newKeyring(accountId).wipe();
         } finally {
-          keyrings.delete(accountId);
+          if (held?.scope === accountId) held = undefined;
           directory.reset();
         }
       }),
@@ -109,7 +111,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     cachedDevicesOf: directory.cachedDevicesOf,
     resetDeviceDirectory: directory.reset,
     resetProcessCaches() {
-      keyrings.clear();
+      held = undefined;
       directory.reset();
     },
   };

@@ -12,8 +12,12 @@ import {
 import { errorCodeOf, errorStatusOf } from "../../foundation/errors/errorBody";
 import { now } from "../../platform/clock";
 import { testPlatform } from "../../platform/testing";
+import { textToB64 } from "./crypto/encoding";
+import { hkdf32, KEY_LABELS } from "./crypto/hkdf";
+import { nativeSmallCrypto } from "./crypto/nativeCrypto";
 import { getOlm } from "./olm/olmBuild";
 import { DECRYPT_JOURNAL_MAX_AGE_MS } from "./store/decryptJournal";
+import { credentialVaultFor, PICKLE_SECRET } from "./store/vault";
 
 let server: KeyServer;
 let anna: TestDevice;
@@ -76,6 +80,18 @@ describe("writing to devices", () => {
     server.keysOf(boris).signedPrekey = server.keysOf(anna).signedPrekey;
     await expect(write(anna, boris, "hi")).rejects.toThrow("BAD_MESSAGE_MAC");
     expect(await anna.storage.keysWithPrefix("session.")).toEqual([]);
+  });
+
+  it("reads no keys from the storage again, but after a write that has failed", async () => {
+    await tell(anna, boris, "first");
+    const reads = [anna, boris].map(({ storage }) => vi.spyOn(storage, "getAll"));
+    await tell(anna, boris, "second");
+    for (const spy of reads) expect(spy).not.toHaveBeenCalled();
+
+    const payload = await write(anna, boris, "third");
+    vi.spyOn(boris.storage, "setAll").mockRejectedValueOnce(new Error("full"));
+    await expect(read(boris, anna, payload)).rejects.toThrow("full");
+    expect(await read(boris, anna, payload)).toBe("third");
   });
 
   it("keeps the ratchet straight when everything is asked for at once", async () => {
@@ -167,12 +183,45 @@ describe("the decrypt journal", () => {
     await boris.activateThisDevice();
     boris.resetProcessCaches();
     expect(await read(boris, anna, payload, "e1")).toBe("top secret");
-    const sealed = (await boris.storage.get("decryptJournal.e1")) ?? expect.unreachable();
+    const [itemKey = ""] = await boris.storage.keysWithPrefix("decryptJournal.");
+    const sealed = (await boris.storage.get(itemKey)) ?? expect.unreachable();
     expect(atob(sealed)).not.toContain("secret");
 
     await boris.clearDecryptJournalEntries(["e1"]);
     boris.resetProcessCaches();
     await expect(read(boris, anna, payload, "e1")).rejects.toThrow("OLM.");
+  });
+
+  it("keeps a batch as one item, from which the acknowledged envelopes go and the others stay", async () => {
+    const sender = { senderId: anna.userId, senderDeviceId: anna.deviceId };
+    const batch = [];
+    for (const id of ["e0", "e1", "e2"])
+      batch.push({ ...sender, id, encryptedPayload: await write(anna, boris, id) });
+    const payloads = batch.map(({ encryptedPayload }) => encryptedPayload);
+    const items = () => boris.storage.keysWithPrefix("decryptJournal.");
+    const readAfterRestart = () => {
+      boris.resetProcessCaches();
+      return Promise.all(
+        payloads.map((payload, n) => read(boris, anna, payload, `e${n}`).catch(() => "gone")),
+      );
+    };
+
+    await boris.decryptAhead(batch);
+    expect(await items()).toHaveLength(1);
+    expect(await readAfterRestart()).toEqual(["e0", "e1", "e2"]);
+    await boris.clearDecryptJournalEntries(["e0"]);
+    await boris.clearDecryptJournalEntries(["e2"]);
+    expect(await readAfterRestart()).toEqual(["gone", "e1", "gone"]);
+    await boris.clearDecryptJournalEntries(["e1"]);
+    expect(await items()).toEqual([]);
+  });
+
+  it("answers from the item of an earlier build", async () => {
+    const pickleKey = await credentialVaultFor(boris.scope).getOrCreate(PICKLE_SECRET);
+    const key = await hkdf32(nativeSmallCrypto, textToB64(pickleKey), KEY_LABELS.decryptJournal);
+    const sealed = await nativeSmallCrypto.sealSmall(key, textToB64(JSON.stringify({ p: "old", at: now() })));
+    await boris.storage.set("decryptJournal.e1", sealed);
+    expect(await read(boris, anna, "spent", "e1")).toBe("old");
   });
 
   it("loses no message, at whichever write the app dies", async () => {

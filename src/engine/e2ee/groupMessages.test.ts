@@ -72,6 +72,7 @@ describe("sending to a group", () => {
       async () => {
         const record = JSON.parse((await anna.storage.get(`groupOut.${GROUP}`)) ?? "");
         await anna.storage.set(`groupOut.${GROUP}`, JSON.stringify({ ...record, v: 1 }));
+        anna.resetProcessCaches();
       },
     ],
   ])("hands a device the same session's key again when %s", async (_, happen) => {

@@ -6,7 +6,7 @@ import * as e2eeStatus from "./e2eeStatus";
 import { requestPlaceholderAgain } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
 import { start, stop } from "./lifecycle";
-import { enqueueIncoming, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
+import { enqueueIncoming, finishArrived, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
 import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
 import { sendPreparedEnvelope } from "./send/outcome";
@@ -47,6 +47,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     onMessage: bound(enqueueIncoming),
     onConnected,
     onDrainComplete: bound(onDrainComplete),
+    finishArrived: bound(finishArrived),
     ingestFromPush: bound(ingestFromPush),
     flushAcks: context.acks.flushAcks,
     syncE2eeStatus,

@@ -20,6 +20,8 @@ export interface Arrival {
   readonly arrivedAt: number;
   /** It has joined the batch, whose write counts it as no longer pending. */
   deferred?: true;
+  /** The olm envelopes, from this one on, that are opened together when its turn comes. */
+  olmAhead?: TransportEnvelope[];
 }
 
 export interface DeferredAppend extends Arrival {
@@ -86,6 +88,9 @@ export interface ProtocolContext extends ChatProtocolDeps {
   /** Decrypted, and waiting to be written in one transaction. */
   deferredAppends: DeferredAppend[];
   deferredSince: number;
+  /** This is the write of the previous batch, which runs beside the chain. It never fails. */
+  backgroundCommit: Promise<void>;
+  /** These are the ids in the open batch and in the one that is being written. */
   readonly deferredIds: Set<string>;
   /** By id: the envelopes whose turn has come, and that have not been acknowledged. */
   readonly heldBack: Map<string, TransportEnvelope>;
@@ -124,6 +129,7 @@ export function createContext(deps: ChatProtocolDeps): ProtocolContext {
     seenIndexes: [],
     deferredAppends: [],
     deferredSince: 0,
+    backgroundCommit: Promise.resolve(),
     deferredIds: new Set(),
     heldBack: new Map(),
     pending: createPendingIncoming((counts) => deps.sink.pendingIncoming(counts)),

@@ -46,6 +46,8 @@ export function stop(context: ProtocolContext): void {
   context.seenIndexes = [];
   context.deferredAppends = [];
   context.deferredIds.clear();
+  // A batch that is being written gets no ACK now. The next epoch waits for it, to know its envelopes as duplicates.
+  void context.incomingChain(() => context.backgroundCommit);
   context.heldBack.clear();
   context.retries.forgetAll();
   context.latestSends.clear();

@@ -33,6 +33,7 @@ async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContex
     resetGroupSession: vi.fn(async () => undefined),
     resetDevicesOf: vi.fn(async () => false),
     flushQueuedMessages: vi.fn(async () => undefined),
+    finishArrived: async () => false,
     beforeChatDeleted: vi.fn(),
     readOnlyChanged: vi.fn(),
     ...overrides,

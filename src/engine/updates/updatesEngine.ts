@@ -62,6 +62,8 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
   let epoch = 0;
   let currentRun: CatchUpRun | undefined;
   let runEnded = Promise.resolve();
+  /** The position that was saved last. Every message comes with a push, which mostly names this one. */
+  let savedPts: string | undefined;
 
   async function catchUp(reason: CatchUpReason, firstPage?: FirstPage): Promise<void> {
     if (owner === undefined) return;
@@ -145,9 +147,10 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     }
   }
 
-  function moveCursor(run: CatchUpRun, pts: string): Promise<void> {
+  async function moveCursor(run: CatchUpRun, pts: string): Promise<void> {
     batches.forgetStall();
-    return cursor.save(run.owner, pts);
+    await cursor.save(run.owner, pts);
+    if (run.isAlive()) savedPts = pts;
   }
 
   async function commit(run: CatchUpRun, pts: string): Promise<void> {
@@ -166,7 +169,8 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
   }
 
   async function notePts(pts: string, reason: CatchUpReason): Promise<void> {
-    if (owner !== undefined && (await cursor.load(owner)) !== pts) await catchUp(reason);
+    if (owner === undefined || pts === savedPts) return;
+    if ((await cursor.load(owner)) !== pts) await catchUp(reason);
   }
 
   return {
@@ -175,6 +179,7 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     },
     stop() {
       owner = undefined;
+      savedPts = undefined;
       epoch += 1;
       batches.forgetStall();
     },

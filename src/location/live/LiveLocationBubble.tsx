@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { t } from "../../foundation/i18n/translate";
@@ -15,10 +16,11 @@ import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
 import { useMainNavigation } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
-import { UserAvatar } from "../../uikit/UiKit";
 import { EarthIcon } from "./EarthIcon";
+import { useLiveLocationStore } from "./liveLocationStore";
 import type { LiveSessionShare } from "./liveSession";
 import { activeShares, liveUserIds } from "./rules";
+import { SharerAvatar } from "./SharerAvatar";
 import { useLiveLocation } from "./useLiveLocation";
 import { liveNamesText, updatedAgoText } from "./wording";
 
@@ -67,14 +69,20 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
   const nameOf = useAuthorName(conversationId, title);
   const userIds = liveUserIds(shares, useMyUserId());
   const updates = shares.flatMap(({ updatedAt }) => updatedAt ?? []);
-  const freshness = updatedAgoText(updates.length > 0 ? Math.max(...updates) : null, now);
+  const freshness =
+    updates.length > 0
+      ? `${t("geo.live.updated")} ${updatedAgoText(Math.max(...updates), now)}`
+      : t("geo.live.noData");
+
+  // The points that were posted while the chat was closed did not come here.
+  useEffect(() => void useLiveLocationStore.getState().refresh(conversationId), [conversationId]);
 
   return (
     <>
       <View style={styles.faces}>
         {userIds.slice(0, MAX_FACES).map((userId, index) => (
           <View key={userId} style={index > 0 && styles.overlapping}>
-            <UserAvatar userId={userId} name={nameOf(userId)} size={FACE_SIZE} ringColor={colors.surface} />
+            <SharerAvatar userId={userId} name={nameOf(userId)} size={FACE_SIZE} ringColor={colors.surface} />
           </View>
         ))}
         {userIds.length > MAX_FACES && (
@@ -86,7 +94,7 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
         )}
       </View>
       <Text numberOfLines={1} style={styles.summary}>
-        {`${liveNamesText(userIds, nameOf)} · ${t("geo.live.updated")} ${freshness}`}
+        {`${liveNamesText(userIds, nameOf)} · ${freshness}`}
       </Text>
     </>
   );

@@ -78,6 +78,12 @@ describe("the own share", () => {
     expect(await openSnapshot(key, api.update.mock.lastCall?.[1])).toMatchObject(HERE);
   });
 
+  it("shows its sharer what was posted, and when", async () => {
+    await shareLiveLocation("chat", null, 30);
+    await testPlatform.location.event({ type: "position", ...HERE });
+    expect(store().sessions.chat?.shares).toMatchObject([{ updatedAt: Date.now(), snapshot: HERE }]);
+  });
+
   it.each([
     ["its message", () => engine.sendLiveLocationStart.mockRejectedValue(new Error("first"))],
     [

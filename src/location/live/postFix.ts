@@ -1,6 +1,10 @@
 import { ApiErrorCode, getErrorCode } from "../../foundation/errors/apiError";
+import { now } from "../../platform/clock";
+import { myUserId } from "../../session/account/myUserId";
+import { getOrCreateDeviceId } from "../../session/device/deviceId";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
+import { useLiveLocationStore } from "./liveLocationStore";
 import type { LiveSnapshot } from "./liveSession";
 import type { OwnShares } from "./ownShares";
 import { shouldSendLiveFix, type TimedPoint } from "./rules";
@@ -14,11 +18,22 @@ export function forgetLastFix(): void {
   posted = {};
 }
 
+/** The hub's echo of an own point is dropped. Without this, the sharer alone would see a share that never updates. */
+async function showOwnPoint(point: { conversationId: string; sessionId: string; ciphertext: string }) {
+  const sharer = { userId: myUserId(), deviceId: await getOrCreateDeviceId() };
+  const updatedAt = new Date(now()).toISOString();
+  await useLiveLocationStore
+    .getState()
+    .applyPoint({ type: "liveLocationPoint", ...point, ...sharer, updatedAt }, null);
+}
+
 async function postTo(conversationId: string, sessionId: string, fix: LiveSnapshot) {
   try {
     const key = await liveKeyFor(conversationId, sessionId);
     if (!key) return "skipped";
-    await liveLocationApi.update(sessionId, await sealSnapshot(key, fix));
+    const ciphertext = await sealSnapshot(key, fix);
+    await liveLocationApi.update(sessionId, ciphertext);
+    await showOwnPoint({ conversationId, sessionId, ciphertext });
     return "sent";
   } catch (error) {
     const code = getErrorCode(error);

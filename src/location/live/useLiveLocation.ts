@@ -27,9 +27,10 @@ export function useLiveLocation(
   const refresh = useLiveLocationStore((state) => state.refresh);
   const hasSession = session !== undefined;
   const keylessSessionId = session?.keyMissing ? session.sessionId : undefined;
+  const [wasRefreshed, setRefreshed] = useState(false);
 
   useEffect(() => {
-    if (refreshMs !== undefined) void refresh(conversationId);
+    if (refreshMs !== undefined) void refresh(conversationId).then(() => setRefreshed(true));
   }, [refresh, conversationId, refreshMs]);
 
   useEffect(() => {
@@ -44,7 +45,7 @@ export function useLiveLocation(
     return keepAsking ? repeatInForeground(ask, KEY_REQUEST_SPACING_MS) : undefined;
   }, [conversationId, keylessSessionId, keepAsking]);
 
-  return { session, now: useSessionClock(session), myDeviceId: useMyDeviceId() };
+  return { session, wasRefreshed, now: useSessionClock(session), myDeviceId: useMyDeviceId() };
 }
 
 function useSessionClock(session: LiveSession | undefined): number {

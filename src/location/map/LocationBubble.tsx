@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
+import type { ChatMessage } from "../../chatdata/model/message";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { formatCoords } from "../../foundation/format/coordinates";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
@@ -7,7 +8,7 @@ import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
 import { useMainNavigation } from "../../routes/routes";
 import type { GeoPoint } from "../geoPoint";
-import { cachedLocationSnapshot, locationSnapshot } from "./locationSnapshot";
+import { cachedLocationSnapshot, locationSnapshot, type SnapshotKey } from "./locationSnapshot";
 import { CentrePin } from "./MapPin";
 import { useMapStyleUrl } from "./mapProvider";
 
@@ -16,7 +17,7 @@ const MAP_HEIGHT = 140;
 const PIN_SIZE = 36;
 
 export function LocationBubble({ message, statusGlyph, chips, onLongPress }: KindBubbleProps) {
-  const { msgId, location, sentAt } = message;
+  const { location, sentAt } = message;
   const { colors } = useTheme();
   const styles = useStyles();
   const navigation = useMainNavigation();
@@ -29,7 +30,7 @@ export function LocationBubble({ message, statusGlyph, chips, onLongPress }: Kin
       style={styles.card}
     >
       <View style={styles.map}>
-        <MapPicture msgId={msgId} place={location} />
+        <MapPicture message={message} place={location} />
         <CentrePin size={PIN_SIZE} />
       </View>
       <View style={styles.footer}>
@@ -42,14 +43,20 @@ export function LocationBubble({ message, statusGlyph, chips, onLongPress }: Kin
   );
 }
 
-function MapPicture({ msgId, place: { lat, lon } }: { msgId: string; place: GeoPoint }) {
-  const key = `${msgId}-${useTheme().scheme === "dark" ? "d" : "l"}`;
+function MapPicture({ message, place: { lat, lon } }: { message: ChatMessage; place: GeoPoint }) {
+  const { conversationId, senderId, msgId } = message;
+  const isDark = useTheme().scheme === "dark";
+  const key = useMemo(
+    () => ({ conversationId, senderId, msgId, isDark }),
+    [conversationId, senderId, msgId, isDark],
+  );
   const styleUrl = useMapStyleUrl();
   // The list uses a row again for another message, so an answer is kept together with what it was for.
-  const [answer, setAnswer] = useState<{ key: string; uri: string | null }>();
+  const [answer, setAnswer] = useState<{ key: SnapshotKey; uri: string | null }>();
+  const cached = cachedLocationSnapshot(key, styleUrl);
 
   useEffect(() => {
-    if (!styleUrl) return;
+    if (!styleUrl || cached) return;
     let isWanted = true;
     const inPixels = (points: number) => Math.round(points * PixelRatio.get());
     const picture = locationSnapshot(key, styleUrl, { lat, lon }, inPixels(MAP_WIDTH), inPixels(MAP_HEIGHT));
@@ -60,9 +67,9 @@ function MapPicture({ msgId, place: { lat, lon } }: { msgId: string; place: GeoP
     return () => {
       isWanted = false;
     };
-  }, [key, styleUrl, lat, lon]);
+  }, [key, styleUrl, cached, lat, lon]);
 
-  const uri = cachedLocationSnapshot(key, styleUrl) ?? (answer?.key === key ? answer.uri : null);
+  const uri = cached ?? (answer?.key === key ? answer.uri : null);
   return uri ? <Image testID="map-picture" source={{ uri }} style={StyleSheet.absoluteFill} /> : null;
 }
 

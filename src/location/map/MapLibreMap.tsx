@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
 import { type StyleProp, StyleSheet, View, type ViewStyle } from "../../foundation/trackedToolkit";
 import { type MapHandle, MapMarker, type MapPadding, MapView } from "../../platform/maps";
 import type { GeoPoint } from "../geoPoint";
-import { fromLonLat, toLonLat } from "./coordinates";
+import { boxAround, fromLonLat, toLonLat } from "./coordinates";
 
 const MOVE_MS = 400;
 const SINGLE_POINT_ZOOM = 15;
@@ -32,10 +32,7 @@ interface GeoMapProps {
 type CameraCommand = (view: MapHandle) => void;
 
 function bringIntoView(view: MapHandle, points: readonly GeoPoint[], padding: number | MapPadding): void {
-  const lons = points.map(({ lon }) => lon);
-  const lats = points.map(({ lat }) => lat);
-  const southWest = toLonLat({ lat: Math.min(...lats), lon: Math.min(...lons) });
-  const northEast = toLonLat({ lat: Math.max(...lats), lon: Math.max(...lons) });
+  const [southWest, northEast] = boxAround(points);
   if (points.length > 1) {
     view.fitBounds(southWest, northEast, padding, MOVE_MS);
   } else {

@@ -28,6 +28,7 @@ export const LIVE_FALLBACK_POLL_MS = 30_000;
 const HOLDER = "liveMap";
 const SHARER_ZOOM = 16;
 const SHEET_SHARE_OF_HEIGHT = 0.45;
+const NOBODY: readonly LiveSessionShare[] = [];
 
 /** Shows everybody who shares a position in one conversation, and closes when the last of them has stopped. */
 export function LiveLocationMapScreen() {
@@ -46,7 +47,7 @@ export function LiveLocationMapScreen() {
   const nameOf = useAuthorName(conversationId, title);
   const userId = useMyUserId();
   const own = useLastKnownPosition();
-  const { session, now, myDeviceId } = useLiveLocation(
+  const { session, wasRefreshed, now, myDeviceId } = useLiveLocation(
     conversationId,
     isFocused ? LIVE_FALLBACK_POLL_MS : undefined,
   );
@@ -56,7 +57,8 @@ export function LiveLocationMapScreen() {
     [shares, userId, own],
   );
   const mineHere = shares.find((share) => isMineHere(share, { userId, deviceId: myDeviceId }));
-  const isOver = useFirstFit(map, shares, own) && shares.length === 0;
+  // Points come only while the chat is open, so until the server has answered, a sharer may be missing or long gone.
+  const isOver = useFirstFit(map, wasRefreshed ? shares : NOBODY, own) && shares.length === 0;
 
   useEffect(() => {
     if (!isFocused) return;

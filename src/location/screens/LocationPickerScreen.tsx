@@ -13,7 +13,7 @@ import {
 } from "../../foundation/theme";
 import { ActivityIndicator, Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
-import { useMainNavigation, useRouteParams } from "../../routes/routes";
+import { closeScreen, useMainNavigation, useRouteParams } from "../../routes/routes";
 import { TextButton } from "../../uikit/buttons/TextButton";
 import type { GeoPoint } from "../geoPoint";
 import { EarthIcon } from "../live/EarthIcon";
@@ -56,8 +56,7 @@ export function LocationPickerScreen() {
     setSending(true);
     try {
       await sendLocationMessage(conversationId, peerUserId ?? undefined, location, replyTo);
-      // The user may have cancelled meanwhile, and going back again would close the chat.
-      if (navigation.isFocused()) navigation.goBack();
+      closeScreen(navigation);
     } catch (error) {
       console.warn("[geo] отправка точки не удалась:", error);
       setSending(false);

@@ -22,5 +22,8 @@ const useStyles = makeStyles(({ colors }) => ({
     borderTopWidth: StyleSheet.hairlineWidth,
     borderColor: colors.border,
     backgroundColor: colors.surface,
+    // Without a graphics card, Chromium leaves out as much of the map's top as an opaque, square card
+    // covers of its bottom.
+    opacity: 0.999,
   },
 }));

@@ -3,7 +3,9 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { t } from "../../foundation/i18n/translate";
 import { testPlatform } from "../../platform/testing";
+import { useLiveLocationStore } from "../live/liveLocationStore";
 import { externalMapLinks } from "./externalMaps";
+import { LiveLocationMapScreen } from "./LiveLocationMapScreen";
 import { LiveLocationShareSheet } from "./LiveLocationShareSheet";
 import { LocationPickerScreen } from "./LocationPickerScreen";
 
@@ -77,6 +79,27 @@ it("closes the picker with the sheet once sharing has started", async () => {
   await press(t("geo.live.period.1h"));
   await waitFor(() => expect(stack()).toEqual(["Main", "ChatThread"]));
   expect(shareLiveLocation).toHaveBeenCalledExactlyOnceWith("chat", null, 60);
+});
+
+it("brings the sharers into view where they are now, not where they were last heard of", async () => {
+  testPlatform.location.set(null);
+  const placeAnna = (lon: number) => {
+    const snapshot = { lat: 50, lon, accuracy: 5, ts: 1 };
+    const share = { userId: "anna", deviceId: "phone", until: Date.now() + 60_000, updatedAt: 1, snapshot };
+    useLiveLocationStore.setState({
+      sessions: { chat: { sessionId: "s", shares: [share], keyMissing: false } },
+    });
+  };
+  let answer = (_: null) => {};
+  useLiveLocationStore.setState({ refresh: () => new Promise((resolve) => (answer = resolve)) });
+  placeAnna(10);
+  renderScreen(LiveLocationMapScreen, { name: "LiveLocationMap", params: { conversationId: "chat" } });
+  await screen.findByText(t("geo.live.join"));
+  testPlatform.map.fire("onFinishLoading");
+
+  placeAnna(11);
+  answer(null);
+  await waitFor(() => expect(testPlatform.map.commands).toMatchObject([{ center: [11, 50] }]));
 });
 
 it("writes each map app's link in that app's order of coordinates", () => {

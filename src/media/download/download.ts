@@ -21,7 +21,7 @@ import { now } from "../../platform/clock";
 import { exportNameOf, exportToGalleryIfEnabled } from "../galleryExport";
 import { extForMime, removeTemp } from "../mediaFiles";
 import { buildLocalPreview } from "../prepare/preview";
-import { watchWanted } from "../stillWanted";
+import { sweptIfWiped, watchWanted } from "../stillWanted";
 import { fractionOf } from "../transfer/blobTransfer";
 import { useMediaProgressStore } from "../transfer/progressStore";
 import { downloadLimitBytes, isBlobExpired, shouldDownloadOnShow } from "./downloadRules";
@@ -136,7 +136,7 @@ async function downloadThumbLocked(
 async function inTurn(key: string, message: ChatMessage, task: (isWanted: IsWanted) => Promise<void>) {
   const address = mediaAddress(message);
   const isWanted = watchWanted(message);
-  const run = Promise.resolve(mediaLockTails.get(address)).then(() => task(isWanted));
+  const run = sweptIfWiped(() => Promise.resolve(mediaLockTails.get(address)).then(() => task(isWanted)));
   const tail = Promise.allSettled([run]);
   inFlightKeys.add(key);
   mediaLockTails.set(address, tail);

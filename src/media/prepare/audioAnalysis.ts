@@ -4,6 +4,7 @@ import { isRecord, parseJson } from "../../foundation/json";
 import { AudioAnalyzer } from "../../platform/audioAnalyzer";
 import { readText, writeText } from "../../platform/files";
 import { clampFraction } from "../../uikit/indicators/fraction";
+import { sweptIfWiped } from "../stillWanted";
 
 export interface AudioAnalysis {
   waveform: number[];
@@ -21,7 +22,7 @@ const analyses = new Map<string, Promise<AudioAnalysis | null>>();
 
 /** Never fails. The result is kept in a file beside the sound. */
 export function getAudioAnalysis(path: string): Promise<AudioAnalysis | null> {
-  const analysis = analyses.get(path) ?? analyze(path);
+  const analysis = analyses.get(path) ?? sweptIfWiped(() => analyze(path));
   analyses.set(path, analysis);
   return analysis;
 }

@@ -9,6 +9,8 @@ import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onForeground } from "../../foundation/onForeground";
 import { now, setTimer } from "../../platform/clock";
 import { removeTemp } from "../mediaFiles";
+import { sweptIfWiped } from "../stillWanted";
+import { discardPickedCopy, sweepUnsentFiles } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
 import { createMediaSendQueue, type MediaSendQueue } from "./queueEngine";
@@ -83,7 +85,7 @@ export async function resumeMediaGroup(groupKey: string): Promise<void> {
 
 export async function cancelMediaItem(msgId: string): Promise<void> {
   const row = await session?.queue.cancel(msgId);
-  if (row?.pick.tempSource) await removeTemp(row.srcPath);
+  if (row) await (row.pick.tempSource ? removeTemp(row.srcPath) : discardPickedCopy(row.srcPath));
 }
 
 /** False when the queue does not hold that message. */
@@ -94,10 +96,15 @@ export async function retryMediaItem(msgId: string): Promise<boolean> {
 function ensureSession(): Session {
   if (session) return session;
   const queue = createRuntimeQueue();
-  bestEffort(sweepQueueTempFiles(), "[queue] уборка временных файлов не удалась:");
+  bestEffort(sweepLeftovers(), "[queue] уборка временных файлов не удалась:");
   const loaded = queue.start().catch((error) => console.warn("[queue] старт очереди не удался:", error));
   session = { queue, loaded, stopWatching: onForeground(queue.poke) };
   return session;
+}
+
+async function sweepLeftovers(): Promise<void> {
+  const [rows] = await Promise.all([db.listOutgoingMedia(), sweepQueueTempFiles()]);
+  await sweepUnsentFiles(rows.map(({ srcPath }) => srcPath));
 }
 
 function createRuntimeQueue(): MediaSendQueue {
@@ -110,7 +117,11 @@ function createRuntimeQueue(): MediaSendQueue {
       existingMessageIds: db.existingMessageIds,
       sendingMediaWithoutRow: db.sendingMediaWithoutRow,
     },
-    steps: { prepare: prepareOutgoing, upload: uploadOutgoing, commit: commitOutgoing },
+    steps: {
+      prepare: (row, onProgress) => sweptIfWiped(() => prepareOutgoing(row, onProgress)),
+      upload: uploadOutgoing,
+      commit: commitOutgoing,
+    },
     sink: queueSink,
     now,
     setTimer,

@@ -22,6 +22,7 @@ import { compressVideoForSend, videoDimensions, videoLimitsFromStore } from "../
 import { watchWanted } from "../stillWanted";
 import type { OnFraction } from "./queueDeps";
 import { QueueFatalError } from "./queueErrors";
+import { requireStored } from "./requireStored";
 
 type Size = Pick<MediaPick, "width" | "height">;
 
@@ -49,6 +50,7 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
   }
   // From here on the files are the message's and go when it goes, even if it turns out too large.
   useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", localPath, preview?.path);
+  await requireStored(row, ({ mediaPath }) => mediaPath === localPath);
   if (isOverAccountLimit(size)) {
     console.warn(`[media] ${msgId}: файл больше лимита аккаунта (${size} > ${accountLimitBytes()})`);
     throw new MediaTooLargeError();

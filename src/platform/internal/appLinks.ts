@@ -22,11 +22,13 @@ export function receiveAppLinks(profile: string): void {
   };
 }
 
-/** For a tab that found the app running in another. False: it was opened without a link. */
-export function handOverAppLink(profile: string): boolean {
+/** For a tab that found the app running in another. */
+export function handOverAppLink(profile: string): void {
   const link = takeLinkFromAddress();
-  if (link !== null) channelOf(profile).postMessage(link);
-  return link !== null;
+  if (link === null) return;
+  channelOf(profile).postMessage(link);
+  // A tab that the app opened, as for the cabinet, has done its work, and closing it uncovers the app again.
+  if (top?.document.referrer.startsWith(`${location.origin}/`)) top.close();
 }
 
 function channelOf(profile: string): BroadcastChannel {

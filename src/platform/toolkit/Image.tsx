@@ -1,34 +1,27 @@
 import { type ComponentRef, forwardRef } from "react";
-import type { ImageProps, ImageURISource } from "react-native";
 import { Image as WebImage } from "react-native-web";
 import { stat } from "../files";
 import { measureImage } from "../images";
-import { checkPictureHeader } from "../internal/pictures/header";
-import { useFileUrl } from "../internal/useFileUrl";
 import { withAria } from "./aria";
-
-type Props = Omit<ImageProps, "onError"> & { onError?(event: { nativeEvent: { error: string } }): void };
+import { isFile, LocalImage, type LocalImageProps } from "./LocalImage";
 
 interface Size {
   width: number;
   height: number;
 }
 
-const isFile = (uri: string) => uri.startsWith("file://");
-
-function fileSourceOf(source: Props["source"]): ImageURISource | undefined {
-  if (typeof source !== "object" || source === null || !("uri" in source)) return undefined;
-  return source.uri && isFile(source.uri) ? source : undefined;
+function localUriOf(source: LocalImageProps["source"]): string | undefined {
+  const uri = typeof source === "object" && source !== null && "uri" in source ? source.uri : undefined;
+  return uri && (isFile(uri) || uri.startsWith("data:")) ? uri : undefined;
 }
 
-const FileAwareImage = forwardRef<ComponentRef<typeof WebImage>, Props>(function Image(props, ref) {
-  const file = fileSourceOf(props.source);
-  function fail(error: Error) {
-    props.onError?.({ nativeEvent: { error: error.message } });
-    props.onLoadEnd?.();
-  }
-  const url = useFileUrl(file?.uri ?? undefined, fail, checkPictureHeader);
-  return <WebImage {...withAria(props)} ref={ref} source={file ? { ...file, uri: url } : props.source} />;
+const FileAwareImage = forwardRef<ComponentRef<typeof WebImage>, LocalImageProps>(function Image(props, ref) {
+  const uri = localUriOf(props.source);
+  return uri ? (
+    <LocalImage {...withAria(props)} ref={ref} uri={uri} />
+  ) : (
+    <WebImage {...withAria(props)} ref={ref} />
+  );
 });
 
 /** As the picture is displayed: turned as its EXIF data asks. */

@@ -2,6 +2,7 @@ import { type ComponentRef, createContext, forwardRef, useCallback, useContext, 
 import type { TextInputProps, TextProps, TextStyle } from "react-native";
 import { StyleSheet, Text as WebText, TextInput as WebTextInput } from "react-native-web";
 import { focusOnceShown, takesFocus } from "../internal/focusOnceShown";
+import { keepCaret } from "../internal/keepCaret";
 import { isNode } from "../internal/runtime";
 import { useWindowSettings, type WindowSettings } from "../internal/windowSettings";
 import { SYSTEM_FONT } from "../systemFonts";
@@ -84,6 +85,10 @@ export const TextInput = Object.assign(
       <WebTextInput
         {...withAria(props)}
         ref={hold}
+        onChange={(event) => {
+          if (event.currentTarget instanceof HTMLInputElement) keepCaret(event.currentTarget);
+          props.onChange?.(event);
+        }}
         style={[base.font, caret, scaleFont(props.style, factor)]}
       />
     );

@@ -38,7 +38,9 @@ export function contextMenuAsLongPress(onLongPress: OnPress) {
   return {
     onContextMenu(event: SyntheticEvent) {
       // A resting finger asks for the menu too; its control has refused that, and times the press itself.
-      if (event.isDefaultPrevented()) return;
+      // On a busy page it goes on refusing for a moment after the finger has lifted, also to a mouse.
+      const isMouse = "pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "mouse";
+      if (event.isDefaultPrevented() && !isMouse) return;
       event.preventDefault();
       event.stopPropagation();
       onLongPress(asPress(event));

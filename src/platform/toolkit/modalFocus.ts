@@ -14,7 +14,7 @@ export function holdModalFocus(inside: Element): () => void {
   // These two turn the Tab key round. An element that takes the focus cannot have the role "none".
   for (const bracket of layer.querySelectorAll(":scope > [role=none]")) bracket.removeAttribute("role");
   if (!dialog.ariaLabel)
-    dialog.ariaLabel = dialog.querySelector("[role=heading]")?.textContent || texts().dialog;
+    dialog.ariaLabel = dialog.querySelector("h1, h2, h3, [role=heading]")?.textContent || texts().dialog;
 
   return () => {
     const hadFocus = layer.contains(document.activeElement);

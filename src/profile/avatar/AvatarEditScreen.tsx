@@ -6,7 +6,7 @@ import { fontSize, spacing } from "../../foundation/theme";
 import { ActivityIndicator, Alert, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { measureImage } from "../../platform/images";
 import { useSafeAreaInsets } from "../../platform/safeArea";
-import { useMainNavigation, useRouteParams } from "../../routes/routes";
+import { closeScreen, useMainNavigation, useRouteParams } from "../../routes/routes";
 import { whileBusy } from "../../uikit/forms/busyFlag";
 import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
 import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
@@ -30,8 +30,7 @@ export function AvatarEditScreen() {
     const outcome = await saveAvatar(params, framing);
     if (outcome === "tooLarge")
       Alert.alert(t("profile.avatarTooLargeTitle"), t("profile.avatarTooLargeText"));
-    // The system's back key may have closed this screen meanwhile; going back again would close the one below.
-    if (outcome === "saved" && navigation.isFocused()) navigation.goBack();
+    if (outcome === "saved") closeScreen(navigation);
   }
 
   function reportFailure(error: unknown): void {
@@ -53,7 +52,7 @@ export function AvatarEditScreen() {
             variant="ghost"
             title={t("common.cancel")}
             disabled={isSaving}
-            onPress={() => navigation.goBack()}
+            onPress={() => closeScreen(navigation)}
           />
         </View>
         <View style={styles.button}>

@@ -31,7 +31,7 @@ function VeilPlaque({ onReveal, onLongPress }: VeilProps) {
   return (
     <Plaque onLongPress={onLongPress}>
       <Text style={styles.note}>
-        {`${text} · `}
+        {`${text}\u00a0· `}
         <Text accessibilityRole="link" style={styles.link} onPress={onReveal}>
           {show}
         </Text>

@@ -100,7 +100,8 @@ function Action({ Icon, label, color, onPress }: ActionProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: "row", flexWrap: "wrap", columnGap: spacing.lg },
+  // The user's own card has no actions, and its avatar must still keep off the bubble's edge.
+  row: { minHeight: spacing.sm, flexDirection: "row", flexWrap: "wrap", columnGap: spacing.lg },
   action: { minHeight: 44, maxWidth: "100%", flexDirection: "row", alignItems: "center", gap: 6 },
   pressed: { opacity: 0.6 },
   label: { flexShrink: 1, fontSize: fontSize.sm, fontWeight: fontWeight.semibold },

@@ -1,10 +1,11 @@
 import type { ContactCard } from "../../content/envelope/payloads";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, fontWeight, lineHeight, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { fontSize, fontWeight, lineHeight, spacing, useTheme } from "../../foundation/theme";
+import { StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { Avatar, UserAvatar } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "../bubbles/bubbleProps";
 import { BubbleFooter } from "../bubbles/parts/BubbleFooter";
+import { CardFrame } from "../bubbles/parts/frames";
 import { bubbleTone } from "../chrome/tone";
 import { CardActions } from "./CardActions";
 
@@ -23,11 +24,7 @@ export function ContactBubble({ message, mine, statusGlyph, chips, onLongPress }
   const detail = [styles.detail, { color: tone.muted }];
 
   return (
-    <Pressable
-      testID="contact-bubble"
-      onLongPress={onLongPress}
-      style={[styles.bubble, { backgroundColor: tone.bg, borderColor: mine ? tone.bg : tone.border }]}
-    >
+    <CardFrame testID="contact-bubble" onLongPress={onLongPress} mine={mine}>
       <View style={styles.person}>
         {userId ? (
           <UserAvatar userId={userId} name={name} size={AVATAR_SIZE} />
@@ -48,22 +45,11 @@ export function ContactBubble({ message, mine, statusGlyph, chips, onLongPress }
       </View>
       <CardActions card={card} tone={tone} />
       <BubbleFooter meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine }} reactions={chips} />
-    </Pressable>
+    </CardFrame>
   );
 }
 
 const styles = StyleSheet.create({
-  bubble: {
-    minWidth: 220,
-    maxWidth: "100%",
-    paddingHorizontal: spacing.md,
-    paddingTop: spacing.md,
-    paddingBottom: spacing.xs,
-    borderRadius: radius.lg,
-    borderWidth: StyleSheet.hairlineWidth,
-    cursor: "auto",
-    userSelect: "none",
-  },
   person: { flexDirection: "row", alignItems: "center", gap: spacing.md },
   lines: { flexShrink: 1 },
   name: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.medium },

@@ -1,4 +1,12 @@
-import { type ComponentRef, memo, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ComponentRef,
+  memo,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import type { ChatMessage, MediaIndexEntry } from "../../chatdata/model/message";
 import { makeStyles, spacing } from "../../foundation/theme";
 import { Pressable, ScrollView, useWindowDimensions, View } from "../../foundation/trackedToolkit";
@@ -54,8 +62,11 @@ export const ThumbStrip = memo(function ThumbStrip({
     [first, last, onVisible],
   );
 
+  // The page's picture goes first: the thumbnails, and then their pictures, are drawn when there is time.
+  const isDue = useDeferredValue(true, false);
+  const thumbAt = useDeferredValue(messageAt);
   const from = Math.max(0, first - MOUNTED_WIDTHS_EACH_SIDE * span);
-  const mounted = index.slice(from, last + 1 + MOUNTED_WIDTHS_EACH_SIDE * span);
+  const mounted = isDue ? index.slice(from, last + 1 + MOUNTED_WIDTHS_EACH_SIDE * span) : [];
   return (
     <ScrollView
       ref={strip}
@@ -71,7 +82,7 @@ export const ThumbStrip = memo(function ThumbStrip({
           key={galleryKey(entry)}
           position={from + n}
           total={index.length}
-          message={messageAt(from + n)}
+          message={thumbAt(from + n)}
           isCurrent={from + n === current}
           onSelect={onSelect}
         />

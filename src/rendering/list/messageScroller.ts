@@ -7,12 +7,14 @@ import type { ScrollToMessageOptions } from "./messageListProps";
 const SETTLE_MS = 450;
 const RETRY_MS = 120;
 const MAX_RETRIES = 3;
+/** A long glide outlasts the settle time. One that has not ended this much later is taken to be stuck. */
+const MAX_OVERTIME_MS = 10 * RETRY_MS;
 
 export interface ScrollerHost {
   /** Newest first. */
   items(): readonly ThreadItem[];
+  /** Resolves when the list has come to rest. */
   scrollToRow(key: string, viewPosition: number, isRetry: boolean): Promise<void>;
-
   hasArrived(key: string): boolean;
   /** Runs before the caller goes on. */
   onSettled(): void;
@@ -46,14 +48,19 @@ export function createMessageScroller(host: ScrollerHost) {
     const key = targetKey(host.items(), request);
     if (key === undefined) return finish(request);
     const isRetry = request.attempts++ > 0;
-    // Rows far away have only estimated heights, so the first scroll may fall short.
-    cancelTimer = setTimer(
-      () =>
-        request.attempts > MAX_RETRIES || host.hasArrived(key) ? finish(request) : void attempt(request),
-      isRetry ? RETRY_MS : SETTLE_MS,
-    );
+    let mayBeGliding = !isRetry;
+
+    // Rows far away have only estimated heights, so the first scroll may fall short. A retry waits for the end
+    // of a glide, because the browser would add what is left of that glide to the retry's jump.
+    const check = (overtimeMs: number) => {
+      if (request.attempts > MAX_RETRIES || host.hasArrived(key)) return finish(request);
+      if (!mayBeGliding || overtimeMs >= MAX_OVERTIME_MS) return void attempt(request);
+      cancelTimer = setTimer(() => check(overtimeMs + RETRY_MS), RETRY_MS);
+    };
+    cancelTimer = setTimer(() => check(0), isRetry ? RETRY_MS : SETTLE_MS);
     try {
       await host.scrollToRow(key, request.viewPosition ?? 0.5, isRetry);
+      mayBeGliding = false;
     } catch (error) {
       console.warn("[chat] scrollToMessage не удался:", error);
       finish(request);

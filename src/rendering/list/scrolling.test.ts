@@ -17,8 +17,7 @@ afterEach(() => {
 
 describe("scrolling to a message", () => {
   function scrollerWith(overrides: Partial<ScrollerHost> = {}) {
-    // The list's own promise is never relied on, so here it never settles.
-    const scrollToRow = vi.fn<ScrollerHost["scrollToRow"]>(() => new Promise(() => undefined));
+    const scrollToRow = vi.fn<ScrollerHost["scrollToRow"]>(async () => undefined);
     const host = {
       items: () => items,
       scrollToRow,
@@ -39,7 +38,14 @@ describe("scrolling to a message", () => {
   it.each([
     ["at once outside the window", "far", {}, 0, 0],
     ["when the list has settled", "m1", {}, 450, 1],
-    ["after three retries that do not arrive", "m1", { hasArrived: () => false }, 810, 4],
+    ["after three retries that do not arrive", "m1", { hasArrived: (): boolean => false }, 810, 4],
+    [
+      "even when the list never comes to rest",
+      "m1",
+      { hasArrived: (): boolean => false, scrollToRow: () => new Promise<void>(() => undefined) },
+      2010,
+      0,
+    ],
     ["at once when the list refuses", "m1", { scrollToRow: () => Promise.reject(new Error("no")) }, 0, 0],
   ])("resolves %s", async (_, msgId, host, ms, scrolls) => {
     vi.spyOn(console, "warn").mockImplementation(() => undefined);
@@ -47,6 +53,14 @@ describe("scrolling to a message", () => {
     expect(await msUntil(scroller.scrollToMessage("anna", msgId))).toBe(ms);
     expect(scroller.scrollToRow).toHaveBeenCalledTimes(scrolls);
     expect(scroller.isBusy()).toBe(false);
+  });
+
+  it("does not jump into a glide that outlasts the settle time", async () => {
+    const endsAt = Date.now() + 800;
+    const scroller = scrollerWith({ hasArrived: () => Date.now() >= endsAt });
+    scroller.scrollToRow.mockImplementation(() => new Promise((rest) => setTimeout(rest, 800)));
+    expect(await msUntil(scroller.scrollToMessage("anna", "m1"))).toBe(810);
+    expect(scroller.scrollToRow).toHaveBeenCalledOnce();
   });
 
   it("resolves when the row has gone before a retry", async () => {

@@ -2,12 +2,13 @@ import type { ReactNode } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useQueueItem } from "../../media/queue/sendQueueStore";
 import { mediaGoneLabel } from "../../uikit/indicators/mediaGoneLabel";
 import { IconDownload, IconFile } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "../bubbles/bubbleProps";
 import { BubbleFooter } from "../bubbles/parts/BubbleFooter";
+import { CardFrame } from "../bubbles/parts/frames";
 import { bubbleTone } from "../chrome/tone";
 import { MediaCaption } from "./MediaFrame";
 import { Glyph, ON_VEIL, Veil } from "./marks";
@@ -30,11 +31,11 @@ export function FileBubble(bubble: KindBubbleProps) {
   useMediaFilesCheck([message]);
 
   return (
-    <Pressable
+    <CardFrame
       testID="file-bubble"
       onPress={() => pressMedia(message, (path) => void openMediaFile(path, media?.mime, media?.fileName))}
       onLongPress={onLongPress}
-      style={[styles.bubble, { backgroundColor: tone.bg, borderColor: mine ? tone.bg : tone.border }]}
+      mine={mine}
     >
       <View style={styles.row}>
         <View
@@ -57,7 +58,7 @@ export function FileBubble(bubble: KindBubbleProps) {
         meta={{ sentAt, statusGlyph, color: tone.muted, onAccent: mine, sizeBytes: media?.size }}
         reactions={chips}
       />
-    </Pressable>
+    </CardFrame>
   );
 }
 
@@ -73,16 +74,6 @@ function useStatusMark(message: ChatMessage, mine: boolean): ReactNode {
 }
 
 const styles = StyleSheet.create({
-  bubble: {
-    minWidth: 220,
-    maxWidth: "100%",
-    paddingHorizontal: spacing.md,
-    paddingTop: spacing.md,
-    paddingBottom: spacing.xs,
-    borderRadius: radius.lg,
-    borderWidth: StyleSheet.hairlineWidth,
-    userSelect: "none",
-  },
   row: { flexDirection: "row", alignItems: "center", gap: spacing.md },
   iconBox: {
     alignItems: "center",

@@ -62,13 +62,7 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
           onTap={tap}
         >
           <KeepRound>
-            {/* Pointers pass through to the surface; only a keyboard or a screen reader presses this. */}
-            <Pressable
-              role="button"
-              aria-label={t("videoNote.closeViewer")}
-              onPress={onClose}
-              style={[styles.ringBox, { width: ringSide, height: ringSide }]}
-            >
+            <View style={[styles.ringBox, { width: ringSide, height: ringSide }]}>
               <View style={[styles.circle, { borderRadius: side / 2 }]}>
                 <VideoView
                   source={`file://${message.mediaPath}`}
@@ -95,7 +89,14 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
                   />
                 </View>
               )}
-            </Pressable>
+              {/* Pointers pass through to the surface; only a keyboard or a screen reader presses this. */}
+              <Pressable
+                role="button"
+                aria-label={t("videoNote.closeViewer")}
+                onPress={onClose}
+                style={styles.close}
+              />
+            </View>
           </KeepRound>
         </ZoomSurface>
       </View>
@@ -106,6 +107,7 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
 const useStyles = makeStyles(({ colors }) => ({
   root: { flex: 1, backgroundColor: colors.overlay },
   ringBox: { margin: "auto", padding: RING_THICKNESS, pointerEvents: "none" },
+  close: { position: "absolute", top: 0, right: 0, bottom: 0, left: 0, pointerEvents: "none" },
   circle: { flex: 1, overflow: "hidden", backgroundColor: colors.surfaceMuted },
   remaining: {
     position: "absolute",

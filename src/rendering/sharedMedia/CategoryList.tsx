@@ -32,6 +32,8 @@ interface CategoryListProps extends EntryActions {
 const MIN_YEAR_GAP = 0.06;
 /** Screens of rows that stay mounted, the visible one among them. Tiles are costly, so they are few. */
 const MOUNTED_SCREENS = 5;
+/** More rows of tiles than this do not mount within a frame. */
+const GRID_ROWS_AT_ONCE = 2;
 
 /** One category, newest first, with the ways to move through its months. */
 export function CategoryList({ conversationId, category, ...actions }: CategoryListProps) {
@@ -89,6 +91,7 @@ export function CategoryList({ conversationId, category, ...actions }: CategoryL
           />
         )}
         getItemLayout={isGrid ? placeOf : undefined}
+        maxToRenderPerBatch={isGrid ? GRID_ROWS_AT_ONCE : undefined}
         windowSize={MOUNTED_SCREENS}
         viewabilityConfigCallbackPairs={floating.watchers}
         onScroll={({ nativeEvent }) => scrollY.setValue(nativeEvent.contentOffset.y)}

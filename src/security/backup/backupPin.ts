@@ -9,6 +9,7 @@ import {
   pinProof,
   randomKeyB64,
   unwrapKey,
+  unwrapViaCloud,
   unwrapViaRecovery,
   wrapKey,
 } from "./keys/backupCrypto";
@@ -21,6 +22,7 @@ import {
   readRecoveryKey,
   savePinSecret,
 } from "./keys/keyStorage";
+import { type CloudKeys, knownRecoveryKey } from "./keys/recoveryKey";
 
 // The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
 // the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
@@ -43,6 +45,35 @@ export async function unlockPinSecret(userId: string, cloudKey: string, pin: str
   const { data } = await ownedBy(userId, backupApi).unlock(await pinProof(cloudKey, pin));
   await savePinSecret(userId, data.secret);
   return data.secret;
+}
+
+/**
+ * After a PIN change on another phone, or one whose answer was lost, the stored secret is an old one.
+ * No PIN would open a version that is wrapped with it.
+ */
+export async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey, pinSecret }: CloudKeys) {
+  if (!backup || !pinSecret) return false;
+  return unwrapViaCloud(backup.wrappedRecoveryKey, cloudKey, pinSecret).then(
+    () => true,
+    () => false,
+  );
+}
+
+/**
+ * A phone that got its chats from the old one has never fetched the secret, and opens no version without it.
+ * This never fails: the change that follows may still succeed with the recovery key.
+ */
+export async function fetchMissingPinSecret(
+  userId: string,
+  backup: SavedBackup,
+  pin?: string,
+): Promise<void> {
+  const [cloudKey, pinSecret] = await Promise.all([readCloudKey(userId), readPinSecret(userId)]);
+  if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin) return;
+  if (await holdsCurrentSecret(backup, { cloudKey, pinSecret })) return;
+  await unlockPinSecret(userId, cloudKey, pin).catch((error) =>
+    console.warn("[backup] половина PIN не получена:", error),
+  );
 }
 
 export async function setBackupPin(
@@ -89,7 +120,8 @@ async function openAllVersions(
   tolerant: boolean,
 ): Promise<OpenedBackup> {
   const localRecoveryKey = await readRecoveryKey(userId);
-  const kek = await deriveCloudKek(cloudKey, (await readPinSecret(userId)) ?? undefined);
+  const pinSecret = await readPinSecret(userId);
+  const kek = await deriveCloudKek(cloudKey, pinSecret ?? undefined);
 
   function giveUp(error: unknown): undefined {
     if (!tolerant) throw error;
@@ -105,8 +137,9 @@ async function openAllVersions(
   const versions = await Promise.all(
     backup.versions.map(async (version) => ({ version, archiveKey: await open(version).catch(giveUp) })),
   );
-  const recoveryKey = localRecoveryKey ?? (await unwrapKey(kek, backup.wrappedRecoveryKey).catch(giveUp));
+  const recoveryKey = await knownRecoveryKey(userId, backup, { cloudKey, pinSecret });
   if (recoveryKey) return { versions, recoveryKey };
+  giveUp(new Error("GCM_TAG_INVALID"));
   console.log("[backup] ключ восстановления прежней копии не развернулся — заводится новый");
   return { versions, recoveryKey: await ensureRecoveryKey(userId) };
 }

@@ -1,16 +1,17 @@
 import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import { accountPinApi } from "../../session/pin/accountPinApi";
-import type { BackupState, SavedBackup } from "../../wire/backup";
+import type { BackupState } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
 import { buildEncryptedArchive, discardArchive, uploadArchive } from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { setBackupPin, unlockPinSecret } from "./backupPin";
-import { deriveCloudKek, randomKeyB64, unwrapViaCloud, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
+import { holdsCurrentSecret, setBackupPin, unlockPinSecret } from "./backupPin";
+import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
 import {
   type CloudKeyStatus,
   deletePinSecret,
   ensureCloudKey,
+  holdRecoveryKey,
   readPinSecret,
   saveRecoveryKey,
 } from "./keys/keyStorage";
@@ -107,18 +108,6 @@ async function readRemote(userId: string): Promise<BackupState> {
   return (await ownedBy(userId, backupApi).getBackup()).data;
 }
 
-/**
- * After a PIN change on another phone, or one whose answer was lost, the stored secret is an old one.
- * No PIN would open a version that is wrapped with it.
- */
-async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey, pinSecret }: CloudKeys) {
-  if (!backup || !pinSecret) return false;
-  return unwrapViaCloud(backup.wrappedRecoveryKey, cloudKey, pinSecret).then(
-    () => true,
-    () => false,
-  );
-}
-
 async function saveVersion(
   userId: string,
   remote: BackupState,
@@ -134,6 +123,8 @@ async function saveVersion(
     const { backupId, uploadUrl } = (await api.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, onProgress);
 
+    // If the answer is lost, the server has a key that the user was never shown.
+    if (rotateRecoveryKey) await holdRecoveryKey(userId);
     const { data } = await api.saveBackup({
       backupId,
       size: archive.size,
@@ -145,7 +136,7 @@ async function saveVersion(
     });
     const saved = savedBackupOf(data);
     if (!saved) throw new Error("сервер не подтвердил копию");
-    if (rotateRecoveryKey) await saveRecoveryKey(userId, recoveryKey);
+    await saveRecoveryKey(userId, recoveryKey);
     return { saved, counts: archive.counts };
   } finally {
     await discardArchive(archive);

@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
+import { startPhone } from "../../../tests/support/phone";
 import { fullUser, later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
+import type { SignOutOptions } from "./signOut";
 
 const NOT_FOUND = refusal(404, "DEVICE_NOT_FOUND");
 
@@ -19,7 +21,7 @@ async function watchedPhone() {
     phone.bindSessionPorts({ [name]: async () => void steps.push(`${name} ${phone.getActiveAccount()}`) });
   }
   /** Holds the next sign-out at a step, until the returned function is called. */
-  const signOutUntil = async (step: "clearChats" | "closeDb") => {
+  const signOutUntil = async (step: "clearChats" | "closeDb", options?: SignOutOptions) => {
     const [reached, gate] = [later(), later()];
     phone.bindSessionPorts({
       [step]() {
@@ -27,7 +29,7 @@ async function watchedPhone() {
         return gate.promise;
       },
     });
-    void phone.auth().clearAuth();
+    void phone.auth().clearAuth(options);
     await reached.promise;
     return gate.resolve;
   };
@@ -137,7 +139,8 @@ describe("signing out", () => {
         "clearUserDirectory anna, clearServiceChat anna, clearDevices anna, clearPhonePayment anna, " +
         "clearBackup anna, resetDeviceLock anna, clearPresence anna, clearPrimarySwitch anna, clearChats anna, " +
         "clearPinnedMessages anna, closeDb null, deleteDbFor null, removeAccountMedia null, " +
-        "wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null",
+        "clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null, " +
+        "clearLocationSnapshots null",
     );
   });
 
@@ -177,6 +180,22 @@ describe("signing out", () => {
     const wiping = phone.auth().clearAuth({ wipeData: true });
     goOn();
     await wiping;
+    expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
+  });
+
+  it("finishes at the next start a wipe that the closing of the app cut off", async () => {
+    const phone = await signedIn();
+    await phone.setAccountItem("serviceChat", "[]");
+    await phone.signOutUntil("clearChats", { wipeData: true });
+    const deleteDbFor = vi.fn(async () => undefined);
+    async function load() {
+      (await import("../ports")).bindSessionPorts({ deleteDbFor });
+      return {};
+    }
+    const restart = () => startPhone(phone.name, { load });
+
+    expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
+    await restart();
     expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
   });
 

@@ -9,6 +9,7 @@ import { createSessionKey, ensureSessionKeyBound } from "../device/sessionKey";
 import { sessionPorts } from "../ports";
 import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
 import { setActiveAccount } from "./accountScope";
+import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
@@ -84,6 +85,14 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     }
   }
 
+  async function finishOwedWipe(): Promise<void> {
+    const userId = await readOwedWipe();
+    if (!userId) return;
+    await signOut({ userId, forget: () => set(SIGNED_OUT) }, { notifyServer: false, wipeData: true }).catch(
+      (error) => console.warn("[auth] прерванная зачистка не завершилась:", error),
+    );
+  }
+
   function replaceUser(user: AuthUser, failure = "[auth] профиль не сохранился:"): void {
     storeUser(user).catch((error) => console.warn(failure, error));
     set({ user });
@@ -108,6 +117,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     sessionEndReason: null,
 
     async initialize() {
+      await finishOwedWipe();
       await restoreSession();
       set({ isInitialized: true });
       if (get().user) void bindSessionKeyIfNeeded();
@@ -134,6 +144,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const runsBootstrap = isFresh && deviceRole !== "pending";
 
       await sessionPorts.closeDb();
+      // A note that its wipe could not remove would end this session at the next start.
+      await forgetOwedWipe();
       await setActiveAccount(user.id);
       await storeSession(session, refreshToken);
       void renewSessionKey();

@@ -8,7 +8,7 @@ import { authApi } from "../signIn/authApi";
 import { clearHttpCache } from "../transport/httpCache";
 import { removeRefreshToken } from "../transport/tokenStorage";
 import { clearActiveAccount, ensureAccountScope } from "./accountScope";
-import { wipeAccountData } from "./accountWipe";
+import { noteOwedWipe, wipeAccountData } from "./accountWipe";
 import { useBootstrapStore } from "./bootstrapStore";
 import { useLimitsStore } from "./limitsStore";
 import { removeStoredSession } from "./storedSession";
@@ -83,6 +83,7 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
 async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: boolean): Promise<void> {
   run.userId = session.userId ?? (await ensureAccountScope());
   await stopActivities(notifyServer);
+  if (run.wipe && run.userId) await noteOwedWipe(run.userId);
   await removeCredentials();
   session.forget();
   await clearAccountStores({ keepDisk: !run.wipe });

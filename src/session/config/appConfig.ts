@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from "../../foundation/json";
 import { os } from "../../platform/device";
-import { STREAK_STYLES } from "../../wire/constants";
+import { DRAWABLE_STYLES } from "../../wire/constants";
 import type { IsoTime } from "../../wire/records";
 
 export interface AppFeatures {
@@ -125,7 +125,7 @@ export function mergeAppConfig(raw: unknown): AppConfig {
     webPushPublicKey: text(sent.webPushPublicKey) || null,
     jitsiXmpp: { domain: text(xmpp.domain) || XMPP_DOMAIN, muc: text(xmpp.muc) || `muc.${XMPP_DOMAIN}` },
     shareUrl: text(sent.shareUrl) || SHARE_ORIGIN,
-    streakStyles: textList(sent.streakStyles, STREAK_STYLES),
+    streakStyles: textList(sent.streakStyles, DRAWABLE_STYLES),
     streaks: mergeStreaks(sent.streaks),
     update: mergeUpdate(sent.update),
   };

@@ -7,15 +7,19 @@ import { readAccessToken } from "../transport/tokenStorage";
 
 const DEVICE_ID_SERVICE = "com.dozezer.deviceid";
 
+/** The id is kept in memory, because every message that is sent needs it. */
+let knownId: string | undefined;
+
 async function storeDeviceId(deviceId: string): Promise<string> {
   await setCredential(DEVICE_ID_SERVICE, "deviceId", deviceId);
+  knownId = deviceId;
   return deviceId;
 }
 
 /** Outlives sign-outs and accounts. Callers that overlap on a fresh installation get the same id. */
 export const getOrCreateDeviceId = singleFlight(async () => {
-  const stored = await getCredential(DEVICE_ID_SERVICE);
-  return stored?.password || storeDeviceId(uuid());
+  knownId ||= (await getCredential(DEVICE_ID_SERVICE))?.password;
+  return knownId || storeDeviceId(uuid());
 });
 
 /** The server accepts only the id to which it issued the session, so that one wins over the stored one. */

@@ -2,8 +2,6 @@ import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { uniqueId } from "../../platform/device";
 import { sha256Hex } from "../../platform/sha256";
 
-export const HARDWARE_HEADER = "X-App-Hardware";
-
 const FINGERPRINT_SALT = "zuna-fp-r2:";
 
 /** The calls that can open a session; no other call learns the fingerprint. */

@@ -9,12 +9,12 @@ import {
   isCancel,
   requestOf,
 } from "../../platform/http";
-import { CONFIG_VERSION_HEADER } from "../../wire/constants";
+import { CONFIG_VERSION_HEADER, HARDWARE_HEADER } from "../../wire/constants";
 import { ApiErrorCode } from "../../wire/errors";
 import { ensureAccountScope } from "../account/accountScope";
 import { parseUpgradeRequired } from "../config/updateDecision";
 import { useUpdateStore } from "../config/updateStore";
-import { getHardwareId, HARDWARE_HEADER, needsHardwareId } from "../device/hardwareId";
+import { getHardwareId, needsHardwareId } from "../device/hardwareId";
 import { logApiCall, stampRequest } from "./callLog";
 import { clientHeaders } from "./clientHeaders";
 import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpointStore";

@@ -1,6 +1,6 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, spacing, type ThemeColors, useTheme } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import type { StackNavigationOptions } from "../../platform/navigation";
 import { useReduceMotion } from "../../uikit/device/devicePerformance";
 import { IconBack } from "../../uikit/UiKit";
@@ -42,6 +42,8 @@ function framesFor(colors: ThemeColors) {
       headerTransparent: true,
       headerStyle: { height: HEADER_HEIGHT },
       headerTintColor: colors.onHero,
+      // The page scrolls under the arrow, which would vanish over a light panel.
+      headerLeft: (props) => <BackButton {...props} shaded />,
     },
     modal,
     lockedModal: { ...modal, gestureEnabled: false },
@@ -70,7 +72,15 @@ function HeaderTitle({ children, tintColor }: { children: string; tintColor?: st
   );
 }
 
-function BackButton({ tintColor, onPress }: { tintColor?: string; onPress?(): void }) {
+function BackButton({
+  tintColor,
+  shaded,
+  onPress,
+}: {
+  tintColor?: string;
+  shaded?: boolean;
+  onPress?(): void;
+}) {
   const { colors } = useTheme();
   return (
     <Pressable
@@ -79,12 +89,15 @@ function BackButton({ tintColor, onPress }: { tintColor?: string; onPress?(): vo
       onPress={onPress}
       style={styles.back}
     >
-      <IconBack color={tintColor ?? colors.ink} size={24} />
+      <View style={shaded && styles.shade}>
+        <IconBack color={tintColor ?? colors.ink} size={24} />
+      </View>
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
   title: { fontSize: fontSize.lg, fontWeight: fontWeight.bold },
+  shade: { padding: 6, borderRadius: 18, backgroundColor: "rgba(0,0,0,0.32)" },
   back: { width: 44, height: 44, marginLeft: spacing.xs, alignItems: "center", justifyContent: "center" },
 });

@@ -13,7 +13,7 @@ import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
-import { wipeLocal } from "../../engine/e2ee/e2ee";
+import { e2ee, wipeLocal } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
 import {
@@ -24,9 +24,11 @@ import {
 import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
+import { clearLocationSnapshots, removeLocationSnapshots } from "../../location/map/locationSnapshot";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
+import { clearUnsentFiles } from "../../media/unsentFiles";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
@@ -56,7 +58,11 @@ export function wireSubsystems(): void {
 /** The session decides in which order these steps run. */
 function wireSession(): void {
   bindSessionPorts({
-    closeDb,
+    closeDb() {
+      // Whenever an account's history is closed, its keys leave the memory too.
+      e2ee.resetProcessCaches();
+      return closeDb();
+    },
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
@@ -79,14 +85,16 @@ function wireSession(): void {
 
     deleteDbFor,
     removeAccountMedia,
+    clearUnsentFiles,
     wipeEncryptionKeys: wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
+    clearLocationSnapshots,
   } satisfies SessionPorts);
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ stopLiveOnBubbleDeleted } satisfies ChatDataPorts);
+  bindChatDataPorts({ stopLiveOnBubbleDeleted, removeLocationSnapshots } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {

@@ -1,21 +1,27 @@
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
+import { discardPickedCopy } from "../../media/unsentFiles";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { DraftStore } from "../sending/draftStore";
 import type { Outbox } from "../sending/outbox";
 
 // An edited photo owns two temporary files: its export, and the source that the editor prepared.
-// The file that the user picked is never ours to delete.
+// The file that the user picked is never ours to delete, but the picker's copy of it is.
 
 export function removeAttachment({ draft }: Outbox, index: number): void {
   const { attachments } = draft.getState();
-  for (const path of tempFilesOf(attachments[index])) void removeTemp(path);
+  if (attachments[index]) discardFilesOf(attachments[index]);
   draft.setState({ attachments: attachments.toSpliced(index, 1) });
 }
 
 /** The draft ends with its screen, and nobody else knows of its temporary files. */
 export function discardAttachments(draft: DraftStore): void {
-  for (const path of draft.getState().attachments.flatMap(tempFilesOf)) void removeTemp(path);
+  for (const attachment of draft.getState().attachments) discardFilesOf(attachment);
+}
+
+function discardFilesOf(attachment: PendingAttachment): void {
+  for (const path of tempFilesOf(attachment)) void removeTemp(path);
+  void discardPickedCopy(attachment.edit?.originalPath ?? attachment.srcPath);
 }
 
 export function applyPhotoEdit({ draft }: Outbox, photo: PendingAttachment, result: PhotoEditResult): void {

@@ -2,6 +2,7 @@ import { stripFileScheme } from "../../chatdata/files/fileScheme";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { requestCameraPermission } from "../../media/permissions";
+import { discardPickedCopy } from "../../media/unsentFiles";
 import { requestVideoNotePermissions } from "../../media/videoNote/videoNotePermissions";
 import {
   type PickedAsset,
@@ -61,6 +62,7 @@ function assetsOf({ didCancel, errorCode, errorMessage, assets = [] }: PickResul
 /** All videos of one pick share one decision on their quality. Cancelling it keeps the photos. */
 async function preparePickedAssets(assets: Asset[]): Promise<PendingAttachment[]> {
   const choice = await decideVideoTranscode(assets.filter(isVideo).map(videoSourceOf));
+  if (choice === "cancel") for (const { uri } of assets.filter(isVideo)) void discardPickedCopy(uri);
   return assets.flatMap((asset) => (isVideo(asset) ? asVideo(asset, choice) : [asPhoto(asset)]));
 }
 

@@ -3,6 +3,7 @@ import { sendCaptionContinuation } from "../../engine/chatEngine";
 import { removeTemp } from "../../media/mediaFiles";
 import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import type { MediaBatchItem } from "../../media/queue/sendBatch";
+import { discardPickedCopy } from "../../media/unsentFiles";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { alertCodedError, ensureThreadConversation, type Outbox, replyRefFor } from "../sending/outbox";
@@ -58,7 +59,9 @@ export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
   draft.setState({ attachments: [] });
   const queued = await sendMediaItems(outbox, attachments.map(toBatchItem), { takeDraft: true });
   if (!queued) return giveBack({ attachments });
-  for (const { edit } of attachments) if (edit) void removeTemp(edit.sourcePath);
+  for (const { edit } of attachments) {
+    if (edit) void Promise.all([removeTemp(edit.sourcePath), discardPickedCopy(edit.originalPath)]);
+  }
 }
 
 function toBatchItem(attachment: PendingAttachment): MediaBatchItem {
@@ -97,5 +100,6 @@ async function sendRecording(outbox: Outbox, item: MediaBatchItem): Promise<void
 }
 
 export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {
-  await sendMediaItems(outbox, [{ mediaKind, srcPath, pick: { mime, fileName } }], { takeDraft: true });
+  const item = { mediaKind, srcPath, pick: { mime, fileName } };
+  if (!(await sendMediaItems(outbox, [item], { takeDraft: true }))) await discardPickedCopy(srcPath);
 }

@@ -102,6 +102,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
             <ComposerInput
               ref={input}
               text={draft.text}
+              isTyping={typing.isTyping}
               slot={chooseSlot()}
               onChangeText={typing.onChangeText}
               onSelectionChange={draft.select}

@@ -28,6 +28,7 @@ export interface Slot {
 interface ComposerInputProps {
   ref: Ref<StyledTextInputHandle>;
   text: string;
+  isTyping: boolean;
   slot?: Slot;
   onChangeText(text: string): void;
   onSelectionChange(selection: DraftSelection): void;
@@ -43,7 +44,7 @@ const COMPOSER_LOOKS = {
 const MAX_INPUT_HEIGHT = 120;
 const ICON_SIZE = 24;
 
-export function ComposerInput({ text, slot, ...input }: ComposerInputProps) {
+export function ComposerInput({ text, isTyping, slot, ...input }: ComposerInputProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   const { prompt, brandCursor } = useVariant(COMPOSER_LOOKS);
@@ -64,7 +65,7 @@ export function ComposerInput({ text, slot, ...input }: ComposerInputProps) {
           selectionColor={brandCursor ? colors.brandHalf : undefined}
           style={[styles.input, slot && styles.besideSlot]}
         >
-          <MarkdownDraft text={text} />
+          <MarkdownDraft text={text} isTyping={isTyping} />
         </StyledTextInput>
         {slot && (
           <Pressable

@@ -4,6 +4,8 @@ import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { type PeerRelation, usePeerRelation } from "../../chats/actions/relation/usePeerRelation";
+import { knownName } from "../../chats/contacts/displayNames";
+import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { type AuthorName, useAuthorName } from "../../chats/contacts/useAuthorName";
 import { useRouteParams } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
@@ -16,10 +18,7 @@ import { type DirectComposerState, directComposerState, isReadOnlyThread } from 
 /** What every piece of the screen knows of the conversation, and the two stores that they share. */
 export interface Thread {
   meta: ConversationMeta;
-  /** As the screen's opener named the chat. */
   title: string;
-  /** Follows the renaming of a group. */
-  shownTitle: string;
   isGroup: boolean;
   /** A direct chat that does not exist yet. */
   isDraft: boolean;
@@ -35,7 +34,7 @@ export interface Thread {
 }
 
 export function useThread(meta: ConversationMeta): Thread {
-  const { title } = useRouteParams<"ChatThread">();
+  const title = useTitle(meta);
   const isGroup = meta.type === "group";
   const isDraft = draftPeerOf(meta.id) !== null;
   const peer = meta.type === "direct" && !isDraft ? meta.peerUserId : undefined;
@@ -55,7 +54,6 @@ export function useThread(meta: ConversationMeta): Thread {
   return {
     meta,
     title,
-    shownTitle: (isGroup && meta.title) || title,
     isGroup,
     isDraft,
     peerDeleted,
@@ -67,4 +65,11 @@ export function useThread(meta: ConversationMeta): Thread {
     draft,
     overlays,
   };
+}
+
+/** The title follows the renaming of a group or of the peer. While neither has a name, the opener's is shown. */
+function useTitle({ type, title, peerUserId }: ConversationMeta): string {
+  const openedAs = useRouteParams<"ChatThread">().title;
+  const personOf = usePersonLookup();
+  return (type === "group" ? title : knownName(personOf(peerUserId))) || openedAs;
 }

@@ -2,6 +2,7 @@ import { ensureMediaDir, mediaPathFor, thumbPathFor } from "../../chatdata/files
 import type { LocalMedia } from "../../chatdata/model/message";
 import type { MediaDescriptor } from "../../content/envelope/payloads";
 import { extForMime } from "../../media/mediaFiles";
+import { sweptIfWiped } from "../../media/stillWanted";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { copy, exists } from "../../platform/files";
 
@@ -24,7 +25,7 @@ export async function copyMedia(
     try {
       if (!from || !(await exists(from))) return undefined;
       await ensureMediaDir(conversationId);
-      await copy(from, to);
+      await sweptIfWiped(() => copy(from, to));
       return to;
     } catch (error) {
       console.warn("[chat] файл для пересылки не скопирован:", error);

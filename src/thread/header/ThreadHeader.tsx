@@ -43,7 +43,7 @@ export function ThreadHeader(props: ThreadHeaderProps) {
 }
 
 function Title({ thread }: { thread: Thread }) {
-  const { meta, shownTitle: title, isGroup, peerDeleted, overlays } = thread;
+  const { meta, title, isGroup, peerDeleted, overlays } = thread;
   const navigation = useMainNavigation();
   const connecting = useIsConnecting();
   const streak = useStreakLook(meta, useStreakKind(meta));

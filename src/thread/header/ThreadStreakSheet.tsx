@@ -8,13 +8,7 @@ import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { canEditStreakStyle, selectableStyles } from "../../uikit/streaks/styles";
 import type { Thread } from "../conversation/useThread";
 
-export function ThreadStreakSheet({
-  thread: { meta, shownTitle },
-  onClose,
-}: {
-  thread: Thread;
-  onClose(): void;
-}) {
+export function ThreadStreakSheet({ thread: { meta, title }, onClose }: { thread: Thread; onClose(): void }) {
   const card = useStreakCard(meta);
   const offered = useAppConfigStore((state) => state.config.streakStyles);
   const myUserId = useMyUserId();
@@ -30,7 +24,7 @@ export function ThreadStreakSheet({
       {...card}
       visible
       animate={card.animate && isFocused}
-      avatar={<ConversationAvatar meta={meta} name={shownTitle} size={STREAK_CARD_ART} showMood={false} />}
+      avatar={<ConversationAvatar meta={meta} name={title} size={STREAK_CARD_ART} showMood={false} />}
       styles={selectableStyles(offered)}
       current={meta.streak?.style}
       canEdit={canEditStreakStyle(meta, myUserId)}

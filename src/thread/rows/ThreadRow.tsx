@@ -59,7 +59,7 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
       onRevealVeil={() => setting.reveal(messages)}
       onLongPress={() => openMenu(message)}
       onLongPressMessage={openMenu}
-      onOpenMedia={(target) => actions.current.openMedia?.(target)}
+      onOpenMedia={(target) => actions.current.openMedia(target)}
       onMentionPress={(userId) => actions.current.openUser(userId)}
       onRetrySend={(target) => actions.current.retrySend(target)}
       onCancelSend={(target) => actions.current.cancelSend(target)}
@@ -68,10 +68,7 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
 
   if (selection) {
     return (
-      <SelectableRow
-        selection={selection}
-        onToggle={() => actions.current.toggleForwardSelection?.(messages)}
-      >
+      <SelectableRow selection={selection} onToggle={() => actions.current.toggleForwardSelection(messages)}>
         {bubble}
       </SelectableRow>
     );

@@ -35,6 +35,7 @@ const actions = {
   openUser: vi.fn(),
   retrySend: vi.fn(),
   cancelSend: vi.fn(),
+  openMedia: vi.fn(),
   toggleForwardSelection: vi.fn(),
 };
 

@@ -14,13 +14,13 @@ export interface RowActions {
   openUser(userId: string): void;
   retrySend(message: ChatMessage): void;
   cancelSend(message: ChatMessage): void;
-  openMedia?(message: ChatMessage): void;
-  toggleForwardSelection?(messages: readonly ChatMessage[]): void;
+  openMedia(message: ChatMessage): void;
+  toggleForwardSelection(messages: readonly ChatMessage[]): void;
 }
 
 /** What `useRenderMessage` needs of the screen. Reactions, the account and the names it reads by itself. */
 export interface ThreadRows {
-  meta: ConversationMeta | undefined;
+  meta: ConversationMeta;
   /** The messages shown, among which the targets of replies are looked up. */
   messages: readonly ChatMessage[];
   authorName: AuthorName;

@@ -33,7 +33,7 @@ export function useRenderMessage(rows: ThreadRows) {
   const personOf = usePersonLookup();
   const myUserId = useMyUserId();
   const myName = useAuthStore((state) => state.user?.displayName ?? "");
-  const inGroup = meta?.type === "group";
+  const inGroup = meta.type === "group";
 
   const setting = useMemo<RowSetting>(
     () => ({

@@ -15,10 +15,15 @@ interface ButtonProps {
   onPress?(): unknown;
   loading?: boolean;
   disabled?: boolean;
+  /** For the end of a row, whose own texts need the room. */
+  compact?: boolean;
   testID?: string;
 }
 
 export type SecondaryVariant = "soft" | "outline" | "dangerOutline" | "ghost";
+
+/** Any larger, and a long title would leave the row of a narrow phone no room for a name. */
+const MAX_COMPACT_TITLE_SCALE = 1.1;
 
 /** The one call to action of a screen. */
 export function PrimaryButton(props: ButtonProps) {
@@ -40,6 +45,7 @@ function Button({
   onPress,
   loading = false,
   disabled = false,
+  compact = false,
   testID,
   face,
   color,
@@ -55,9 +61,24 @@ function Button({
       disabled={inert}
       scaleTo={inert ? 1 : undefined}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, face, pressed && styles.pressed, inert && styles.inert]}
+      style={({ pressed }) => [
+        styles.button,
+        compact && styles.compact,
+        face,
+        pressed && styles.pressed,
+        inert && styles.inert,
+      ]}
     >
-      {loading ? <ActivityIndicator color={color} /> : <Text style={[styles.title, { color }]}>{title}</Text>}
+      {loading ? (
+        <ActivityIndicator color={color} />
+      ) : (
+        <Text
+          maxFontSizeMultiplier={compact ? MAX_COMPACT_TITLE_SCALE : undefined}
+          style={[styles.title, compact && styles.compactTitle, { color }]}
+        >
+          {title}
+        </Text>
+      )}
     </PressableScale>
   );
 }
@@ -79,6 +100,8 @@ const styles = StyleSheet.create({
     alignItems: "center",
     justifyContent: "center",
   },
+  compact: { minHeight: 44, paddingHorizontal: spacing.sm },
+  compactTitle: { fontSize: fontSize.sm, lineHeight: lineHeight.sm },
   pressed: { opacity: 0.9 },
   inert: { opacity: 0.45 },
   title: {

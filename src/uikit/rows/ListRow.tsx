@@ -175,7 +175,16 @@ const useStyles = makeStyles(({ colors }) => ({
   ripple: { pointerEvents: "none" },
   disabled: { opacity: 0.55 },
   slot: { paddingVertical: 6 },
-  texts: { flex: 1, alignSelf: "stretch", justifyContent: "center", gap: 2, paddingVertical: spacing.sm },
+  texts: {
+    flex: 1,
+    alignSelf: "stretch",
+    justifyContent: "center",
+    gap: 2,
+    paddingVertical: spacing.sm,
+    // A focus ring that lies inside the box must not touch the letters.
+    marginHorizontal: -6,
+    paddingHorizontal: 6,
+  },
   roomy: { paddingVertical: spacing.md },
   title: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.semibold },
   regular: { fontWeight: fontWeight.regular },

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { canEditStreakStyle, DRAWABLE_STYLES, groupStyles, resolveStyle, selectableStyles } from "./styles";
+import { DRAWABLE_STYLES } from "../../wire/constants";
+import { canEditStreakStyle, groupStyles, resolveStyle, selectableStyles } from "./styles";
 
 describe("streak styles", () => {
   it("shows the ring for what it cannot draw", () => {

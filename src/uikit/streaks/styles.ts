@@ -1,27 +1,12 @@
 import type { ConversationMeta } from "../../chatdata/model/conversation";
-
-/** Drawn as a small picture beside the conversation's name. */
-export const GLYPH_STYLES = [
-  "fire",
-  "sprout",
-  "crystal",
-  "battery",
-  "orbit",
-  "signal",
-  "pet_cat_m",
-  "pet_bunny_m",
-  "pet_bear_m",
-  "pet_wolf_m",
-  "pet_cat_f",
-  "pet_bunny_f",
-  "pet_fox_f",
-] as const;
-
-export const DRAWABLE_STYLES = ["ring", ...GLYPH_STYLES] as const;
+import { DRAWABLE_STYLES } from "../../wire/constants";
 
 export type StreakStyle = (typeof DRAWABLE_STYLES)[number];
-export type GlyphStyle = (typeof GLYPH_STYLES)[number];
+/** All but the ring are drawn as a small picture beside the conversation's name. */
+export type GlyphStyle = Exclude<StreakStyle, "ring">;
 export type PetStyle = Extract<GlyphStyle, `pet_${string}`>;
+
+export const GLYPH_STYLES = DRAWABLE_STYLES.filter((style) => style !== "ring");
 
 function isDrawable(code: string | null | undefined): code is StreakStyle {
   return DRAWABLE_STYLES.some((style) => style === code);

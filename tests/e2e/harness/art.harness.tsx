@@ -13,8 +13,8 @@ import { MOOD_KINDS } from "../../../src/uikit/moods/kinds";
 import { MoodHeroOverlay } from "../../../src/uikit/moods/MoodHeroOverlay";
 import { MotionClockProvider } from "../../../src/uikit/streaks/motion/motionClock";
 import { STREAK_STAGES, type StreakKind, type StreakView } from "../../../src/uikit/streaks/streakView";
-import { DRAWABLE_STYLES } from "../../../src/uikit/streaks/styles";
 import { Avatar, StreakIndicator, StreakPreview, UserAvatar } from "../../../src/uikit/UiKit";
+import { DRAWABLE_STYLES } from "../../../src/wire/constants";
 
 export { useThemeStore } from "../../../src/foundation/theme/themeStore";
 

@@ -4,6 +4,9 @@ import { preparePlatform } from "../../../src/platform/start";
 import { testPlatform } from "../../../src/platform/testing";
 import { useLanguageStore } from "../../../src/session/language/languageStore";
 import { launchApp } from "../../../src/shell/entry";
+import { AUTH_ROUTES } from "../../../src/shell/navigation/tables/authRoutes";
+import { MAIN_ROUTES, STAGE_ROUTES } from "../../../src/shell/navigation/tables/rootRoutes";
+import { TAB_ROUTES } from "../../../src/shell/navigation/tables/tabRoutes";
 import type { Form, Language } from "../../looks/stage/forms";
 
 export { bundleOf } from "../../../src/foundation/i18n/bundles";
@@ -25,6 +28,13 @@ async function settle(): Promise<void> {
     .filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
   await Promise.allSettled(finite.map(({ finished }) => finished));
 }
+
+/** "Auth" and "Main" only hold other routes. */
+export const SCREEN_ROUTES = [STAGE_ROUTES, AUTH_ROUTES, MAIN_ROUTES, TAB_ROUTES]
+  .flatMap(Object.keys)
+  .filter((name) => name !== "Auth" && name !== "Main");
+
+export { currentRoute, openRoute } from "../../../src/shell/navigation/navigationRef";
 
 export async function speak(language: Language): Promise<void> {
   await launched;

@@ -55,6 +55,8 @@ const actions: RowActions = {
   openUser: (userId) => heard.push(`user ${userId}`),
   retrySend: ({ msgId }) => heard.push(`retry ${msgId}`),
   cancelSend: ({ msgId }) => heard.push(`cancel ${msgId}`),
+  openMedia: ({ msgId }) => heard.push(`open ${msgId}`),
+  toggleForwardSelection: (messages) => heard.push(`select ${messages.length}`),
 };
 
 function Thread() {

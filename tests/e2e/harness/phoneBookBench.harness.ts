@@ -4,6 +4,7 @@ import { chunks } from "../../../src/foundation/lists";
 import { useAppConfigStore } from "../../../src/session/config/appConfigStore";
 import { launchApp } from "../../../src/shell/entry";
 
+export { watchEventLoop } from "../../../bench/messaging/eventLoop";
 export { syncPhoneBook } from "../../../src/chats/phoneBook/sync";
 
 launchApp();

@@ -17,6 +17,8 @@ export async function bareMapMs({ lat, lon }: GeoPoint): Promise<number> {
   const startedAt = performance.now();
   const map = createMap({ container, style: mapStyleUrl(false), center: [lon, lat], zoom: 9 });
   await map.once("idle");
+  // The app's map is timed until the next frame is painted, and so is this one.
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
   const ms = performance.now() - startedAt;
   map.remove();
   container.remove();

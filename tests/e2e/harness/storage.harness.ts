@@ -4,6 +4,8 @@ export * as credentials from "../../../src/platform/credentialStore";
 export { openDatabase } from "../../../src/platform/database";
 export { DiagLog } from "../../../src/platform/diagnosticsFiles";
 export * as files from "../../../src/platform/files";
+export { blobAt } from "../../../src/platform/internal/files/largeFiles";
+export { piecesOf } from "../../../src/platform/internal/files/pieces";
 export * as keyValues from "../../../src/platform/keyValueStore";
 export { MediaCrypto } from "../../../src/platform/mediaCrypto";
 export { olmBuild } from "../../../src/platform/olm";

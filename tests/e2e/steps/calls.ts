@@ -141,3 +141,16 @@ export async function expectCallOver(...pages: Page[]): Promise<void> {
     expect(await isRingbackHeard(page)).toBe(false);
   }
 }
+
+/** From a direct chat. */
+export async function callByVoice(page: Page): Promise<void> {
+  // A contact card in the thread has such a button too.
+  await button(page, "Call").first().click();
+  await button(page, "Voice call").click();
+  await expect(button(page, "End call")).toBeVisible();
+}
+
+export async function hangUp(page: Page): Promise<void> {
+  await button(page, "End call").click();
+  await expect(button(page, "End call")).toBeHidden();
+}

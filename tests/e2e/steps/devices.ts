@@ -1,9 +1,9 @@
 import type { Page } from "@playwright/test";
 import type { TestBackend } from "../../support/backend";
 import { expect } from "../fixture";
-import { button, expectSignedIn, type Person, submitSignIn } from "./account";
+import { button, expectSignedIn, field, type Person, submitSignIn } from "./account";
 import { operate } from "./operator";
-import { settingsRow } from "./security";
+import { PIN, settingsRow } from "./security";
 
 /** From anywhere on the main tabs. */
 export async function openDevices(page: Page): Promise<void> {
@@ -38,4 +38,11 @@ export async function openConsole(phone: Page): Promise<{ tab: Page; code: strin
   const code = await tab.getByText(/^ADM-/).innerText();
   await phone.bringToFront();
   return { tab, code };
+}
+
+/** Confirms the new phone by the PIN. Ends when it is the account's primary one and offers the backup. */
+export async function moveAccountTo(phone: Page, person: Person): Promise<void> {
+  await askToBecomePrimary(phone, person);
+  await field(phone, "Zuna PIN").fill(PIN);
+  await expect(phone.getByText("Backup found")).toBeVisible({ timeout: 120_000 });
 }

@@ -17,7 +17,7 @@ function noteWhenFormShows(): void {
 }
 
 /** Opens the app on a page that has never seen it. Whatever was asked for before the sign-in form showed counts whole. */
-export async function loadForTheFirstTime(page: Page, address = "/"): Promise<{ ms: number; bytes: number }> {
+export async function loadForTheFirstTime(page: Page, address = "/") {
   const requests: Request[] = [];
   page.context().on("request", (request) => requests.push(request));
   await page.addInitScript(noteWhenFormShows);
@@ -27,11 +27,13 @@ export async function loadForTheFirstTime(page: Page, address = "/"): Promise<{ 
   ).jsonValue();
 
   let bytes = 0;
+  const paths: string[] = [];
   for (const request of [...requests]) {
     const response = await request.response();
     if (!response || request.timing().startTime > shown.at) continue;
     const headers = await response.allHeaders();
     bytes += Number(headers["content-length"] ?? 0) + JSON.stringify(headers).length;
+    paths.push(new URL(request.url()).pathname);
   }
-  return { ms: shown.ms, bytes };
+  return { ms: shown.ms, bytes, paths };
 }

@@ -77,3 +77,12 @@ export async function leaveGroup(page: Page): Promise<void> {
   await answerAlert(page, "Leave group");
   await expect(page.getByTestId("tabBar")).toBeVisible();
 }
+
+/** On the screen that asks where to forward to. Ends in the thread that the messages came from. */
+export async function forwardToGroup(page: Page, title: string): Promise<void> {
+  await button(page, "Groups").click();
+  await chatRow(page, title).click();
+  await page.getByRole("button", { name: /^Forward \(1\// }).click();
+  await expect(button(page, "Attach")).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByPlaceholder("Search chats")).toHaveCount(0);
+}

@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import type { TestBackend } from "../../support/backend";
@@ -108,7 +109,7 @@ export async function readOnPhone(page: Page, path: string): Promise<Buffer> {
   return Buffer.from(address.slice(address.indexOf(",") + 1), "base64");
 }
 
-/** Only the picker's copies may stay in the cache. */
+/** Only avatars, and the picked copy of a profile's photo, may stay in the cache. */
 export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const leftovers = async () =>
@@ -128,3 +129,23 @@ export function filesAtBackend({ dataDir }: TestBackend): Map<string, () => Buff
 
 export const blobsAtBackend = (backend: TestBackend) =>
   [...filesAtBackend(backend).keys()].filter((path) => path.startsWith("blobs/"));
+
+export async function downloadOf(page: Page, press: () => Promise<unknown>) {
+  const [download] = await Promise.all([page.waitForEvent("download"), press()]);
+  return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
+}
+
+/** Gives the function that limits the phone's uploads to so many bytes a second; -1 lifts the limit. */
+export async function lineOf(page: Page) {
+  const network = await page.context().newCDPSession(page);
+  await network.send("Network.enable");
+  const unlimited = { offline: false, latency: 0, downloadThroughput: -1 };
+  return (uploadThroughput: number) =>
+    network.send("Network.emulateNetworkConditions", { ...unlimited, uploadThroughput });
+}
+
+/** What was picked for a chat goes as soon as the message has its own copy. */
+export async function expectNoPickedCopies(page: Page): Promise<void> {
+  const copies = async () => (await filesOnPhone(page, "Caches")).filter((path) => path.includes("/picked/"));
+  await expect.poll(copies).toEqual([]);
+}

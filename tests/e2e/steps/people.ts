@@ -1,5 +1,6 @@
+import { writeFile } from "node:fs/promises";
 import type { Locator, Page } from "@playwright/test";
-import { expect } from "../fixture";
+import { expect, test } from "../fixture";
 import { button } from "./account";
 import { chooseInAttachSheet } from "./media";
 import { holdUntilShown } from "./thread";
@@ -19,11 +20,14 @@ export async function handOverBook(page: Page, book: Book): Promise<void> {
   const cards = Object.entries(book).map(
     ([name, phone]) => `BEGIN:VCARD\nFN:${name}\nTEL:${phone}\nEND:VCARD\n`,
   );
+  // A file that is given as bytes would be decoded by the page itself, and hold it up.
+  const path = test.info().outputPath(`${crypto.randomUUID()}.vcf`);
+  await writeFile(path, cards.join(""));
   const [chooser] = await Promise.all([
     page.waitForEvent("filechooser"),
     button(page, "Choose a file").click(),
   ]);
-  await chooser.setFiles({ name: "all.vcf", mimeType: "text/vcard", buffer: Buffer.from(cards.join("")) });
+  await chooser.setFiles(path);
 }
 
 /** From anywhere on the main tabs. */
@@ -50,7 +54,8 @@ export async function reportMessage(target: Locator, reason: string): Promise<vo
   await holdUntilShown(target, menu);
   await menu.getByRole("button", { name: "Report", exact: true }).click();
   await button(page, reason).click();
-  await button(page, "Next").click();
+  // The second half of a double press lands beside the smaller card of the next step, and must not close it.
+  await button(page, "Next").dblclick();
   await button(page, "Send report").click();
   await expect(button(page, "Block")).toBeVisible();
 }

@@ -68,3 +68,26 @@ export async function leaveMap(page: Page): Promise<void> {
   await button(page, "Back").last().click();
   await expect(page.getByTestId("map")).toHaveCount(0);
 }
+
+/** Call it before the page is loaded. The returned function counts who follows the phone's position. */
+export async function watchPositioning(page: Page): Promise<() => Promise<number>> {
+  await page.addInitScript(() => {
+    const { geolocation } = navigator;
+    const [watch, clear] = [
+      geolocation.watchPosition.bind(geolocation),
+      geolocation.clearWatch.bind(geolocation),
+    ];
+    const running = new Set<number>();
+    geolocation.watchPosition = (...given) => {
+      const id = watch(...given);
+      running.add(id);
+      return id;
+    };
+    geolocation.clearWatch = (id) => {
+      running.delete(id);
+      clear(id);
+    };
+    Reflect.set(window, "positionWatches", running);
+  });
+  return () => page.evaluate(() => Reflect.get(window, "positionWatches").size);
+}

@@ -36,3 +36,13 @@ export async function setPin(page: Page, pin = PIN): Promise<void> {
   await expect(button(page, "Zuna PIN Set")).toBeVisible();
   await button(page, "Back").click();
 }
+
+/** From anywhere on the main tabs, on a phone that has not been told the PIN yet. Ends on the recovery key, and gives it. */
+export async function backUpNow(page: Page): Promise<string> {
+  await openBackup(page);
+  await button(page, "Back up now").click();
+  await field(page, "Enter Zuna PIN").fill(PIN);
+  await expect(settingsRow(page, "Zuna PIN Set")).toBeVisible({ timeout: 120_000 });
+  await settingsRow(page, "Recovery key").click();
+  return page.getByText(/^([0-9A-F]{4}-){15}[0-9A-F]{4}$/).innerText();
+}

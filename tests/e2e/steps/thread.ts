@@ -85,3 +85,15 @@ export async function leaveThread(page: Page): Promise<void> {
   await button(page, "Back").click();
   await expect(page.getByTestId("message-list")).toHaveCount(0);
 }
+
+/** The list holds only the rows near the screen, so it is scrolled up until the target is among them. */
+export async function scrollBackTo(target: Locator): Promise<void> {
+  const page = target.page();
+  await expect(async () => {
+    if ((await target.count()) === 0) {
+      await page.getByTestId("message-list").filter({ visible: true }).hover({ timeout: 10_000 });
+      await page.mouse.wheel(0, -300);
+    }
+    await target.scrollIntoViewIfNeeded({ timeout: 1000 });
+  }).toPass({ intervals: [100], timeout: 60_000 });
+}

@@ -92,6 +92,23 @@ export async function recordVideoNote(page: Page, seconds: number): Promise<void
   await expect(button(page, "Pause")).toBeVisible({ timeout: 60_000 });
 }
 
+/** Plays it to its end, with picture and sound. */
+export async function playVideoNote(note: Locator): Promise<void> {
+  const viewer = note.page().getByTestId("video-note-viewer");
+  const hasPlayed = (video: HTMLVideoElement) => ({
+    side: [video.videoWidth, video.videoHeight],
+    moves: video.currentTime > 0,
+    sounds: !video.muted && Reflect.get(video, "webkitAudioDecodedByteCount") > 0,
+  });
+  // A press plays the note only once it has been fetched.
+  await expect(async () => {
+    if (await viewer.isHidden()) await note.click({ timeout: 10_000 });
+    const seen = await viewer.locator("video").evaluate(hasPlayed, undefined, { timeout: 5000 });
+    expect(seen).toEqual({ side: [640, 640], moves: true, sounds: true });
+  }).toPass({ intervals: [100] });
+  await expect(viewer).toBeHidden();
+}
+
 /** A busy machine may show a time too briefly to be seen, so every later one counts too. */
 const secondsFrom = (seconds: number) => new RegExp(`^00:(0[${seconds}-9]|[1-5]\\d)`);
 

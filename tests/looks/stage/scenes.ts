@@ -28,6 +28,9 @@ export function scenes(topic: string, walk: (stage: Stage & Pick<Cast, "bringOn"
     }
     const findings = takes.findings.map((finding) => ({ ...finding, scene: `${topic}-${finding.scene}` }));
     await mkdir(`${FOLDER}/findings`, { recursive: true });
-    await writeFile(`${FOLDER}/findings/${topic}.json`, JSON.stringify(findings));
+    await writeFile(
+      `${FOLDER}/findings/${topic}.json`,
+      JSON.stringify({ findings, unseenRoutes: takes.unseenRoutes }),
+    );
   });
 }

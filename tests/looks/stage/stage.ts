@@ -12,6 +12,8 @@ import type { Pictures } from "./sheet";
 export interface Takes {
   pictures: Map<string, Pictures>;
   findings: (Finding & { scene: string; form: string })[];
+  /** The app's routes that have been in none of the scenes. */
+  unseenRoutes?: string[];
 }
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
@@ -20,15 +22,18 @@ export type Stage = Awaited<ReturnType<typeof openStage>>;
 export async function openStage(page: Page, backend: TestBackend, language: Language, takes: Takes) {
   const app = await openHarness<typeof LooksHarness>(page, "looks");
   const texts = await app.evaluate((app, language) => app.bundleOf(language), language);
+  const routes = await app.evaluate((app) => app.SCREEN_ROUTES);
   const speak = (choice: Language) => app.evaluate((app, choice) => app.speak(choice), choice);
   await speak(language);
 
   /** The app's text, up to its first placeholder. */
   const text = (key: TextKey) => texts[key]?.split("{")[0]?.trim() ?? key;
 
-  /** The topmost control whose name begins with the text. */
+  /** The topmost control whose name begins with the text, which the console look may put in brackets. */
   const control = (role: Parameters<Page["getByRole"]>[0], key: TextKey): Locator =>
-    page.getByRole(role, { name: new RegExp(`^${text(key).replace(/[.*+?^$()|[\]\\]/g, "\\$&")}`) }).last();
+    page
+      .getByRole(role, { name: new RegExp(`^\\[?${text(key).replace(/[.*+?^$()|[\]\\]/g, "\\$&")}`) })
+      .last();
 
   /** For the browser tests' steps, which read English. Changing the language leads back to the first screen. */
   async function inEnglish(steps: () => Promise<unknown>): Promise<void> {
@@ -63,19 +68,26 @@ export async function openStage(page: Page, backend: TestBackend, language: Lang
       return person;
     },
 
-    /** Waits until the text is on the screen, then inspects the scene in every form and takes its pictures. */
-    async shoot(scene: string, sign: TextKey | Locator): Promise<void> {
+    /**
+     * Waits until the text is on the screen, then inspects the scene in every form and takes its pictures.
+     * `untilDrawn` waits for what takes a while to follow a change of form.
+     */
+    async shoot(scene: string, sign: TextKey | Locator, untilDrawn?: () => Promise<void>): Promise<void> {
       const awaited = typeof sign === "string" ? page.getByText(text(sign)).filter({ visible: true }) : sign;
       await awaited.last().waitFor();
       const pictures: Pictures = takes.pictures.get(scene) ?? new Map();
       takes.pictures.set(scene, pictures);
+      const route = await app.evaluate((app) => app.currentRoute()?.name);
+      takes.unseenRoutes = (takes.unseenRoutes ?? routes).filter((name) => name !== route);
 
       for (const form of formsIn(language)) {
         await wear(form);
         const name = formName(form);
         const findings = await app.evaluate((app) => app.inspect());
         takes.findings.push(...findings.map((finding) => ({ ...finding, scene, form: name })));
-        if (SHEET_FORMS.map(formName).includes(name)) pictures.set(name, await page.screenshot());
+        if (!SHEET_FORMS.map(formName).includes(name)) continue;
+        await untilDrawn?.();
+        pictures.set(name, await page.screenshot());
       }
       // What a screen reader hears depends on the language alone.
       const faults = await app.evaluate((app) => app.findScreenReaderFaults());

@@ -1,12 +1,19 @@
 import type { MessageCursor } from "../../model/message";
 import type { SqlFragment } from "../sql";
+import { kept, keptIn } from "./deletedRows";
 
 // Within one conversation the index msg_conv_time serves both orders and the cursor.
 
 export const OLDEST_FIRST = "ORDER BY sent_at, id";
 export const NEWEST_FIRST = "ORDER BY sent_at DESC, id DESC";
 
-export const AT_ADDRESS = "conversation_id = ? AND sender_id = ? AND msg_id = ?";
+/** This leaves out the messages of a deleted history, which stay in the table until they are erased. */
+export const KEPT = kept("messages");
+
+/** The conversation's id must be the statement's first parameter. */
+export const IN_CONVERSATION = keptIn("messages");
+
+export const AT_ADDRESS = `conversation_id = ? AND sender_id = ? AND msg_id = ? AND ${KEPT}`;
 
 /** Continues a WHERE clause: only messages strictly before the cursor, when there is one. */
 export function cursorWhere(before: MessageCursor | null | undefined): SqlFragment {
@@ -16,4 +23,4 @@ export function cursorWhere(before: MessageCursor | null | undefined): SqlFragme
 }
 
 /** Senders choose message ids, so a lookup by id alone must be limited to the user's own messages. */
-export const OWN_WITH_MSG_ID = "msg_id = ? AND status != 'received'";
+export const OWN_WITH_MSG_ID = `msg_id = ? AND status != 'received' AND ${KEPT}`;

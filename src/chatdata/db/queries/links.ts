@@ -4,10 +4,10 @@ import type { MessageCursor } from "../../model/message";
 import { number, text } from "../rows/columns";
 import { parseEntities, rowToMessage } from "../rows/messageRow";
 import type { Sql, SqlRow } from "../sql";
-import { cursorWhere, NEWEST_FIRST } from "./clauses";
+import { cursorWhere, IN_CONVERSATION, NEWEST_FIRST } from "./clauses";
 
 /** This selects every message that might hold a link; the caller finds the actual links in them. */
-const LINK_CANDIDATES = `messages WHERE conversation_id = ? AND kind IN ('text', 'media') AND deleted = 0
+const LINK_CANDIDATES = `messages WHERE ${IN_CONVERSATION} AND kind IN ('text', 'media') AND deleted = 0
   AND (body LIKE '%http://%' OR body LIKE '%https://%' OR body LIKE '%www.%' OR entities LIKE '%"type":"link"%')`;
 
 export function linkQueries(sql: Sql) {

@@ -1,10 +1,18 @@
 import { withoutAbsent } from "../../../content/envelope/members";
 import type { MediaDescriptor, MediaKind } from "../../../content/envelope/payloads";
 import type { ChatMessage, MediaIndexEntry, MediaState, MessageCursor } from "../../model/message";
-import { jsonColumn, number, optionalText, text } from "../rows/columns";
+import { type Column, json, jsonColumn, number, optionalText, text } from "../rows/columns";
 import { rowToMessage } from "../rows/messageRow";
 import { assignments, placeholders, type Sql, type SqlFragment, type SqlRow, valueRows } from "../sql";
-import { AT_ADDRESS, cursorWhere, NEWEST_FIRST, OLDEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+import {
+  AT_ADDRESS,
+  cursorWhere,
+  IN_CONVERSATION,
+  KEPT,
+  NEWEST_FIRST,
+  OLDEST_FIRST,
+  OWN_WITH_MSG_ID,
+} from "./clauses";
 
 /** A message whose media is gone, with the files that it had, for the caller to delete. */
 export type DeletedMedia = Pick<
@@ -45,18 +53,21 @@ export function mediaQueries(sql: Sql) {
     },
 
     /** Oldest first. */
-    getMediaIndex(conversationId: string, kinds: readonly MediaKind[]) {
+    async getMediaIndex(conversationId: string, kinds: readonly MediaKind[]): Promise<MediaIndexEntry[]> {
       const where = mediaKindsWhere(conversationId, kinds);
-      return sql.all(
-        rowToIndexEntry,
-        `SELECT sender_id, msg_id, sent_at, id FROM messages WHERE ${where.text} ${OLDEST_FIRST}`,
+      // The gallery waits for this, and one text is read several times as fast as ten thousand rows.
+      const entries = await sql.first(
+        (row) => json(row.entries),
+        `SELECT json_group_array(json_array(sender_id, msg_id, sent_at, id)) AS entries
+         FROM (SELECT sender_id, msg_id, sent_at, id FROM messages WHERE ${where.text} ${OLDEST_FIRST})`,
         where.params,
       );
+      return Array.isArray(entries) ? entries.map(toIndexEntry) : [];
     },
 
     async isIdOfAnotherSender(conversationId: string, senderId: string, msgId: string) {
       // The plus keeps the planner on the index of ids, away from a walk through the conversation.
-      const statement = "SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ?";
+      const statement = `SELECT 1 FROM messages WHERE msg_id = ? AND +conversation_id = ? AND sender_id <> ? AND ${KEPT}`;
       return (await sql.number(statement, [msgId, conversationId, senderId])) === 1;
     },
 
@@ -94,7 +105,8 @@ export function mediaQueries(sql: Sql) {
       return sql.atomically(async (tx) => {
         const hits = await tx.all(
           rowToDeletedMedia,
-          `SELECT conversation_id, sender_id, msg_id, media_path, media_thumb_path FROM messages WHERE ${where}`,
+          `SELECT conversation_id, sender_id, msg_id, media_path, media_thumb_path FROM messages
+           WHERE ${where} AND ${KEPT}`,
           fragments.params,
         );
         for (const { conversationId, senderId, msgId } of hits) {
@@ -111,18 +123,13 @@ function mediaKindsWhere(conversationId: string, kinds: readonly MediaKind[]): S
   const described = kinds.map(() => "media_meta LIKE ?").join(" OR ");
   const pending = `media_meta IS NULL AND pending_media_kind IN (${placeholders(kinds)})`;
   return {
-    text: `conversation_id = ? AND kind = 'media' AND deleted = 0 AND (${described} OR (${pending}))`,
+    text: `${IN_CONVERSATION} AND kind = 'media' AND deleted = 0 AND (${described} OR (${pending}))`,
     params: [conversationId, ...kinds.map((kind) => `%"mediaKind":"${kind}"%`), ...kinds],
   };
 }
 
-function rowToIndexEntry(row: SqlRow): MediaIndexEntry {
-  return {
-    senderId: text(row.sender_id),
-    msgId: text(row.msg_id),
-    sentAt: number(row.sent_at),
-    dbId: number(row.id),
-  };
+function toIndexEntry([senderId, msgId, sentAt, dbId]: Column[]): MediaIndexEntry {
+  return { senderId: text(senderId), msgId: text(msgId), sentAt: number(sentAt), dbId: number(dbId) };
 }
 
 function rowToDeletedMedia(row: SqlRow): DeletedMedia {

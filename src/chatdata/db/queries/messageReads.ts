@@ -3,10 +3,18 @@ import type { ChatMessage } from "../../model/message";
 import { optionalText, text } from "../rows/columns";
 import { rowToMessage, rowToMsgId } from "../rows/messageRow";
 import { placeholders, type Sql, type SqlParams, type SqlRow } from "../sql";
-import { AT_ADDRESS, cursorWhere, NEWEST_FIRST, OLDEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+import {
+  AT_ADDRESS,
+  cursorWhere,
+  IN_CONVERSATION,
+  KEPT,
+  NEWEST_FIRST,
+  OLDEST_FIRST,
+  OWN_WITH_MSG_ID,
+} from "./clauses";
 
 /** Only received messages can be unread. */
-const RECEIVED = "conversation_id = ? AND status = 'received' AND kind != 'system' AND deleted = 0";
+const RECEIVED = `${IN_CONVERSATION} AND status = 'received' AND kind != 'system' AND deleted = 0`;
 
 export function messageReads(sql: Sql) {
   const all = (condition: string, params: SqlParams = []) =>
@@ -16,37 +24,40 @@ export function messageReads(sql: Sql) {
 
   return {
     async hasMessage(serverId: string) {
-      return (await sql.number("SELECT 1 FROM messages WHERE server_id = ?", [serverId])) !== null;
+      return (
+        (await sql.number(`SELECT 1 FROM messages WHERE server_id = ? AND ${KEPT}`, [serverId])) !== null
+      );
     },
 
     /** Returns the first message found with this id, whatever its sender and conversation. */
-    getMessageByMsgId: (msgId: string) => first("msg_id = ?", [msgId]),
+    getMessageByMsgId: (msgId: string) => first(`msg_id = ? AND ${KEPT}`, [msgId]),
 
     getOwnMessageByMsgId: (msgId: string) => first(OWN_WITH_MSG_ID, [msgId]),
 
-    getMessageByServerId: (serverId: string) => first("server_id = ?", [serverId]),
+    getMessageByServerId: (serverId: string) => first(`server_id = ? AND ${KEPT}`, [serverId]),
 
     getMessageByAddress: (conversationId: string, senderId: string, msgId: string) =>
       first(AT_ADDRESS, [conversationId, senderId, msgId]),
 
-    getMessagesByDbIds: (dbIds: readonly number[]) => all(`id IN (${placeholders(dbIds)})`, dbIds),
+    getMessagesByDbIds: (dbIds: readonly number[]) =>
+      all(`id IN (${placeholders(dbIds)}) AND ${KEPT}`, dbIds),
 
     getMessagesBySentAt: (conversationId: string, senderId: string, times: readonly number[]) =>
-      all(`conversation_id = ? AND sender_id = ? AND sent_at IN (${placeholders(times)})`, [
+      all(`${IN_CONVERSATION} AND sender_id = ? AND sent_at IN (${placeholders(times)})`, [
         conversationId,
         senderId,
         ...times,
       ]),
 
     getGroupMessages: (conversationId: string, senderId: string, groupId: string) =>
-      all(`conversation_id = ? AND sender_id = ? AND group_id = ? ${OLDEST_FIRST}`, [
+      all(`${IN_CONVERSATION} AND sender_id = ? AND group_id = ? ${OLDEST_FIRST}`, [
         conversationId,
         senderId,
         groupId,
       ]),
 
     async existingMessageIds(msgIds: readonly string[]) {
-      const statement = `SELECT msg_id FROM messages WHERE msg_id IN (${placeholders(msgIds)})`;
+      const statement = `SELECT msg_id FROM messages WHERE msg_id IN (${placeholders(msgIds)}) AND ${KEPT}`;
       return new Set(await sql.all(rowToMsgId, statement, msgIds));
     },
 
@@ -54,12 +65,12 @@ export function messageReads(sql: Sql) {
     latestMessage: (conversationId: string) =>
       sql.first(
         rowToIdentity,
-        `SELECT sender_id, msg_id, server_id FROM messages WHERE conversation_id = ? ${NEWEST_FIRST} LIMIT 1`,
+        `SELECT sender_id, msg_id, server_id FROM messages WHERE ${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1`,
         [conversationId],
       ),
 
     latestPreviewMessage: (conversationId: string) =>
-      first(`conversation_id = ? AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
+      first(`${IN_CONVERSATION} AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
 
     async countIncomingAfter(conversationId: string, time: number) {
       const statement = `SELECT count(*) FROM messages WHERE ${RECEIVED} AND sent_at > ?`;
@@ -75,30 +86,31 @@ export function messageReads(sql: Sql) {
 
     /** Oldest first, like the pages before and after a message. */
     async getRecentMessages(conversationId: string, limit: number) {
-      return (await all(`conversation_id = ? ${NEWEST_FIRST} LIMIT ?`, [conversationId, limit])).reverse();
+      return (await all(`${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT ?`, [conversationId, limit])).reverse();
     },
 
     async getMessagesBefore(conversationId: string, sentAt: number, dbId: number, limit: number) {
       const before = cursorWhere({ sentAt, dbId });
-      const condition = `conversation_id = ? ${before.text} ${NEWEST_FIRST} LIMIT ?`;
+      const condition = `${IN_CONVERSATION} ${before.text} ${NEWEST_FIRST} LIMIT ?`;
       return (await all(condition, [conversationId, ...before.params, limit])).reverse();
     },
 
     getMessagesAfter: (conversationId: string, sentAt: number, dbId: number, limit: number) =>
-      all(`conversation_id = ? AND (sent_at, id) > (?, ?) ${OLDEST_FIRST} LIMIT ?`, [
+      all(`${IN_CONVERSATION} AND (sent_at, id) > (?, ?) ${OLDEST_FIRST} LIMIT ?`, [
         conversationId,
         sentAt,
         dbId,
         limit,
       ]),
 
-    getQueuedMessages: () => all(`status = 'queued' ${OLDEST_FIRST}`),
+    getQueuedMessages: () => all(`status = 'queued' AND ${KEPT} ${OLDEST_FIRST}`),
 
     /** Media messages are left out: their queue outlives the process. */
     staleSendingTextMessageIds: (myUserId: string) =>
       sql.all(
         rowToMsgId,
-        "SELECT msg_id FROM messages WHERE sender_id = ? AND status = 'sending' AND kind != 'media' AND deleted = 0",
+        `SELECT msg_id FROM messages
+         WHERE sender_id = ? AND status = 'sending' AND kind != 'media' AND deleted = 0 AND ${KEPT}`,
         [myUserId],
       ),
   };

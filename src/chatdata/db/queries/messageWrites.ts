@@ -9,11 +9,11 @@ import {
   insertMessageParams,
   parseFranking,
 } from "../rows/messageRow";
-import { placeholders, type Sql, valueRows } from "../sql";
+import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
 
-/** This keeps a statement well within SQLite's limit of 32766 parameters. */
-const ROWS_PER_INSERT = 500;
+const INSERT_ONE = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS})
+  VALUES (${placeholders(INSERT_MESSAGE_COLUMNS.split(","))}) RETURNING id`;
 
 const DELETE_REACTIONS =
   "DELETE FROM reactions WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ?";
@@ -24,13 +24,7 @@ export function messageWrites(sql: Sql) {
 
   return {
     /** Completes with the new row id, or with null when the address or the server id is already stored. */
-    insertMessageWithId(message: ChatMessage) {
-      const values = insertMessageParams(message);
-      return sql.number(
-        `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS}) VALUES (${placeholders(values)}) RETURNING id`,
-        values,
-      );
-    },
+    insertMessageWithId: (message: ChatMessage) => sql.number(INSERT_ONE, insertMessageParams(message)),
 
     /**
      * `insertMessageWithId` for a batch, and much quicker: the search index writes a new segment after
@@ -38,6 +32,8 @@ export function messageWrites(sql: Sql) {
      */
     insertMessagesWithIds: (messages: readonly ChatMessage[]) =>
       sql.atomically(async (tx) => {
+        const [only] = messages;
+        if (only && messages.length === 1) return [await tx.number(INSERT_ONE, insertMessageParams(only))];
         // The row ids are chosen here, so that those which come back tell which messages were stored.
         const firstId = ((await tx.number("SELECT max(id) FROM messages")) ?? 0) + 1;
         const rows = messages.map((message, index) => [firstId + index, ...insertMessageParams(message)]);

@@ -2,6 +2,7 @@ import type { OutgoingMediaRow } from "../../model/outgoingMedia";
 import { rowToMsgId } from "../rows/messageRow";
 import { outgoingColumns, rowToOutgoing } from "../rows/outgoingMediaRow";
 import { assignments, placeholders, type Sql } from "../sql";
+import { KEPT } from "./clauses";
 
 export function outgoingMediaQueries(sql: Sql) {
   return {
@@ -34,7 +35,7 @@ export function outgoingMediaQueries(sql: Sql) {
       sql.all(
         rowToMsgId,
         `SELECT msg_id FROM messages
-         WHERE kind = 'media' AND status = 'sending' AND deleted = 0
+         WHERE kind = 'media' AND status = 'sending' AND deleted = 0 AND ${KEPT}
            AND msg_id NOT IN (SELECT msg_id FROM outgoing_media)`,
       ),
   };

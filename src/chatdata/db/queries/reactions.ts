@@ -2,6 +2,7 @@ import { isList, isString, optional } from "../../../content/envelope/members";
 import type { ReactionRow } from "../../model/reaction";
 import { type Column, json, jsonColumn, number, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
+import { keptIn } from "./deletedRows";
 
 export function reactionQueries(sql: Sql) {
   return {
@@ -26,7 +27,7 @@ export function reactionQueries(sql: Sql) {
     getReactions: (conversationId: string) =>
       sql.all(
         rowToReaction,
-        "SELECT * FROM reactions WHERE conversation_id = ? AND emoji != '[]' ORDER BY reacted_at",
+        `SELECT * FROM reactions WHERE ${keptIn("reactions")} AND emoji != '[]' ORDER BY reacted_at`,
         [conversationId],
       ),
 
@@ -34,7 +35,7 @@ export function reactionQueries(sql: Sql) {
       sql.first(
         rowToReaction,
         `SELECT * FROM reactions
-         WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ? AND reactor_id = ?`,
+         WHERE ${keptIn("reactions")} AND target_sender_id = ? AND target_msg_id = ? AND reactor_id = ?`,
         [conversationId, targetSenderId, targetMsgId, reactorId],
       ),
   };

@@ -2,7 +2,7 @@ import type { MessageCursor, StoredMessage } from "../../model/message";
 import { number } from "../rows/columns";
 import { rowToMessage } from "../rows/messageRow";
 import type { Sql, SqlFragment } from "../sql";
-import { cursorWhere, NEWEST_FIRST } from "./clauses";
+import { cursorWhere, KEPT, NEWEST_FIRST } from "./clauses";
 
 export interface MessageSearch {
   /** An FTS5 query whose words went through `foldText`. */
@@ -26,7 +26,7 @@ const RECENT_MESSAGES = 2000;
 const MANY_HITS = 200;
 
 const HITS = "SELECT rowid FROM messages_fts WHERE messages_fts MATCH ?";
-const SEARCHABLE = "deleted = 0 AND kind IN ('text', 'media')";
+const SEARCHABLE = `deleted = 0 AND kind IN ('text', 'media') AND ${KEPT}`;
 
 // In these queries a plus before a column keeps SQLite from going by that column's index.
 export function searchQueries(sql: Sql, isSearchReady: () => boolean) {

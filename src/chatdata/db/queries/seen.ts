@@ -2,6 +2,7 @@ import { now } from "../../../platform/clock";
 import type { MegolmIndexRecord } from "../../model/bookkeeping";
 import { text } from "../rows/columns";
 import type { Sql } from "../sql";
+import { KEPT } from "./clauses";
 
 const MEGOLM_INDEX_RETENTION_MS = 90 * 24 * 60 * 60 * 1000;
 
@@ -39,8 +40,8 @@ export function seenQueries(sql: Sql) {
     unseenServerIds: (serverIds: readonly string[]) =>
       sql.all(
         (row) => text(row.value),
-        `SELECT value FROM json_each(?)
-         WHERE NOT EXISTS (SELECT 1 FROM messages WHERE server_id = value)
+        `SELECT value FROM json_each(?) AS sought
+         WHERE NOT EXISTS (SELECT 1 FROM messages WHERE server_id = sought.value AND ${KEPT})
            AND NOT EXISTS (SELECT 1 FROM ingested WHERE server_id = value)`,
         [JSON.stringify(serverIds)],
       ),

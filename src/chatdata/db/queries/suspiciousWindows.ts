@@ -1,6 +1,7 @@
 import type { SuspiciousWindow } from "../../model/bookkeeping";
 import { number, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
+import { KEPT } from "./clauses";
 
 export function suspiciousWindowQueries(sql: Sql) {
   return {
@@ -19,7 +20,8 @@ export function suspiciousWindowQueries(sql: Sql) {
     /** Marks the sender's messages in every conversation, and completes with how many were newly marked. */
     markSuspicious: (senderId: string, from: number, to: number) =>
       sql.change(
-        "UPDATE messages SET suspicious = 1 WHERE sender_id = ? AND sent_at BETWEEN ? AND ? AND suspicious = 0",
+        `UPDATE messages SET suspicious = 1
+         WHERE sender_id = ? AND sent_at BETWEEN ? AND ? AND suspicious = 0 AND ${KEPT}`,
         [senderId, from, to],
       ),
 

@@ -4,6 +4,7 @@ import type { ChatMessage, MessageContent } from "../../model/message";
 import { jsonColumn, number, text } from "../rows/columns";
 import { encodeEntities, encodeMediaMeta } from "../rows/messageRow";
 import type { Sql, SqlParams, SqlRow } from "../sql";
+import { KEPT } from "./clauses";
 
 const UNDECRYPTABLE_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
@@ -76,7 +77,7 @@ export function undecryptableQueries(sql: Sql) {
         `UPDATE OR IGNORE messages
          SET msg_id = ?, kind = ?, body = iif(deleted, '', ?), entities = iif(deleted, NULL, ?), media_meta = ?,
              media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = NULL
-         WHERE server_id = ?`,
+         WHERE server_id = ? AND ${KEPT}`,
         [
           message.msgId,
           message.kind,
@@ -95,7 +96,7 @@ export function undecryptableQueries(sql: Sql) {
       sql.all(
         rowToUnparsed,
         `SELECT server_id, conversation_id, sender_id, sent_at, unparsed_payload FROM messages
-         WHERE unparsed_payload IS NOT NULL AND server_id IS NOT NULL ORDER BY id LIMIT ?`,
+         WHERE unparsed_payload IS NOT NULL AND server_id IS NOT NULL AND ${KEPT} ORDER BY id LIMIT ?`,
         [limit],
       ),
 

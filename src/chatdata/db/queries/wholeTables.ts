@@ -1,7 +1,8 @@
 import { isFilledString } from "../../../content/envelope/members";
 import { number } from "../rows/columns";
 import { CHAT_TABLES, type ChatTable } from "../schema";
-import { columnNames, placeholders, type Sql, type SqlRow } from "../sql";
+import { columnNames, ROWS_PER_INSERT, type Sql, type SqlParams, type SqlRow, valueRows } from "../sql";
+import { kept } from "./deletedRows";
 
 /** Every column as it is stored, and the row id from which the next page starts. */
 export type ExportedRow = SqlRow & { __rowid: number };
@@ -16,14 +17,33 @@ const WIPED_TABLES: readonly ChatTable[] = [
   "ingested",
 ];
 
+/**
+ * The write-ahead log is copied into the file when it has this many pages. Every batch of an import rewrites
+ * the same pages of the indexes, so a longer log saves most of that copying.
+ */
+const USUAL_LOG_PAGES = 1000;
+const IMPORT_LOG_PAGES = 10_000;
+
+/** To pass over all rows of a deleted history in one statement would hold the database for a second. */
+const ROW_IDS_PER_READ = 2000;
+
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
-    return sql.all(
-      // The row is not copied: with forty columns a copy costs more than making the row did.
-      (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
-      `SELECT *, rowid AS __rowid FROM ${knownTable(table)} WHERE rowid > ? ORDER BY rowid LIMIT ?`,
-      [afterRowid, limit],
-    );
+    const isKept = table === "messages" || table === "reactions" ? kept(table) : "TRUE";
+    const rows: ExportedRow[] = [];
+    for (let after: number | null = afterRowid; after !== null; ) {
+      const upTo: number = after + ROW_IDS_PER_READ;
+      const found = await sql.all(
+        // The row is not copied: with forty columns a copy costs more than making the row did.
+        (row): ExportedRow => Object.assign(row, { __rowid: number(row.__rowid) }),
+        `SELECT *, rowid AS __rowid FROM ${knownTable(table)}
+         WHERE rowid > ? AND rowid <= ? AND ${isKept} ORDER BY rowid LIMIT ?`,
+        [after, upTo, limit - rows.length],
+      );
+      if (rows.push(...found) >= limit) break;
+      after = await sql.number(`SELECT min(rowid) - 1 FROM ${table} WHERE rowid > ?`, [upTo]);
+    }
+    return rows;
   }
 
   /**
@@ -33,19 +53,21 @@ export function wholeTableQueries(sql: Sql) {
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
     const columns = await columnNames(sql, knownTable(table));
-
-    async function importRow(tx: Sql, row: SqlRow) {
-      const names = columns.filter((name) => row[name] !== undefined);
-      if (names.length === 0) return;
-      await tx.run(
-        `INSERT OR IGNORE INTO ${table} (${names.join(", ")}) VALUES (${placeholders(names)})`,
-        names.map((name) => row[name]),
+    await sql.run(`PRAGMA wal_autocheckpoint = ${IMPORT_LOG_PAGES}`);
+    try {
+      // The statements travel together and run in order.
+      await sql.atomically((tx) =>
+        Promise.all([
+          ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
+            const { text, params } = valueRows(values);
+            return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
+          }),
+          ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
+        ]),
       );
-      if (table === "conversations") await fillEmptyPreview(tx, row);
+    } finally {
+      await sql.run(`PRAGMA wal_autocheckpoint = ${USUAL_LOG_PAGES}`);
     }
-
-    // The statements travel together and run in order; a round trip for each would cost more than the inserts.
-    await sql.atomically((tx) => Promise.all(rows.map((row) => importRow(tx, row))));
   }
 
   return {
@@ -59,6 +81,22 @@ export function wholeTableQueries(sql: Sql) {
         for (const table of WIPED_TABLES) await tx.run(`DELETE FROM ${table}`);
       }),
   };
+}
+
+/**
+ * Neighbours that have the same columns share a statement, because the search index writes a new segment
+ * after each one. A row without any of the columns is left out.
+ */
+function runsOfLikeRows(rows: readonly SqlRow[], columns: readonly string[]) {
+  const runs: { names: string; values: SqlParams[] }[] = [];
+  for (const row of rows) {
+    const present = columns.filter((name) => row[name] !== undefined);
+    const [names, values] = [present.join(", "), present.map((name) => row[name])];
+    const run = runs.at(-1);
+    if (run?.names === names && run.values.length < ROWS_PER_INSERT) run.values.push(values);
+    else if (names) runs.push({ names, values: [values] });
+  }
+  return runs;
 }
 
 /** A conversation that came from the server's list before the import has no preview yet. */

@@ -117,6 +117,7 @@ describe("searching messages", () => {
       transaction: (run) =>
         connection.transaction((tx) =>
           run({
+            ...tx,
             execute: (sql, params) =>
               sql.includes("SELECT id") ? Promise.reject(new Error("full")) : tx.execute(sql, params),
           }),

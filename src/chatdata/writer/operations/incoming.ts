@@ -1,4 +1,3 @@
-import type { ChatDb } from "../../db/chatDb";
 import { type ConversationPatch, PROTOCOL_KEYS } from "../../model/conversation";
 import type { StoredMessage } from "../../model/message";
 import { applyFieldPatch, patchOf } from "../../model/patch";
@@ -18,9 +17,12 @@ interface Arrivals {
 /** A message that is already stored is skipped, and does not count as unread. */
 export async function appendIncoming(context: WriteContext, inputs: readonly IncomingMessage[]) {
   const { db } = context;
-  const [windows, dbIds] = await Promise.all([
+  const conversationIds = new Set(inputs.map(({ conversationId }) => conversationId));
+  // Asked for together, these reach the database in one round trip.
+  const [windows, dbIds, conversations] = await Promise.all([
     db.getSuspiciousWindows(),
     db.insertMessagesWithIds(inputs.map(incomingMessageOf)),
+    Promise.all([...conversationIds].map((id) => db.getConversation(id))),
   ]);
 
   const committed: CommittedIncoming[] = [];
@@ -43,16 +45,22 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
     committed.push({ message, own });
   }
 
-  // The conversations are updated concurrently, so that their statements reach the database in one round trip.
-  const patches = await Promise.all([...byConversation.values()].map((each) => countArrivals(context, each)));
+  const patches: ConversationPatch[] = [];
+  for (const [id, { first, items }] of byConversation) {
+    const meta = conversations.find((conversation) => conversation?.id === id);
+    const before = meta
+      ? { meta, changed: PROTOCOL_KEYS }
+      : await createConversation(db, { id, type: first.conversationType }, first.sentAt);
+    patches.push(await countArrivals(context, before, items));
+  }
   return { committed, patches };
 }
 
 async function countArrivals(
   { db, preview }: WriteContext,
-  { first, items }: Arrivals,
+  { meta, changed }: ConversationPatch,
+  items: readonly CommittedIncoming[],
 ): Promise<ConversationPatch> {
-  const { meta, changed } = await findOrCreateConversation(db, first);
   const after = items.reduce(
     (protocol, { message, own }) =>
       afterIncoming(protocol, { msgId: message.msgId, sentAt: message.sentAt, own }, preview(message, own)),
@@ -61,10 +69,4 @@ async function countArrivals(
   const columns = patchOf(after, PROTOCOL_KEYS);
   await db.applyProtocolColumns(meta.id, columns);
   return { meta: applyFieldPatch(meta, columns), changed };
-}
-
-async function findOrCreateConversation(db: ChatDb, input: IncomingMessage): Promise<ConversationPatch> {
-  const meta = await db.getConversation(input.conversationId);
-  if (meta) return { meta, changed: PROTOCOL_KEYS };
-  return createConversation(db, { id: input.conversationId, type: input.conversationType }, input.sentAt);
 }

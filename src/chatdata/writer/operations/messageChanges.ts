@@ -80,10 +80,13 @@ export async function removeMessage(context: WriteContext, removal: MessageRemov
   };
 }
 
-/** Keeps a change that found no message, when that may be one of its sender's placeholders. */
+/**
+ * Keeps a change that found no message. An edit holds a text, so it is kept only when that message may be one of
+ * its sender's placeholders, and not one that the user has removed.
+ */
 async function hold(db: ChatDb, target: MessageEdit | MessageDeletion, change: HeldChange): Promise<void> {
   const { conversationId, senderId, targetMsgId } = target;
-  if (!(await db.hasUnopenedFrom(conversationId, senderId))) return;
+  if (change.edit && !(await db.hasUnopenedFrom(conversationId, senderId))) return;
   const held = await db.getHeldChange(conversationId, senderId, targetMsgId);
   if (!held || rankOf(change) >= rankOf(held))
     await db.holdChange(conversationId, senderId, targetMsgId, change);

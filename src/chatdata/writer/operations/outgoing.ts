@@ -9,16 +9,21 @@ import { refreshPreview, writeProtocol } from "./lastMessage";
 /** The message is stored even when its conversation is not; none is created for it. */
 export async function appendOutgoing({ db, preview }: WriteContext, input: OutgoingMessage) {
   const record = outgoingMessageOf(input);
-  const message = await withDbId(db, record, await db.insertMessageWithId(record));
-  const conversation = await db.getConversation(message.conversationId);
+  const [insertedId, conversation] = await Promise.all([
+    db.insertMessageWithId(record),
+    db.getConversation(record.conversationId),
+  ]);
+  const message = await withDbId(db, record, insertedId);
   if (!conversation) return { message };
   const after = afterOutgoing(protocolOf(conversation), message, preview(message, true));
   return { message, patch: await writeProtocol(db, conversation, after) };
 }
 
 export async function setStatus({ db }: WriteContext, change: StatusChange) {
-  await markStatus(db, change);
-  const conversation = await db.findConversationByLastMessage(change.msgId);
+  const [, conversation] = await Promise.all([
+    markStatus(db, change),
+    db.findConversationByLastMessage(change.msgId),
+  ]);
   const after = conversation && afterStatus(protocolOf(conversation), change.msgId, change.status);
   return after ? writeProtocol(db, conversation, after) : undefined;
 }

@@ -73,7 +73,14 @@ export const rowText = StyleSheet.create({
 });
 
 const useStyles = makeStyles(({ colors }) => ({
-  row: { flexDirection: "row", alignItems: "center", gap: spacing.md, paddingHorizontal: spacing.lg },
+  row: {
+    flexDirection: "row",
+    alignItems: "center",
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    // Each row is a layer of its own, so that a new one does not have the others painted again.
+    willChange: "transform",
+  },
   // Margin and padding add up to a plain row's padding, so that all avatars stand in one line.
   pinned: { marginHorizontal: spacing.sm, paddingHorizontal: spacing.sm, backgroundColor: colors.surface },
   firstPinned: { borderTopLeftRadius: radius.lg, borderTopRightRadius: radius.lg },

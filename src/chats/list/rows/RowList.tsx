@@ -27,6 +27,10 @@ import { ServiceRow } from "./ServiceRow";
 const WINDOW_SIZE = 5;
 /** About this many rows fit on a tall phone. */
 const FIRST_ROWS = 12;
+/** This many new rows fit into a frame, streaks and all. The toolkit's own ten would drop one at every batch. */
+const ROWS_PER_BATCH = 2;
+/** The list hears of every frame of a scroll, so that its small batches keep up with a fling. */
+const SCROLL_EVENT_MS = 16;
 /** In screens from the end. */
 const NEXT_PAGE_DISTANCE = 0.5;
 
@@ -84,6 +88,8 @@ export function RowList({ rows, hits, chats, searchMode, look, empty, onEndReach
       getItemLayout={hasOnlyChats ? (_, index) => rowLayout(index, rowHeight, pinned) : undefined}
       windowSize={WINDOW_SIZE}
       initialNumToRender={FIRST_ROWS}
+      maxToRenderPerBatch={ROWS_PER_BATCH}
+      scrollEventThrottle={SCROLL_EVENT_MS}
       ListEmptyComponent={empty ?? undefined}
       onEndReached={hits.length > 0 ? onEndReached : undefined}
       onEndReachedThreshold={NEXT_PAGE_DISTANCE}

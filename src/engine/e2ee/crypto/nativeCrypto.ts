@@ -9,6 +9,8 @@ import { randomBytes, uuid } from "../../../platform/random";
 export interface SmallCrypto {
   hmacSha256(keyB64: string, dataB64: string): Promise<string>;
   sealSmall(keyB64: string, plainB64: string): Promise<string>;
+  /** Gives a function that seals texts, as UTF-8, without importing the key each time. */
+  textSealer(keyB64: string): Promise<(text: string) => Promise<string>>;
   /** Fails under another key, and for an altered text. */
   openSmall(keyB64: string, sealedB64: string): Promise<string>;
   randomBytes(n: number): Uint8Array;
@@ -67,7 +69,13 @@ export function openSmall(keyB64: string, sealedB64: string): Promise<string> {
   return callNative((native) => native.openSmall(keyB64, sealedB64));
 }
 
-export const nativeSmallCrypto: SmallCrypto = { hmacSha256, sealSmall, openSmall, randomBytes };
+export const nativeSmallCrypto: SmallCrypto = {
+  hmacSha256,
+  sealSmall,
+  textSealer: (keyB64) => callNative((native) => native.textSealer(keyB64)),
+  openSmall,
+  randomBytes,
+};
 
 const temporaryPath = () => `${cacheDir}/${now()}-${uuid()}.enc`;
 

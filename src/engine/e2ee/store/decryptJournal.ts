@@ -1,6 +1,8 @@
+import { isList, isNumber, isString } from "../../../content/envelope/members";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { isRecord, parseJson } from "../../../foundation/json";
 import { now } from "../../../platform/clock";
+import { uuid } from "../../../platform/random";
 import { b64ToText, textToB64 } from "../crypto/encoding";
 import { hkdf32, KEY_LABELS } from "../crypto/hkdf";
 import type { SmallCrypto } from "../crypto/nativeCrypto";
@@ -9,10 +11,11 @@ import { type E2eeStorage, JOURNAL_PREFIX, type StoredItem } from "./storage";
 /** As long as the server keeps an envelope that nobody acknowledges. */
 export const DECRYPT_JOURNAL_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
 
-interface DecryptJournalEntry {
-  /** The plaintext. */
-  p: string;
+interface JournalItem {
+  itemKey: string;
   at: number;
+  /** By envelope id. */
+  plaintexts: ReadonlyMap<string, string>;
 }
 
 /**
@@ -27,65 +30,78 @@ export interface DecryptJournal {
   clear(envelopeIds: readonly string[]): Promise<void>;
 }
 
-/** Each entry is an item of its own: a catch-up has hundreds waiting, and must not rewrite them for every message. */
+/**
+ * What was decrypted together is one item: a catch-up has hundreds of entries waiting, and must neither rewrite
+ * them all for every message nor seal them one by one.
+ */
 export function createDecryptJournal(
   storage: E2eeStorage,
   crypto: SmallCrypto,
   pickleKey: () => Promise<string>,
 ): DecryptJournal {
   let key: string | undefined;
-  /** By storage key. Undefined until the storage has been read. */
-  let opened: Map<string, DecryptJournalEntry> | undefined;
+  let sealText: ((text: string) => Promise<string>) | undefined;
+  /** By envelope id. Undefined until the storage has been read. */
+  let opened: Map<string, JournalItem> | undefined;
 
   async function journalKey(): Promise<string> {
     key ??= await hkdf32(crypto, textToB64(await pickleKey()), KEY_LABELS.decryptJournal);
     return key;
   }
 
-  async function open(): Promise<Map<string, DecryptJournalEntry>> {
+  async function sealed({ itemKey, at, plaintexts }: JournalItem): Promise<StoredItem> {
+    sealText ??= await crypto.textSealer(await journalKey());
+    return [itemKey, await sealText(JSON.stringify({ at, entries: [...plaintexts] }))];
+  }
+
+  async function open(): Promise<Map<string, JournalItem>> {
     if (opened) return opened;
-    const entries = new Map<string, DecryptJournalEntry>();
+    const items: JournalItem[] = [];
     const itemKeys = await storage.keysWithPrefix(JOURNAL_PREFIX);
-    const sealed = await storage.getAll(itemKeys);
+    const texts = await storage.getAll(itemKeys);
     for (const [index, itemKey] of itemKeys.entries()) {
-      const entry = await unseal(crypto, await journalKey(), sealed[index] ?? "");
-      if (entry) entries.set(itemKey, entry);
+      const item = await unseal(crypto, await journalKey(), [itemKey, texts[index] ?? ""]);
+      if (item) items.push(item);
       else await storage.remove([itemKey]);
     }
-    opened = entries;
-    return entries;
+    opened = new Map();
+    items.forEach(remember);
+    return opened;
   }
 
-  async function remove(itemKeys: readonly string[]): Promise<void> {
-    await storage.remove(itemKeys);
-    for (const itemKey of itemKeys) opened?.delete(itemKey);
+  function remember(item: JournalItem): void {
+    for (const id of item.plaintexts.keys()) opened?.set(id, item);
   }
 
-  /**
-   * Only entries that have been read are pruned here; a journal that could not be read is pruned by a later
-   * decryption.
-   */
-  function keysOlderThan(time: number): string[] {
-    return [...(opened ?? [])].filter(([, { at }]) => at < time).map(([itemKey]) => itemKey);
+  /** An item that still has entries is rewritten without the cleared ones, so that their texts leave the disk. */
+  async function clear(envelopeIds: readonly string[]): Promise<void> {
+    const [byId, cleared] = [await open(), new Set(envelopeIds)];
+    const rests = [...new Set(envelopeIds.flatMap((id) => byId.get(id) ?? []))].map((item) => ({
+      ...item,
+      plaintexts: new Map([...item.plaintexts].filter(([id]) => !cleared.has(id))),
+    }));
+    const kept = rests.filter(({ plaintexts }) => plaintexts.size > 0);
+    await storage.remove(rests.filter((item) => !kept.includes(item)).map(({ itemKey }) => itemKey));
+    if (kept.length > 0) await storage.setAll(await Promise.all(kept.map(sealed)));
+    for (const id of envelopeIds) byId.delete(id);
+    kept.forEach(remember);
+  }
+
+  /** A journal that could not be read is pruned by a later decryption. */
+  async function prune(before: number): Promise<void> {
+    const expired: string[] = [];
+    for (const [id, { at }] of opened ?? []) if (at < before) expired.push(id);
+    if (expired.length > 0) await clear(expired);
   }
 
   return {
-    find: async (envelopeId) => (await open()).get(JOURNAL_PREFIX + envelopeId)?.p,
+    clear,
+    find: async (envelopeId) => (await open()).get(envelopeId)?.plaintexts.get(envelopeId),
     async add(plaintexts, keyState) {
-      const at = now();
-      await remove(keysOlderThan(at - DECRYPT_JOURNAL_MAX_AGE_MS));
-      const entries = [...plaintexts].map(([id, p]) => [JOURNAL_PREFIX + id, { p, at }] as const);
-      const sealingKey = await journalKey();
-      const sealed = entries.map(
-        async ([itemKey, entry]) =>
-          [itemKey, await crypto.sealSmall(sealingKey, textToB64(JSON.stringify(entry)))] as const,
-      );
-      await storage.setAll([...(await Promise.all(sealed)), ...keyState]);
-      for (const [itemKey, entry] of entries) opened?.set(itemKey, entry);
-    },
-    async clear(envelopeIds) {
-      const entries = await open();
-      await remove(envelopeIds.map((id) => JOURNAL_PREFIX + id).filter((itemKey) => entries.has(itemKey)));
+      const item = { itemKey: JOURNAL_PREFIX + uuid(), at: now(), plaintexts };
+      await prune(item.at - DECRYPT_JOURNAL_MAX_AGE_MS);
+      await storage.setAll([await sealed(item), ...keyState]);
+      remember(item);
     },
   };
 }
@@ -93,17 +109,24 @@ export function createDecryptJournal(
 async function unseal(
   crypto: SmallCrypto,
   key: string,
-  sealed: string,
-): Promise<DecryptJournalEntry | undefined> {
+  [itemKey, sealed]: StoredItem,
+): Promise<JournalItem | undefined> {
   try {
     // Not `JSON.parse`: its error quotes the text, and the error goes to the log.
-    const entry = parseJson(b64ToText(await crypto.openSmall(key, sealed)));
-    if (isRecord(entry) && typeof entry.p === "string" && typeof entry.at === "number") {
-      return { p: entry.p, at: entry.at };
+    const item = parseJson(b64ToText(await crypto.openSmall(key, sealed)));
+    if (isRecord(item) && isNumber(item.at)) {
+      // Earlier builds stored each plaintext alone, under the id of its envelope.
+      const entries = item.entries ?? [[itemKey.slice(JOURNAL_PREFIX.length), item.p]];
+      if (isList(entries) && entries.every(isEntry))
+        return { itemKey, at: item.at, plaintexts: new Map(entries) };
     }
     throw new Error("запись повреждена");
   } catch (error) {
     console.warn("[e2ee] журнал расшифровки не читается — начат заново:", errorMessageOf(error));
     return undefined;
   }
+}
+
+function isEntry(value: unknown): value is [envelopeId: string, plaintext: string] {
+  return isList(value) && isString(value[0]) && isString(value[1]);
 }

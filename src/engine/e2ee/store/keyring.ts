@@ -2,6 +2,7 @@ import type { SmallCrypto } from "../crypto/nativeCrypto";
 import { notActivated } from "../errors";
 import { initOlm } from "../olm/olmBuild";
 import { createDecryptJournal } from "./decryptJournal";
+import { remembering } from "./remembering";
 import {
   ACCOUNT_KEY,
   type E2eeStorage,
@@ -16,13 +17,13 @@ import { type E2eeVault, PICKLE_SECRET } from "./vault";
 export type Keyring = ReturnType<typeof createKeyring>;
 
 /**
- * The keyring holds one account's stored keys and caches some in memory. Only tasks on the engine's chain may
- * use it.
+ * The keyring holds one account's stored keys, and keeps in memory those that it has used. Only tasks on the
+ * engine's chain may use it.
  */
-export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: SmallCrypto) {
+export function createKeyring(stored: E2eeStorage, vault: E2eeVault, crypto: SmallCrypto) {
+  const storage = remembering(stored);
   let cachedPickleKey: string | undefined;
-  const inboundPickles = new Map<string, string>();
-  const keyOwners = new Map<string, string>();
+  const advancedPickles = new Map<string, string>();
 
   async function pickleKey(): Promise<string> {
     cachedPickleKey ??= await vault.getOrCreate(PICKLE_SECRET);
@@ -37,7 +38,7 @@ export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: Sm
 
   /** Drops every olm session and every group session. */
   async function clearSessions(): Promise<void> {
-    inboundPickles.clear();
+    advancedPickles.clear();
     const prefixes = [SESSION_PREFIX, GROUP_OUT_PREFIX, GROUP_IN_PREFIX];
     const keys = await Promise.all(prefixes.map((prefix) => storage.keysWithPrefix(prefix)));
     await storage.remove(keys.flat());
@@ -56,32 +57,24 @@ export function createKeyring(storage: E2eeStorage, vault: E2eeVault, crypto: Sm
       return pickleKey();
     },
 
-    async ownerOf(identityKey: string): Promise<string | null> {
-      const owner = keyOwners.get(identityKey) ?? (await storage.get(ownerKeyOf(identityKey)));
-      if (owner) keyOwners.set(identityKey, owner);
-      return owner;
-    },
+    ownerOf: (identityKey: string) => storage.get(ownerKeyOf(identityKey)),
 
     inboundSessions: {
-      async read(key: string): Promise<string | null> {
-        const pickle = inboundPickles.get(key) ?? (await storage.get(key));
-        if (pickle) inboundPickles.set(key, pickle);
-        return pickle;
-      },
+      read: async (key: string) => advancedPickles.get(key) ?? storage.get(key),
       async write(key: string, pickle: string): Promise<void> {
         await storage.set(key, pickle);
-        inboundPickles.set(key, pickle);
+        advancedPickles.delete(key);
       },
       /**
        * The advanced pickle is kept in memory only: the stored one opens the same messages, and merely has
        * further to ratchet.
        */
       advance(key: string, pickle: string): void {
-        inboundPickles.set(key, pickle);
+        advancedPickles.set(key, pickle);
       },
     },
 
-    /** The keyring must not be used afterwards: its memory still holds what was removed. */
+    /** No keyring of this account may be used afterwards: its memory still holds what was removed. */
     async wipe(): Promise<void> {
       await storage.remove(await storage.keysWithPrefix(""));
       await vault

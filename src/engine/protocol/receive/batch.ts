@@ -27,8 +27,25 @@ export function isBatchDue({ incomingDepth, deferredAppends, deferredSince, now 
   );
 }
 
-/** One transaction, then the ACKs. Never fails; completes with the messages that it newly stored. */
+/**
+ * Completes when all that has been deferred so far is written or has failed, also the batch that is being
+ * written in the background. Never fails; the result is what the last batch has newly stored.
+ */
 export async function commitDeferredAppends(context: ProtocolContext): Promise<readonly CommittedIncoming[]> {
+  await context.backgroundCommit;
+  return commitBatch(context);
+}
+
+/** The next envelopes are opened while this batch is written. The batch before it must have ended. */
+export function commitInBackground(context: ProtocolContext): void {
+  context.backgroundCommit = commitBatch(context)
+    // The batch has published the pending counts as they were when its write began.
+    .then(context.pending.publishSoon)
+    .catch((error) => console.warn("[chat] handleIncoming failed:", error));
+}
+
+/** One transaction, then the ACKs. */
+async function commitBatch(context: ProtocolContext): Promise<readonly CommittedIncoming[]> {
   const { epoch, deferredIds } = context;
   recordSeenIndexes(context);
   const taken = context.deferredAppends.splice(0);

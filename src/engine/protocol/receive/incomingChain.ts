@@ -2,11 +2,11 @@ import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import type { TransportEnvelope } from "../../../wire/hub";
 import type { Arrival, ProtocolContext } from "../context";
 import { recordSeenIndexes } from "../heal/megolm";
-import { commitDeferredAppends, isBatchDue } from "./batch";
+import { commitDeferredAppends, commitInBackground, isBatchDue } from "./batch";
 import { handleIncoming } from "./handleIncoming";
 import { retryHeldBack } from "./heldBack";
 import { type IncomingResult, SKIPPED } from "./incomingResult";
-import { lookAhead } from "./lookAhead";
+import { checkAhead, lookAhead } from "./lookAhead";
 import { countsAsIncoming } from "./pendingIncoming";
 
 /** Returns at once; envelopes are handled strictly one after another. */
@@ -22,7 +22,8 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
   }
 
   enqueueStep(context, async () => {
-    await yieldIfBusy();
+    // Only a backlog can hold the page for long, so a lone envelope does not wait for a pause.
+    if (context.incomingDepth > 1) await yieldIfBusy();
     context.incomingDepth -= 1;
     if (arrival.epoch === context.epoch) context.heldBack.set(envelope.id, envelope);
     try {
@@ -34,7 +35,7 @@ export function enqueueIncoming(context: ProtocolContext, envelope: TransportEnv
         pending.noteDone(envelope.conversationId);
         pending.publishSoon();
       }
-      if (isBatchDue(context)) await commitDeferredAppends(context);
+      if (isBatchDue(context)) await closeBatch(context);
       if (context.incomingDepth === 0) retryHeldBack(context, (held) => enqueueIncoming(context, held));
     }
   });
@@ -46,6 +47,17 @@ export function onDrainComplete(context: ProtocolContext): void {
     await commitDeferredAppends(context);
     void context.acks.flushAcks();
   });
+}
+
+/**
+ * Completes when the envelopes that have arrived so far have had their turn and their write. The result is
+ * false when there were none, or when the protocol has been stopped meanwhile.
+ */
+export async function finishArrived(context: ProtocolContext): Promise<boolean> {
+  const { epoch, incomingDepth, heldBack } = context;
+  if (incomingDepth === 0 && heldBack.size === 0) return false;
+  await context.incomingChain(() => commitDeferredAppends(context));
+  return epoch === context.epoch;
 }
 
 /** Works without a channel too, and never fails. The ACK is out before it completes: the process may end. */
@@ -67,6 +79,15 @@ export async function ingestFromPush(
     console.warn("[chat] приём конверта из пуша не удался:", error);
     return SKIPPED;
   }
+}
+
+async function closeBatch(context: ProtocolContext): Promise<void> {
+  if (context.incomingDepth === 0) return void (await commitDeferredAppends(context));
+  if (context.deferredAppends.length === 0) return recordSeenIndexes(context);
+  await context.backgroundCommit;
+  // The next envelopes are checked first, because the database answers no query while it writes the batch.
+  await checkAhead(context);
+  commitInBackground(context);
 }
 
 function enqueueStep({ incomingChain }: ProtocolContext, step: () => Promise<void>): void {

@@ -8,23 +8,35 @@ import { INCOMING_BATCH_MAX } from "./batch";
  * is not prepared does both itself when its turn comes.
  */
 export async function lookAhead(context: ProtocolContext, current: Arrival): Promise<void> {
-  if (context.upcoming[0] !== current) return;
-  const envelopes = context.upcoming
-    .splice(0, INCOMING_BATCH_MAX)
-    .map(({ envelope }) => envelope)
-    .filter(({ id }) => !context.deferredIds.has(id));
-  if (envelopes.length < 2) return;
+  if (context.upcoming[0] === current) await checkAhead(context);
+  if (!current.olmAhead || current.epoch !== context.epoch) return;
+  await context.e2ee.decryptAhead(current.olmAhead).catch(warnUnprepared);
+}
+
+/**
+ * Finds out which of the next unchecked envelopes are new, and leaves their decryption to `lookAhead`. It must
+ * be awaited on the chain: an envelope that was handled during the query would still count as new.
+ */
+export async function checkAhead(context: ProtocolContext): Promise<void> {
+  const arrivals = context.upcoming.splice(0, INCOMING_BATCH_MAX);
+  const envelopes = arrivals.map(({ envelope }) => envelope).filter(({ id }) => !context.deferredIds.has(id));
+  const [first] = arrivals;
+  if (!first || envelopes.length < 2) return;
 
   try {
     const unseen = new Set(await (await context.db()).unseenServerIds(envelopes.map(({ id }) => id)));
-    if (current.epoch !== context.epoch) return;
+    if (first.epoch !== context.epoch) return;
     const fresh = envelopes.filter(({ id }) => unseen.has(id));
     for (const { id } of fresh.filter(isDeduped)) context.knownNew.add(id);
 
     // Key traffic too: it shares its sessions with the messages, and olm keeps only a few skipped keys.
     const olm = fresh.filter(({ envelopeKind: kind }) => kind === "olm_message" || kind === "olm_room_key");
-    if (olm.length > 0) await context.e2ee.decryptAhead(olm);
+    if (olm.length > 0) first.olmAhead = olm;
   } catch (error) {
-    console.warn("[chat] очередь не подготовлена — конверты пойдут по одному:", error);
+    warnUnprepared(error);
   }
+}
+
+function warnUnprepared(error: unknown): void {
+  console.warn("[chat] очередь не подготовлена — конверты пойдут по одному:", error);
 }

@@ -19,6 +19,7 @@ import {
   encodeTextEnvelope,
 } from "../../../content/envelope/encode";
 import { t } from "../../../foundation/i18n/translate";
+import type { TransportEnvelope } from "../../../wire/hub";
 
 withStoppedClock();
 
@@ -99,6 +100,58 @@ describe("a backlog", () => {
       { deleted: true },
     ]);
     expect(boris.hooks.incomingMedia).toHaveReturnedWith("photo");
+  });
+});
+
+describe("while a batch is being written", () => {
+  const bodies = Array.from({ length: 50 }, (_, n) => `m${n}`);
+  const deletion = encodeDeleteEnvelope(DIRECT, "m49");
+
+  /** Delivers a full batch and the rest, and completes when the rest has been opened beside the batch's write. */
+  async function holdFirstBatch(
+    rest: (batch: TransportEnvelope[], sent: TransportEnvelope[]) => TransportEnvelope[],
+    ...plaintexts: string[]
+  ) {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, ...bodies.map((body) => text(body)), ...plaintexts);
+    const [batch, sent] = [boris.inbox.splice(0, 50), boris.inbox.splice(0)];
+    const append = vi.fn(boris.writer.appendIncoming);
+    boris.writer.appendIncoming = append;
+    const write = holdNextCall(append);
+    const envelopes = [...batch, ...rest(batch, sent)];
+    const received = boris.receive(envelopes);
+    await until(() => expect(boris.sink.typingClearFrom).toHaveBeenCalledTimes(envelopes.length));
+    // Whatever could go ahead of the batch has the time to.
+    for (let turn = 0; turn < 50; turn++) await new Promise(setImmediate);
+    await boris.protocol.flushAcks();
+    expect([await boris.rows(), boris.acked()]).toEqual([[], []]);
+    return { boris, write, received, envelopes };
+  }
+
+  it("the next envelopes are opened, but a command waits for it", async () => {
+    const { boris, write, received } = await holdFirstBatch((_, sent) => sent, text("next"), deletion);
+    write.proceed();
+    await received;
+    expect(await boris.bodies()).toEqual([...bodies.with(49, ""), "next"]);
+  });
+
+  it("a command is held back with it when the write fails", async () => {
+    const { boris, write, received, envelopes } = await holdFirstBatch((_, sent) => sent, deletion);
+    write.fail(new Error("full"));
+    await received;
+    expect(boris.acked()).toEqual([]);
+    await boris.receive(envelopes);
+    expect(await boris.bodies()).toEqual(bodies.with(49, ""));
+  });
+
+  it("a second delivery of its envelopes is recognised, and leaves no pending count behind", async () => {
+    const { boris, write, received } = await holdFirstBatch((batch) => batch.slice(0, 2));
+    vi.advanceTimersByTime(100);
+    write.proceed();
+    expect(kindsOf(await received).slice(50)).toEqual(["duplicate", "duplicate"]);
+    await until(() => expect(boris.store.conversations[DIRECT]?.unreadCount).toBe(50));
+    vi.advanceTimersByTime(100);
+    expect(boris.store.pendingIncoming).toEqual({});
   });
 });
 
@@ -249,6 +302,7 @@ describe("what a peer must not get away with", () => {
     await anna.write("first");
     await boris.receive();
     await anna.e2ee.storage.remove(await anna.e2ee.storage.keysWithPrefix("session."));
+    anna.e2ee.resetProcessCaches();
     await anna.write("relabelled");
     await boris.receive([{ ...boris.inbox[0]!, senderId: "clara", senderDeviceId: "clara-phone" }]);
     expect(await boris.bodies()).toEqual(["first"]);

@@ -11,13 +11,14 @@ import { warnOnFailure } from "../warnOnFailure";
 import { contactChanged } from "../watchedPeer";
 import type { AccountEffects } from "./accountEffects";
 import { applyPhoneCall } from "./phoneCallUpdates";
+import { applyUser } from "./userUpdates";
 
 /** Hands an update to the store or service that owns its data, without waiting for the work that this starts. */
 export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: AccountEffects): void {
   const { pins, serviceChat, liveLocation, groupCalls } = updatesPorts;
   switch (update.type) {
     case "updateUser":
-      useAuthStore.getState().applyUserCard(update.user);
+      applyUser(update.user);
       break;
     case "updateContact":
       applyContact(update, effects);

@@ -3,7 +3,12 @@ import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectory
 import { usersApi } from "../../../chatdata/directory/usersApi";
 import { useAuthStore } from "../../../session/account/authStore";
 import { appConfig } from "../../../session/config/appConfigStore";
-import { flushQueuedMessages, hydrateOrForget, noteConversationUpdate } from "../../chatEngine";
+import {
+  finishArrived,
+  flushQueuedMessages,
+  hydrateOrForget,
+  noteConversationUpdate,
+} from "../../chatEngine";
 import { e2ee } from "../../e2ee/e2ee";
 import { updatesPorts } from "../ports";
 import { directConversationIdOf, readOnlyChanged } from "../watchedPeer";
@@ -28,6 +33,7 @@ export const appContext: ChatUpdateContext = {
   resetGroupSession: (id) => e2ee.resetGroupSession(id),
   resetDevicesOf: (userId) => e2ee.resetDevicesOf(userId),
   flushQueuedMessages: () => flushQueuedMessages(),
+  finishArrived: () => finishArrived(),
 
   beforeChatDeleted(conversationId) {
     const invite = updatesPorts.groupCalls.ringingInvite();

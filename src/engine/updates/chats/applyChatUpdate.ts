@@ -62,8 +62,7 @@ export async function applyChatUpdate(
         ? createGroup(update, context)
         : createDirect(update, effects, context);
     case "updateChatDeleted":
-      context.beforeChatDeleted(update.conversationId);
-      return chat.removeConversation(update.conversationId, parseIsoTime(update.date));
+      return deleteChat(update, context);
     case "updateChatParticipants":
       return applyParticipants(update, context, lineId);
     case "updateChatTitle":
@@ -132,6 +131,20 @@ async function createDirect(
   const conversation = { id: conversationId, conversationType, peerUserId, createdAt, readOnly };
   await context.chat().mergeServerConversations([conversation], { authoritative: true });
   if (!context.hasUser(peerUserId)) effects.chatCreatedPeers.push(peerUserId);
+}
+
+async function deleteChat(
+  { conversationId, date }: UpdateOf<"updateChatDeleted">,
+  context: ChatUpdateContext,
+) {
+  const asOf = parseIsoTime(date);
+  const remove = () => context.chat().removeConversation(conversationId, asOf);
+  context.beforeChatDeleted(conversationId);
+  // Without a time, a second removal could not spare the messages that were written after the deletion.
+  if (asOf === undefined) return remove();
+  // The deletion may have overtaken messages that are still being opened, and their write brings the chat back.
+  const [hasOvertaken] = await Promise.all([context.finishArrived(), remove()]);
+  if (hasOvertaken) await remove();
 }
 
 async function hideMessages(update: UpdateOf<"updateMessagesHidden">, context: ChatUpdateContext) {

@@ -24,6 +24,8 @@ export interface ChatUpdateContext {
   /** True when a session with a changed device was dropped. */
   resetDevicesOf(userId: string): Promise<boolean>;
   flushQueuedMessages(): Promise<unknown>;
+  /** Waits for the envelopes that have arrived. True when there were any, and the session is still the same. */
+  finishArrived(): Promise<boolean>;
 
   beforeChatDeleted(conversationId: string): void;
   readOnlyChanged(conversationId: string): void;

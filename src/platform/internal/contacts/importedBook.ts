@@ -43,7 +43,7 @@ function askForBook(): Promise<DeviceContact[] | undefined> {
 /** A closed picker or a wrong file leads back to the question. */
 async function readChosenFile(): Promise<DeviceContact[] | undefined> {
   const [file] = await chooseFiles({ accept: ".vcf,text/vcard", multiple: false });
-  const book = file ? parseVcards(await file.text()) : [];
+  const book = file ? await parseVcards(await file.text()) : [];
   if (book.length > 0) return book;
   if (file) showToast(texts().contactsUnreadable);
   return askForBook();

@@ -14,11 +14,11 @@ it.each([
     card("N;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:;=D0=AF=D0=", "=BD;;;", "TEL;CELL:8900"),
     { givenName: "Ян", familyName: "", displayName: "Ян", phoneNumbers: ["8900"] },
   ],
-])("reads %s", (_, text, contact) => {
-  expect(parseVcards(text + text)).toEqual([contact, contact]);
+])("reads %s", async (_, text, contact) => {
+  expect(await parseVcards(text + text)).toEqual([contact, contact]);
 });
 
-it("a name from a peer cannot add lines to a card", () => {
-  const [contact] = parseVcards(toVcard("Ann; Lee\r\nTEL:666", ["+1"]));
+it("a name from a peer cannot add lines to a card", async () => {
+  const [contact] = await parseVcards(toVcard("Ann; Lee\r\nTEL:666", ["+1"]));
   expect(contact).toMatchObject({ displayName: "Ann; Lee TEL:666", phoneNumbers: ["+1"] });
 });

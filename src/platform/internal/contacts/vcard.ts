@@ -1,3 +1,5 @@
+import { nextTurn } from "../../clock";
+
 export interface DeviceContact {
   givenName: string;
   familyName: string;
@@ -11,10 +13,17 @@ interface Property {
   value: string;
 }
 
+/** These take a few milliseconds, after which the page gets its turn. */
+const CARDS_A_TURN = 200;
+
 /** The contacts of a .vcf file of version 2.1, 3 or 4, in its order. */
-export function parseVcards(file: string): DeviceContact[] {
-  const cards = file.matchAll(/^BEGIN:VCARD\s*$(.*?)^END:VCARD/gims);
-  return [...cards].map(([, card = ""]) => toContact(propertiesOf(card)));
+export async function parseVcards(file: string): Promise<DeviceContact[]> {
+  const contacts: DeviceContact[] = [];
+  for (const [, card = ""] of file.matchAll(/^BEGIN:VCARD\s*$(.*?)^END:VCARD/gims)) {
+    contacts.push(toContact(propertiesOf(card)));
+    if (contacts.length % CARDS_A_TURN === 0) await nextTurn();
+  }
+  return contacts;
 }
 
 export function toVcard(displayName: string, numbers: readonly string[]): string {

@@ -44,10 +44,15 @@ export function createEngine(sqlite: Sqlite3Static, volume: Volume): Engine {
       if (!file) throw new PlatformError("SQLITE_MISUSE", "the database is closed");
       // After some failures, a full disk for one, SQLite rolls back by itself. What the caller sends next
       // would then be committed alone.
-      if (request.inTransaction && !file.isInTransaction) {
+      if (request.role !== "alone" && !file.isInTransaction) {
         throw new PlatformError("SQLITE_ABORT", "the transaction was rolled back");
       }
-      return file.execute(request.sql, request.params);
+      try {
+        return file.execute(request.sql, request.params);
+      } catch (error) {
+        if (request.role === "posted" && file.isInTransaction) file.execute("ROLLBACK");
+        throw error;
+      }
     }
     if (request.kind === "close") {
       files.delete(request.handle);

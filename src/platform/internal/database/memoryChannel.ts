@@ -34,6 +34,7 @@ function disconnect({ engine, handle }: MemoryFile): void {
 
 function serve(engine: Engine, request: Request): Answer {
   if (storageFaults.databaseFull && request.kind === "execute" && CHANGES_ROWS.test(request.sql)) {
+    if (request.role === "posted") engine({ kind: "rollback", handle: request.handle });
     return { failure: { code: "SQLITE_FULL", message: "database or disk is full" } };
   }
   if (request.kind !== "open" && request.kind !== "delete") return engine(request);

@@ -8,6 +8,11 @@ const MAX_CACHED_STATEMENTS = 256;
 /** Some pragmas do their work while they are prepared, and a change of the schema runs only once. */
 const WORTH_CACHING = /^\s*(select|insert|update|delete|replace|with|begin|commit)\b/i;
 
+/** ChaCha20-Poly1305 writes and reads a page nearly three times as fast as the earlier cipher. */
+const CIPHER = "PRAGMA cipher = 'chacha20'";
+/** A file that an earlier build has made keeps its cipher. */
+const EARLIER_CIPHER = "PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4";
+
 /** An unlocked database file and its prepared statements. */
 export class OpenFile {
   private readonly database: Database;
@@ -19,20 +24,13 @@ export class OpenFile {
     address: string,
     key: string,
   ) {
-    this.database = new sqlite.oo1.DB(address, "c");
     try {
-      // The order matters. "raw:" spares the derivation that a password needs, some 300 ms, and only an
-      // exclusive lock lets the write-ahead log work without shared memory.
-      // Pages keep their 4 KB. Smaller ones are quicker to encrypt, but the browser's files have sectors of
-      // that size, and SQLite then writes every page of a sector when one has changed.
-      this.database.exec(
-        `PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4; PRAGMA key = 'raw:${key}'; PRAGMA locking_mode = exclusive`,
-      );
-      // A wrong key shows only when a page is read.
-      this.database.exec("SELECT count(*) FROM sqlite_schema");
+      this.database = unlock(sqlite, address, CIPHER, key);
     } catch (error) {
-      this.database.close();
-      throw error;
+      const isUnreadable =
+        error instanceof sqlite.SQLite3Error && error.resultCode === sqlite.capi.SQLITE_NOTADB;
+      if (!isUnreadable) throw error;
+      this.database = unlock(sqlite, address, EARLIER_CIPHER, key);
     }
   }
 
@@ -65,5 +63,24 @@ export class OpenFile {
     }
     this.statements.set(sql, statement);
     return statement;
+  }
+}
+
+function unlock(sqlite: Sqlite3Static, address: string, cipher: string, key: string): Database {
+  const database = new sqlite.oo1.DB(address, "c");
+  try {
+    // The order matters. "raw:" spares the derivation that a password needs, some 300 ms, and only an
+    // exclusive lock lets the write-ahead log work without shared memory.
+    // Pages have 4 KB. Smaller ones are quicker to encrypt, but the browser's files have sectors of that
+    // size, and SQLite then writes every page of a sector when one has changed.
+    database.exec(
+      `${cipher}; PRAGMA key = 'raw:${key}'; PRAGMA page_size = 4096; PRAGMA locking_mode = exclusive`,
+    );
+    // A wrong key or cipher shows only when a page is read.
+    database.exec("SELECT count(*) FROM sqlite_schema");
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
   }
 }

@@ -1,9 +1,15 @@
 export type SqlValue = number | string | null;
 
+/**
+ * "awaited" and "posted" statements belong to a transaction. Nobody waits for the answer to a posted one, so
+ * the engine itself rolls back when it fails.
+ */
+export type StatementRole = "alone" | "awaited" | "posted";
+
 export type Request =
   | { kind: "start" }
   | { kind: "open"; file: string; key: string }
-  | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; inTransaction: boolean }
+  | { kind: "execute"; handle: number; sql: string; params: readonly SqlValue[]; role: StatementRole }
   | { kind: "rollback"; handle: number }
   | { kind: "close"; handle: number }
   | { kind: "delete"; file: string };

@@ -3,6 +3,7 @@ import { at, fileAt } from "./opfsDisk";
 
 interface SyncHandle {
   write(bytes: Uint8Array, options: { at: number }): number;
+  getSize(): number;
   close(): void;
 }
 
@@ -15,12 +16,15 @@ declare global {
 export type WriteAt = (bytes: Uint8Array, position: number) => void;
 
 /** Only a worker can write this way. It is several times as fast as a page's way, but not all-or-nothing. */
-export async function writeDirectly<T>(path: string, work: (writeAt: WriteAt) => Promise<T>): Promise<T> {
+export async function writeDirectly<T>(
+  path: string,
+  work: (writeAt: WriteAt, size: number) => Promise<T>,
+): Promise<T> {
   const handle = await at(path, async () => (await fileAt(path, true)).createSyncAccessHandle());
   try {
     return await work((bytes, position) => {
       if (handle.write(bytes, { at: position }) !== bytes.length) throw new PlatformError("ENOSPC");
-    });
+    }, handle.getSize());
   } finally {
     handle.close();
   }

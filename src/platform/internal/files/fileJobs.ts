@@ -1,8 +1,9 @@
 import { decryptPieces, encryptPieces } from "../fileCipher";
 import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
-import { piecesOf, sourceOf, writeWhole } from "./access";
+import { writeWhole } from "./access";
 import { writeDirectly } from "./directWrite";
+import { piecesOf } from "./pieces";
 
 const COPY_PIECE_BYTES = 2 * 1024 * 1024;
 
@@ -11,10 +12,11 @@ interface Route {
   to: string;
 }
 
-async function write(path: string, pieces: AsyncIterable<Uint8Array>): Promise<void> {
-  if (isNode) return writeWhole(path, pieces);
-  await writeDirectly(path, async (writeAt) => {
-    let position = 0;
+/** Adds the pieces to the end of the file, which need not exist. */
+async function append(path: string, pieces: Iterable<Bytes> | AsyncIterable<Bytes>): Promise<void> {
+  if (isNode) return writeWhole(path, pieces, "append");
+  await writeDirectly(path, async (writeAt, size) => {
+    let position = size;
     for await (const piece of pieces) {
       writeAt(piece, position);
       position += piece.length;
@@ -22,11 +24,13 @@ async function write(path: string, pieces: AsyncIterable<Uint8Array>): Promise<v
   });
 }
 
-/** These jobs pass every byte of a file, which may have hundreds of megabytes. */
+/** These jobs pass every byte of a file, which may have hundreds of megabytes. All but `append` write a new one. */
 export const fileJobs = {
-  copy: ({ from, to }: Route) => write(to, piecesOf(sourceOf(from), COPY_PIECE_BYTES)),
+  /** Hands the buffer back, for the next bytes. */
+  append: ({ bytes, to }: { bytes: Bytes; to: string }) => append(to, [bytes]).then(() => bytes.buffer),
+  copy: ({ from, to }: Route) => append(to, piecesOf(from, COPY_PIECE_BYTES)),
   encrypt: ({ from, to, key }: Route & { key: CryptoKey }) =>
-    encryptPieces(sourceOf(from), key, (pieces) => write(to, pieces)),
+    encryptPieces(from, key, (pieces) => append(to, pieces)),
   decrypt: ({ from, to, key, iv, hash }: Route & { key: CryptoKey; iv: Bytes; hash: Bytes }) =>
-    write(to, decryptPieces(sourceOf(from), key, iv, hash)),
+    append(to, decryptPieces(from, key, iv, hash)),
 };

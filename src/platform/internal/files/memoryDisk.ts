@@ -1,5 +1,6 @@
 import { now } from "../../clock";
 import { whileAlive } from "../lifetime";
+import { nodeRequire } from "../node";
 import { phoneMemory } from "../phoneMemory";
 import type { Bytes } from "../seal";
 import { type Disk, missing, wrongKind } from "./disk";
@@ -77,7 +78,8 @@ export const memoryDisk: Disk = {
       return {
         size: bytes.length,
         read: async (start, end) => bytes.slice(start, end),
-        blob: () => new Blob([bytes]),
+        // The Blob of a test's DOM has no byte stream.
+        blob: () => new (nodeRequire()("node:buffer").Blob)([bytes]),
       };
     }),
   write: (path, mode) =>

@@ -24,14 +24,20 @@ export async function at<T>(path: string, work: () => Promise<T>): Promise<T> {
   }
 }
 
+/** A handle stands for its path, so it stays right when its folder is deleted or made again. */
+const knownFolders = new Map<string, FileSystemDirectoryHandle>();
+
 async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
   let folder = await navigator.storage.getDirectory();
   for (const name of path.split("/").slice(1)) folder = await folder.getDirectoryHandle(name, { create });
+  knownFolders.set(path, folder);
   return folder;
 }
 
 export async function fileAt(path: string, create = false): Promise<FileSystemFileHandle> {
-  return (await folderAt(parentOf(path), create)).getFileHandle(nameOf(path), { create });
+  // Each step down a path is a round trip to the browser.
+  const known = create ? undefined : knownFolders.get(parentOf(path));
+  return (known ?? (await folderAt(parentOf(path), create))).getFileHandle(nameOf(path), { create });
 }
 
 async function find<T>(lookUp: Promise<T>): Promise<T | undefined> {

@@ -29,7 +29,7 @@ export function BrowserMap(props: MapViewProps) {
     import("./surface")
       .then(({ openSurface }) => {
         if (isGone || !container.current) return;
-        opened = openSurface(container.current, start, () => latest.current);
+        opened = openSurface(container.current, latest.current.styleUrl, start, () => latest.current);
         setState({ surface: opened });
       })
       .catch((error) => {

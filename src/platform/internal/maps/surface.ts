@@ -49,7 +49,8 @@ function cameraOf(map: LibraryMap): MapHandle {
 function reportMoves(map: LibraryMap, events: () => MapEvents): void {
   let isByUser = false;
   map.on("move", ({ originalEvent }) => {
-    isByUser ||= originalEvent !== undefined;
+    // The library names no event for a single notch of the wheel.
+    isByUser ||= originalEvent !== undefined || map.scrollZoom.isZooming();
   });
   map.on("moveend", ({ originalEvent }) => {
     const userInteraction = isByUser || originalEvent !== undefined;
@@ -59,7 +60,12 @@ function reportMoves(map: LibraryMap, events: () => MapEvents): void {
 }
 
 /** This is one map on the screen. It throws where there is no WebGL. */
-export function openSurface(container: HTMLElement, start: Camera | undefined, events: () => MapEvents) {
+export function openSurface(
+  container: HTMLElement,
+  styleUrl: string,
+  start: Camera | undefined,
+  events: () => MapEvents,
+) {
   const map = createMap({
     container,
     center: start && onTheMap(start.center),
@@ -76,8 +82,9 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   const overlays = createOverlays(map);
   let style = { url: "", state: "missing" };
   let hasStarted = false;
+  let wasBlank = false;
 
-  function showStyle(url: string): void {
+  function loadStyle(url: string): void {
     overlays.suspend();
     style = { url, state: url ? "loading" : "missing" };
     map.setStyle(url || NO_STYLE, { diff: false });
@@ -86,6 +93,9 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   map.on("style.load", () => {
     if (style.state === "loading") style.state = "shown";
     overlays.resume();
+    // The camera was set while no style said how deep it may go.
+    if (wasBlank) map.setZoom(withinDetail(map, map.getZoom()));
+    wasBlank = style.state === "missing";
     if (hasStarted) return;
     hasStarted = true;
     if (start) map.jumpTo({ center: onTheMap(start.center), zoom: withinDetail(map, start.zoom) });
@@ -106,19 +116,25 @@ export function openSurface(container: HTMLElement, start: Camera | undefined, e
   map.on("idle", () => container.setAttribute("aria-busy", "false"));
   reportMoves(map, events);
 
-  // A style that was refused may only have lacked its token.
-  const retries = headerChanges.add(() => style.state === "missing" && showStyle(style.url));
+  // A style that was refused may only have lacked its token, or the network.
+  const retry = () => style.state === "missing" && loadStyle(style.url);
+  const retries = headerChanges.add(retry);
+  window.addEventListener("online", retry);
+  loadStyle(styleUrl);
 
   return {
     camera: cameraOf(map),
     overlays,
-    showStyle,
+    showStyle(url: string): void {
+      if (url !== style.url) loadStyle(url);
+    },
     addMarker(element: HTMLElement, place: LonLat) {
       const marker = new Marker({ element, anchor: "top-left" }).setLngLat(onTheMap(place)).addTo(map);
       return () => void marker.remove();
     },
     close(): void {
       retries.remove();
+      window.removeEventListener("online", retry);
       overlays.suspend();
       map.remove();
     },

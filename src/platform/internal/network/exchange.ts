@@ -1,6 +1,7 @@
 import axios from "axios";
 import { PlatformError } from "../../nativeModule";
 import type { FileSource } from "../files/disk";
+import { arrivalsOf } from "../files/pieces";
 import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
 import { routed } from "./routes";
@@ -19,7 +20,8 @@ export interface Incoming {
   status: number;
   /** 0 when unknown. */
   length: number;
-  body: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+  /** A piece is good only until the next is asked for. */
+  body: AsyncIterable<Bytes> | Iterable<Bytes>;
 }
 
 export interface ScriptedTransfer extends Pick<Outgoing, "method" | "url" | "headers"> {
@@ -39,7 +41,7 @@ async function exchangeByScript(script: Script<ScriptedTransfer>, outgoing: Outg
   if (answer === "timeout") throw new PlatformError("TIMEOUT", "the transfer timed out");
   const { status, data = "" } = answer;
   const text = () => (typeof data === "string" ? data : JSON.stringify(data));
-  const bytes = data instanceof Uint8Array ? data : new TextEncoder().encode(text());
+  const bytes = data instanceof Uint8Array ? new Uint8Array(data) : new TextEncoder().encode(text());
   return { status, length: bytes.length, body: [bytes] };
 }
 
@@ -47,13 +49,19 @@ async function uploadBody(file: FileSource): Promise<Blob | Buffer> {
   return isNode ? Buffer.from((await file.read(0, file.size)).buffer) : file.blob();
 }
 
+/** axios would copy the stream into small pieces, which costs more than the download does. */
+async function fetchAnswer(url: string, request: RequestInit): Promise<Incoming> {
+  const { status, headers, body } = await fetch(url, request);
+  return { status, length: Number(headers.get("content-length")) || 0, body: body ? arrivalsOf(body) : [] };
+}
+
 async function exchangeOverNetwork({ method, url, headers, file, signal, onSent }: Outgoing) {
   const target = routed(url);
   if (target === null) throw unreachable();
-  // In a browser only XMLHttpRequest tells how far an upload is, and only fetch streams a download.
-  const browserAdapter = file ? "xhr" : "fetch";
+  if (!isNode && !file) return fetchAnswer(target, { method, headers, signal });
   const response = await axios.request<Incoming["body"] | null>({
-    adapter: isNode ? "http" : browserAdapter,
+    // In a browser only XMLHttpRequest tells how far an upload is.
+    adapter: isNode ? "http" : "xhr",
     proxy: false,
     method,
     url: target,

@@ -5,14 +5,16 @@ const RING_POINTS = 4;
 export function placeFocusRings(): void {
   document.addEventListener("focusin", ({ target }) => {
     if (!(target instanceof HTMLElement) || !target.matches(":focus-visible:read-only")) return;
-    target.toggleAttribute("data-ring-inside", !hasRoomBeside(target));
+    target.toggleAttribute("data-ring-inside", !hasRoomAround(target));
   });
 }
 
-function hasRoomBeside(control: HTMLElement): boolean {
-  const { left, right } = control.getBoundingClientRect();
+function hasRoomAround(control: HTMLElement): boolean {
+  const { left, right, top, bottom } = control.getBoundingClientRect();
   const frame = clippingAncestor(control).getBoundingClientRect();
-  return left - frame.left >= RING_POINTS || frame.right - right >= RING_POINTS;
+  const roomAcross = Math.max(left - frame.left, frame.right - right);
+  const roomUpOrDown = Math.max(top - frame.top, frame.bottom - bottom);
+  return Math.min(roomAcross, roomUpOrDown) >= RING_POINTS;
 }
 
 function clippingAncestor({ parentElement }: HTMLElement): HTMLElement {

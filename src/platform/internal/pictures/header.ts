@@ -5,7 +5,7 @@ import { PlatformError } from "../../nativeModule";
 const MAX_PIXELS = 2 ** 26;
 
 /** Most headers end within the first reading, but a camera may put megabytes of notes before a JPEG's size. */
-const HEADER_READINGS_BYTES = [16 * 1024, 256 * 1024, 16 * 1024 * 1024];
+const HEADER_READINGS_BYTES = [128 * 1024, 16 * 1024 * 1024];
 
 export function checkPixelCount({ width, height }: { width: number; height: number }): void {
   if (width * height <= MAX_PIXELS) return;
@@ -15,7 +15,9 @@ export function checkPixelCount({ width, height }: { width: number; height: numb
 /** Rejects with "BAD_IMAGE" what no decoder should be given: an unknown format, or too many pixels. */
 export async function checkPictureHeader(file: Blob): Promise<void> {
   for (const length of HEADER_READINGS_BYTES) {
-    const size = imageDimensionsFromData(new Uint8Array(await file.slice(0, length).arrayBuffer()));
+    // Slicing holds the page until the browser has answered, so a preview is read whole.
+    const head = file.size > length ? file.slice(0, length) : file;
+    const size = imageDimensionsFromData(new Uint8Array(await head.arrayBuffer()));
     if (size) return checkPixelCount(size);
     if (length >= file.size) break;
   }

@@ -64,6 +64,8 @@ function askWhole<R>(transaction: IDBTransaction, ask: (table: IDBObjectStore) =
       const requests = ask(transaction.objectStore(TABLE));
       transaction.oncomplete = () => resolve(requests);
       transaction.onabort = () => reject(transaction.error);
+      // Left to itself, the browser would commit only after the page has heard of every request.
+      transaction.commit();
     } catch (error) {
       // A request that throws leaves the transaction running, and those before it would be committed.
       transaction.abort();

@@ -33,6 +33,8 @@ export function sealedStore<T>(name: string, openStore = recordStore): RecordSto
       inTurn(async () => Promise.all((await values.get(names)).map((sealed) => sealed && open(sealed)))),
     set: (pairs) =>
       inTurn(async () => {
+        // The key is not kept in memory: the user can clear the site's data while the app runs, and what was
+        // then sealed under the lost key would never open again.
         const key = (await keys.get([KEY_NAME]))[0] ?? (await makeKey());
         const sealed = pairs.map(
           async ([name, value]) =>

@@ -10,6 +10,8 @@ export type RunJob<All extends Jobs> = <Name extends keyof All & string>(
   name: Name,
   input: Parameters<All[Name]>[0],
   onProgress?: OnProgress,
+  /** These parts of the input are handed over instead of copied, and are empty afterwards. */
+  transfer?: Transferable[],
 ) => ReturnType<All[Name]>;
 
 /** Runs heavy work off the page's thread, in a worker that starts at first use. Node runs `inNode` in place. */
@@ -35,12 +37,17 @@ export function jobRunner<All extends Jobs>(startWorker: () => Worker, inNode: A
     return started;
   }
 
-  function inWorker(name: string, input: unknown, onProgress: OnProgress): Promise<unknown> {
+  function inWorker(
+    name: string,
+    input: unknown,
+    onProgress: OnProgress,
+    transfer: Transferable[],
+  ): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = ++lastId;
       cancelIdleEnd?.();
       worker ??= start();
-      worker.postMessage({ id, name, input } satisfies Order);
+      worker.postMessage({ id, name, input } satisfies Order, transfer);
       listeners.set(id, (outcome) => {
         if ("progress" in outcome) return onProgress(outcome.progress);
         listeners.delete(id);
@@ -51,6 +58,6 @@ export function jobRunner<All extends Jobs>(startWorker: () => Worker, inNode: A
     });
   }
 
-  return (name, input, onProgress = () => {}) =>
-    (isNode ? inNode[name]?.(input, onProgress) : inWorker(name, input, onProgress)) as never;
+  return (name, input, onProgress = () => {}, transfer = []) =>
+    (isNode ? inNode[name]?.(input, onProgress) : inWorker(name, input, onProgress, transfer)) as never;
 }

@@ -16,6 +16,8 @@ const ROSE = "#EC4899";
 const LETTER_COLORS = [RED, AMBER, "#22A06B", BLUE, VIOLET, ROSE];
 
 const NAME_WIDTH = 112;
+/** Any higher, and the top of the view box would cut the raised end of a long name. */
+const NAME_BASELINE = 12;
 const ADVANCE_PER_SIZE = 0.62;
 const MIN_FONT_SIZE = 11;
 const MAX_FONT_SIZE = 17;
@@ -91,7 +93,7 @@ function word(label: string): Shape[] {
   const pairs = letters.map((text, index) => {
     const x = 60 + (index - (letters.length - 1) / 2) * size * ADVANCE_PER_SIZE;
     const paint = { fill: LETTER_COLORS[index % LETTER_COLORS.length], "text-anchor": "middle" };
-    return withHalo(letter(text, x, 4, size, paint), size * 0.32);
+    return withHalo(letter(text, x, NAME_BASELINE, size, paint), size * 0.32);
   });
   // All halos lie below all letters, or each would bite into the wide letter before it.
   return [...pairs.map(([halo]) => halo), ...pairs.map(([, face]) => face)];
@@ -103,7 +105,7 @@ export function moodHintSvg(kind: DrawnMoodKind, label: string): string {
   const layers = [
     group([...shapes.map(cutOut), ...shapes], `rotate(${tilt} 60 80)`),
     group(decorations),
-    group(word(label), "rotate(-5 60 4)"),
+    group(word(label), `rotate(-5 60 ${NAME_BASELINE})`),
   ];
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${MOOD_HINT_VIEWBOX}">${layers.join("")}</svg>`;
 }

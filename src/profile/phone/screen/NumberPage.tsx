@@ -2,6 +2,7 @@ import { useState } from "react";
 import { getLanguage, t } from "../../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { StyleSheet, Text, TextInput, View } from "../../../foundation/trackedToolkit";
+import { useIsFocused } from "../../../platform/navigation";
 import { useMainNavigation } from "../../../routes/routes";
 import { InlineNotice, ListRow } from "../../../uikit/UiKit";
 import type { PanelNotice } from "../flow/panelState";
@@ -33,6 +34,8 @@ export function NumberPage({
   const navigation = useMainNavigation();
   const { colors } = useTheme();
   const styles = useStyles();
+  // The field takes the keyboard again on the way back from the countries.
+  const isFocused = useIsFocused();
   const [countries] = useState(() => phoneCountries(getLanguage()));
   // A calling code that is being typed stays in the field until it is whole. Without that only pasting could
   // move the country, because the plus would vanish at once.
@@ -70,7 +73,7 @@ export function NumberPage({
             keyboardType="phone-pad"
             autoComplete="tel"
             returnKeyType="done"
-            autoFocus
+            autoFocus={isFocused}
             style={[styles.text, styles.input]}
           />
         </View>

@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { useIsFocused } from "../../../platform/navigation";
-import { useMainNavigation, useRouteParams } from "../../../routes/routes";
+import { closeScreen, useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getDeviceLocale } from "../../../session/device/deviceLocale";
@@ -30,7 +29,9 @@ export function PhoneVerificationScreen() {
   const hasPageBehind = !isOnNumberPage && state.kind !== "disabled";
   const backToNumber = () => flow.restart();
   useBackKey(hasPageBehind, backToNumber);
-  useCloseWhen(state.kind === "done");
+  useEffect(() => {
+    if (state.kind === "done") closeScreen(navigation);
+  }, [state.kind, navigation]);
 
   const candidate = toE164(number.region, number.national);
   function submitNumber(): void {
@@ -44,7 +45,7 @@ export function PhoneVerificationScreen() {
   return (
     <OnboardingStep
       leftLabel={t(hasPageBehind ? "profile.phone.screen.back" : "common.cancel")}
-      onLeft={hasPageBehind ? backToNumber : () => navigation.goBack()}
+      onLeft={hasPageBehind ? backToNumber : () => closeScreen(navigation)}
       rightLabel={t("profile.phone.screen.next")}
       onRight={next?.run}
       rightEnabled={next?.isEnabled}
@@ -90,13 +91,4 @@ function useTypedNumber(currentPhone: string | null | undefined) {
   }, [picked, navigation]);
 
   return [number, setNumber] as const;
-}
-
-/** Going back closes the screen on top, so this waits while another, such as a call, has come up over this one. */
-function useCloseWhen(isDone: boolean): void {
-  const navigation = useMainNavigation();
-  const isFocused = useIsFocused();
-  useEffect(() => {
-    if (isDone && isFocused) navigation.goBack();
-  }, [isDone, isFocused, navigation]);
 }

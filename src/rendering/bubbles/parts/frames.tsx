@@ -36,6 +36,19 @@ export function BubbleFrame({ place, tinted, onPress, onLongPress, children }: B
   );
 }
 
+interface CardFrameProps extends FrameProps {
+  mine: boolean;
+  testID: string;
+  onPress?(): void;
+}
+
+/** The box of a file or a contact card, the same in both looks. */
+export function CardFrame({ mine, ...pressable }: CardFrameProps) {
+  const styles = useStyles();
+  const frame = [styles.box, styles.card, mine && styles.ownCard, pressable.onPress && styles.opens];
+  return <Pressable {...pressable} style={[styles.bare, frame]} />;
+}
+
 /** A neutral box for a note that stands in a message's place, the same in both looks. */
 export function Plaque({ onLongPress, children }: FrameProps) {
   const styles = useStyles();
@@ -64,5 +77,8 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   bubble: { paddingTop: spacing.sm, paddingBottom: spacing.xs },
   tinted: { borderColor: bubbleTone(colors, true).border, backgroundColor: bubbleTone(colors, true).bg },
+  card: { minWidth: 220, paddingTop: spacing.md, paddingBottom: spacing.xs, borderRadius: radius.lg },
+  ownCard: { borderColor: bubbleTone(colors, true).bg, backgroundColor: bubbleTone(colors, true).bg },
+  opens: { cursor: "pointer" },
   plaque: { paddingVertical: spacing.sm, borderRadius: radius.lg },
 }));

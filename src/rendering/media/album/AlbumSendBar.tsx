@@ -21,6 +21,9 @@ interface BarAction {
   run(): Promise<unknown>;
 }
 
+/** The bar may end the bubble, which cuts off what reaches below it. */
+const ACTION_SLOP = { top: 16, right: 8, bottom: 8, left: 8 };
+
 /** Says in one line how far an own album is, with one button for the whole of it. */
 export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] }) {
   const styles = useStyles();
@@ -40,7 +43,7 @@ export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] })
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={action.label}
-          hitSlop={8}
+          hitSlop={ACTION_SLOP}
           onPress={() => bestEffort(action.run(), "[queue] действие с альбомом не удалось:")}
         >
           <action.Icon color={colors.brand} size={18} />

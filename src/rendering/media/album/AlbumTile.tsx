@@ -23,6 +23,8 @@ interface AlbumTileProps {
 
 const RING_SIZE = 32;
 const CANCEL_SIZE = 22;
+/** The tile cuts off what reaches over its edge, so the touch area grows inwards to its 44 points. */
+const CANCEL_SLOP = { top: spacing.xs, right: spacing.xs, bottom: 20, left: 20 };
 const CANCELLABLE: readonly (QueuePhase | undefined)[] = [
   "queued",
   "preparing",
@@ -55,7 +57,7 @@ export function AlbumTile({ bubble, message, size }: AlbumTileProps) {
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={t("chats.actions.cancelSend")}
-          hitSlop={8}
+          hitSlop={CANCEL_SLOP}
           onPress={() => onCancelSend(message)}
           style={styles.cancel}
         >

@@ -1,7 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
-import { useMainNavigation, useRouteParams } from "../../../routes/routes";
+import { closeScreen, useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { type PinFlowMode, pinStepTexts } from "../../../session/pin/pinFlow";
 import { PIN_LENGTH } from "../../../session/pin/pinRules";
 import { pinWaitLine } from "../../../session/pin/pinTexts";
@@ -30,7 +30,7 @@ export function PinSetupScreen({ mode, required = false }: { mode: PinFlowMode; 
   useBackKey(required || canPostpone, () => canPostpone && leave());
 
   function close(): void {
-    if (!required && navigation.canGoBack()) navigation.goBack();
+    if (!required) closeScreen(navigation);
   }
 
   function leave(): void {

@@ -6,7 +6,12 @@ import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import type { SavedBackup } from "../../../wire/backup";
 import type { AccountPinState } from "../../../wire/records";
 import { fetchBackupState } from "../../backup/backupApi";
-import { type PinRemovalProof, removeBackupPin, setBackupPin } from "../../backup/backupPin";
+import {
+  fetchMissingPinSecret,
+  type PinRemovalProof,
+  removeBackupPin,
+  setBackupPin,
+} from "../../backup/backupPin";
 import { refreshBackupState, startedFresh, withBackupKeys } from "../../backup/backupService";
 import { savedBackupOf } from "../../backup/policy";
 import { ownedBy } from "../../runOwner";
@@ -19,7 +24,7 @@ export async function applyAccountPin(
   pin: string,
   currentPin?: string,
 ): Promise<AccountPinState> {
-  const state = await changePin(async (backup) => {
+  const state = await changePin(userId, currentPin, async (backup) => {
     if (backup) return setBackupPin(userId, backup, pin, currentPin, await startedFresh(userId));
     return (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
   });
@@ -31,7 +36,8 @@ export async function applyAccountPin(
 }
 
 export async function removeAccountPin(userId: string, proof: PinRemovalProof): Promise<void> {
-  await changePin(async (backup) => {
+  const currentPin = "currentPin" in proof ? proof.currentPin : undefined;
+  await changePin(userId, currentPin, async (backup) => {
     if (backup) await removeBackupPin(userId, backup, proof, await startedFresh(userId));
     else await ownedBy(userId, accountPinApi).delete(proof);
   });
@@ -43,9 +49,14 @@ export async function removeAccountPin(userId: string, proof: PinRemovalProof): 
   await declinePinOffer();
 }
 
-function changePin<Result>(change: (backup: SavedBackup | null) => Promise<Result>): Promise<Result> {
+function changePin<Result>(
+  userId: string,
+  currentPin: string | undefined,
+  change: (backup: SavedBackup | null) => Promise<Result>,
+): Promise<Result> {
   return withBackupKeys(async () => {
     const backup = await backupForPin();
+    if (backup) await fetchMissingPinSecret(userId, backup, currentPin);
     const result = await change(backup);
     if (backup) void refreshBackupState();
     return result;

@@ -1,12 +1,9 @@
 import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { useMainNavigation } from "../../../routes/routes";
+import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
-import { checkNewPassword } from "../../../session/signIn/newPassword";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
-import { NewPasswordField } from "../../../uikit/forms/fields";
-import { problemText } from "../../../uikit/forms/problemText";
-import { useForm } from "../../../uikit/forms/useForm";
+import { NewPasswordForm, useNewPasswordForm } from "../../../uikit/forms/NewPasswordForm";
 import { PrimaryButton } from "../../../uikit/UiKit";
 import { ProofForm } from "./ProofForm";
 import { ProofSteps } from "./ProofSteps";
@@ -18,7 +15,7 @@ export function PasswordSetupScreen() {
   const navigation = useMainNavigation();
   const email = useAuthStore((state) => state.user?.email);
   const entry = useAccountProof(accountPasswordApi.requestCode);
-  const { values, field, check } = useForm({ password: "", repeat: "" });
+  const form = useNewPasswordForm();
   const [isProved, setProved] = useState(false);
   const [busy, setBusy] = useState(false);
 
@@ -28,12 +25,9 @@ export function PasswordSetupScreen() {
     void whileBusy(setBusy, request, entry.fail);
   }
 
-  function handleSubmit(): void {
-    const problem = checkNewPassword(values.password, values.repeat);
-    const faultyField = problem === "mismatch" ? "repeat" : "password";
-    if (busy || !check({ [faultyField]: problem && problemText(problem) })) return;
-    const body = { newPassword: values.password, ...entry.proofOf() };
-    const request = () => accountPasswordApi.change(body).then(() => navigation.goBack());
+  function handleSubmit(newPassword: string): void {
+    const body = { newPassword, ...entry.proofOf() };
+    const request = () => accountPasswordApi.change(body).then(() => closeScreen(navigation));
     void whileBusy(setBusy, request, (error) => entry.fail(error) && setProved(false));
   }
 
@@ -45,23 +39,12 @@ export function PasswordSetupScreen() {
       onBack={isProved ? () => setProved(false) : undefined}
     >
       {isProved ? (
-        <>
-          <NewPasswordField {...field("password", "repeat")} autoFocus />
-          <NewPasswordField
-            {...field("repeat")}
-            label={t("auth.recovery.passwordRepeat")}
-            placeholder={t("auth.recovery.passwordRepeat")}
-            hint={undefined}
-            returnKeyType="done"
-            onSubmitEditing={handleSubmit}
-          />
-          <PrimaryButton
-            title={t("security.passwordTitle")}
-            disabled={!values.password || !values.repeat}
-            loading={busy}
-            onPress={handleSubmit}
-          />
-        </>
+        <NewPasswordForm
+          form={form}
+          action={t("security.passwordTitle")}
+          loading={busy}
+          onSubmit={handleSubmit}
+        />
       ) : (
         <ProofForm entry={entry} onPin={handleNext} onCode={handleNext}>
           <PrimaryButton

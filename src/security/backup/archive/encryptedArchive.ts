@@ -1,4 +1,4 @@
-import { useChatStore } from "../../../chatdata/chatData";
+import { chatWriter, useChatStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
 import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
@@ -85,9 +85,17 @@ export async function importEncryptedArchive(
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
     const counts = await readArchive(lines(), ownedBy(userId, chatDbLazy), userId, report);
+    await applyHeldDeletions(userId);
     await ownedBy(userId, useChatStore.getState()).rehydrate();
     return counts;
   });
+}
+
+/** The device receives while it waits for the history, and what was deleted meanwhile must not come back with that. */
+async function applyHeldDeletions(userId: string): Promise<void> {
+  for (const held of await ownedBy(userId, chatDbLazy).listHeldChanges()) {
+    if (held?.deletion) await ownedBy(userId, chatWriter).applyDelete(held.deletion);
+  }
 }
 
 function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {

@@ -19,20 +19,22 @@ export async function writeArchive(
   onProgress?: (rows: number) => void,
 ): Promise<ArchiveCounts> {
   const counts = noRows();
-  await write(line({ t: "header", v: ARCHIVE_FORMAT_VERSION, userId, createdAt }));
+  let unwritten = line({ t: "header", v: ARCHIVE_FORMAT_VERSION, userId, createdAt });
   for (const table of ARCHIVE_TABLES) {
     let page = await db.exportPage(table, 0, ARCHIVE_BATCH_ROWS);
     for (let last = page.at(-1); last; last = page.at(-1)) {
       const rows = page;
-      // The request for the next page gets a turn to leave, so that the database reads while this one is written.
-      [page] = await Promise.all([
+      // The next page is read and the previous one is written while this one is turned into text. The text is
+      // made a turn later, so that both requests have reached their workers.
+      [page, unwritten] = await Promise.all([
         db.exportPage(table, last.__rowid, ARCHIVE_BATCH_ROWS),
-        nextTurn().then(() => write(rows.map((row) => line({ t: table, row })).join(""))),
+        nextTurn().then(() => rows.map((row) => line({ t: table, row })).join("")),
+        write(unwritten),
       ]);
       counts[table] += rows.length;
       onProgress?.(totalRows(counts));
     }
   }
-  await write(line({ t: "end", ...counts }));
+  await write(unwritten + line({ t: "end", ...counts }));
   return counts;
 }

@@ -15,7 +15,7 @@ export interface EnsuredCloudKey {
   status: CloudKeyStatus;
 }
 
-type KeyKind = "ck" | "rk" | "pin";
+type KeyKind = "ck" | "rk" | "rk-held" | "pin";
 
 const serviceOf = (kind: KeyKind, userId: string) => `com.dozezer.backup.${kind}.${userId}`;
 
@@ -91,7 +91,16 @@ export async function readCloudKey(userId: string): Promise<string | null> {
 
 export const ensureRecoveryKey = (userId: string) => ensureLocal("rk", userId);
 export const readRecoveryKey = (userId: string) => readLocal("rk", userId);
-export const saveRecoveryKey = (userId: string, key: string) => saveLocal("rk", userId, key);
+
+/** Stores the key that the server's backups are known to be under. */
+export async function saveRecoveryKey(userId: string, key: string): Promise<void> {
+  await saveLocal("rk", userId, key);
+  await deleteLocal("rk-held", userId);
+}
+
+/** The user relies on the stored key, though the server may have another. This lasts until a key is saved. */
+export const holdRecoveryKey = (userId: string) => saveLocal("rk-held", userId, "true");
+export const isRecoveryKeyHeld = async (userId: string) => (await readLocal("rk-held", userId)) !== null;
 
 export const readPinSecret = (userId: string) => readLocal("pin", userId);
 export const savePinSecret = (userId: string, key: string) => saveLocal("pin", userId, key);

@@ -2,6 +2,8 @@ import type { BackupState } from "../../../wire/backup";
 import { unwrapViaCloud } from "./backupCrypto";
 import {
   ensureRecoveryKey,
+  holdRecoveryKey,
+  isRecoveryKeyHeld,
   readCloudKey,
   readPinSecret,
   readRecoveryKey,
@@ -14,30 +16,47 @@ export interface CloudKeys {
   pinSecret: string | null;
 }
 
-/** Opens the server's copy of the recovery key and keeps it. Gives null when these keys do not open it. */
-export async function adoptRecoveryKey(
-  userId: string,
+/** Gives null when these keys do not open the server's copy of the recovery key. */
+async function openServerCopy(
   remote: BackupState,
   { cloudKey, pinSecret }: CloudKeys,
 ): Promise<string | null> {
   if (remote.type !== "backup.backup" || !remote.wrappedRecoveryKey) return null;
-  try {
-    const key = await unwrapViaCloud(remote.wrappedRecoveryKey, cloudKey, pinSecret);
-    await saveRecoveryKey(userId, key);
-    return key;
-  } catch (error) {
+  return unwrapViaCloud(remote.wrappedRecoveryKey, cloudKey, pinSecret).catch((error) => {
     console.warn("[backup] ключ восстановления аккаунта не развернулся:", error);
     return null;
-  }
+  });
 }
 
-/** Gives the key for a new version: the one that the user has written down, if it can be found. */
+export async function adoptRecoveryKey(userId: string, remote: BackupState, keys: CloudKeys): Promise<void> {
+  const key = await openServerCopy(remote, keys);
+  if (!key) return;
+  await saveRecoveryKey(userId, key).catch((error) =>
+    console.warn("[backup] ключ восстановления аккаунта не сохранился:", error),
+  );
+}
+
+/**
+ * Gives the key that the user has written down, if it can be found. The server's copy comes before the stored
+ * key, which another phone may have replaced while the account was there.
+ */
+export async function knownRecoveryKey(
+  userId: string,
+  remote: BackupState,
+  keys: CloudKeys,
+): Promise<string | null> {
+  const stored = await readRecoveryKey(userId);
+  if (stored && (await isRecoveryKeyHeld(userId))) return stored;
+  return (await openServerCopy(remote, keys)) ?? stored;
+}
+
+/** Gives the key for a new version. */
 export async function accountRecoveryKey(
   userId: string,
   remote: BackupState,
   keys: CloudKeys,
 ): Promise<string> {
-  const known = (await readRecoveryKey(userId)) ?? (await adoptRecoveryKey(userId, remote, keys));
+  const known = await knownRecoveryKey(userId, remote, keys);
   if (known) return known;
   if (remote.type === "backup.backup") {
     console.log("[backup] ключ восстановления аккаунта не развернулся — заводится новый");
@@ -51,17 +70,25 @@ export async function recoveryKeyToShow(
   readRemote: () => Promise<BackupState>,
   makesBackups: boolean,
 ): Promise<string | null> {
-  const stored = await readRecoveryKey(userId);
-  if (stored) return stored;
-
-  const [remote, cloudKey, secret] = await Promise.all([
-    readRemote(),
+  const [stored, cloudKey, secret] = await Promise.all([
+    readRecoveryKey(userId),
     readCloudKey(userId),
     readPinSecret(userId),
   ]);
-  const hasPin = remote.type === "backup.backup" && remote.pin.type !== "backupPinNone";
+  if (stored && (await isRecoveryKeyHeld(userId))) return stored;
+
+  // A stored key is shown without a connection too.
+  const remote = await readRemote().catch((error) => (stored ? undefined : Promise.reject(error)));
+  const hasPin = remote?.type === "backup.backup" && remote.pin.type !== "backupPinNone";
   const opened =
-    cloudKey && (await adoptRecoveryKey(userId, remote, { cloudKey, pinSecret: hasPin ? secret : null }));
-  if (opened) return opened;
-  return makesBackups ? ensureRecoveryKey(userId) : null;
+    remote && cloudKey && (await openServerCopy(remote, { cloudKey, pinSecret: hasPin ? secret : null }));
+  if (opened) {
+    if (!stored) await saveRecoveryKey(userId, opened);
+    return opened;
+  }
+  if (!makesBackups) return stored;
+
+  // The next backup may open the server's copy with the PIN, and must still be made under the key that was shown.
+  await holdRecoveryKey(userId);
+  return ensureRecoveryKey(userId);
 }

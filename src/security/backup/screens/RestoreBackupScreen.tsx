@@ -9,7 +9,7 @@ import {
 } from "../../../foundation/theme";
 import { ScrollView, Text, View } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
-import { useMainNavigation } from "../../../routes/routes";
+import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { Note } from "../../../uikit/forms/Note";
 import { FORM_COLUMN } from "../../../uikit/frames/formColumn";
 import { KeyboardFrame } from "../../../uikit/frames/KeyboardFrame";
@@ -71,7 +71,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
           {isDone ? (
             <PrimaryButton title={t("common.done")} onPress={() => navigation.goBack()} />
           ) : (
-            <Choices offer={offer} isResolved={isResolved} leave={() => navigation.goBack()} />
+            <Choices offer={offer} isResolved={isResolved} leave={() => closeScreen(navigation)} />
           )}
         </View>
       </ScrollView>

@@ -26,12 +26,14 @@ export function VersionsPanel({ makesBackups, isIdle, onRestore }: VersionsPanel
   const buttons = (version: BackupVersion, index: number) => (
     <View style={[styles.buttons, !isIdle && styles.inert]}>
       <IconButton
+        tone="soft"
         accessibilityLabel={t("backup.restore.action")}
         icon={<IconRestore color={colors.brand} size={22} />}
         onPress={() => isIdle && onRestore(version)}
       />
       {index === 0 && (
         <IconButton
+          tone="soft"
           accessibilityLabel={t("common.delete")}
           icon={<IconTrash color={colors.danger} size={22} />}
           onPress={() => isIdle && confirmDelete(versions[1])}
@@ -88,6 +90,6 @@ async function deleteNewest(): Promise<void> {
 }
 
 const styles = StyleSheet.create({
-  buttons: { flexDirection: "row", marginRight: -spacing.sm },
+  buttons: { flexDirection: "row", gap: spacing.sm },
   inert: { opacity: 0.45 },
 });

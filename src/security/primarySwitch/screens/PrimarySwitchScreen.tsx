@@ -1,10 +1,10 @@
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { useTheme } from "../../../foundation/theme";
 import { ActivityIndicator, Alert } from "../../../foundation/trackedToolkit";
 import { setRepeating } from "../../../platform/clock";
-import { useMainNavigation } from "../../../routes/routes";
+import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { refreshAuthorizationNow } from "../../../session/transport/refreshGate";
@@ -29,7 +29,8 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
   const state = usePrimarySwitchStore((store) => store.state);
   const view = switchView(state);
   const action = useSwitchAction();
-  const close = useCloseOnce();
+  const navigation = useMainNavigation();
+  const close = () => closeScreen(navigation);
   const { busy, run } = action;
 
   useEffect(() => void refreshPrimarySwitch(), []);
@@ -77,15 +78,6 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
       />
     </FlowPage>
   );
-}
-
-function useCloseOnce(): () => void {
-  const navigation = useMainNavigation();
-  const isClosed = useRef(false);
-  return () => {
-    if (!isClosed.current) navigation.goBack();
-    isClosed.current = true;
-  };
 }
 
 function signOut(): void {

@@ -24,3 +24,17 @@ it("shows after any edits what a draft drawn anew shows", () => {
     anew.unmount();
   }
 });
+
+it("keeps a long draft's text exact while its far styles wait for the typing to end", () => {
+  const rest = `${"A plain sentence. ".repeat(30)}${"and **bold** words ".repeat(60)}`;
+  const edited = render(<MarkdownDraft text={rest} />, { wrapper: ThemeProvider });
+  for (const typed of ["*", "**", "**a", "**"]) {
+    edited.rerender(<MarkdownDraft text={typed + rest} isTyping />);
+    expect(edited.container.textContent).toBe(typed + rest);
+  }
+  const anew = render(<MarkdownDraft text={`**${rest}`} />, { wrapper: ThemeProvider }).container.innerHTML;
+  expect(edited.container.innerHTML).not.toBe(anew);
+
+  edited.rerender(<MarkdownDraft text={`**${rest}`} />);
+  expect(edited.container.innerHTML).toBe(anew);
+});

@@ -15,8 +15,8 @@ function sample(count: number, pointAt: (share: number) => Point): Point[] {
   return Array.from({ length: count }, (_, index) => pointAt((index + 1) / count));
 }
 
-function along([x0, y0]: Point, [x1, y1]: Point, share: number): Point {
-  return [x0 + (x1 - x0) * share, y0 + (y1 - y0) * share];
+function along(from: Point, to: Point, share: number): Point {
+  return [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
 }
 
 function onQuadratic(from: Point, control: Point, to: Point, share: number): Point {

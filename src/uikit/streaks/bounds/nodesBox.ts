@@ -1,5 +1,6 @@
 import type { GlyphNode } from "../drawing/nodes";
 import { IDENTITY, type Matrix, mapPoint, multiply, type Point, scaling, translation } from "../matrix";
+import { remembered } from "../remembered";
 import { pathPoints } from "./pathPoints";
 
 export interface GlyphBox {
@@ -9,16 +10,29 @@ export interface GlyphBox {
   height: number;
 }
 
+// The chat list's first rows measure a hundred drawings, and the stages of a style share most of their paths.
+const cornersByPath = new Map<string, Point[]>();
+
 /** What the nodes cover. A stroke counts with its core; its glow spills beyond the box. */
 export function nodesBox(nodes: readonly GlyphNode[]): GlyphBox {
-  const points = nodes.flatMap((node) => reachOf(node, IDENTITY));
-  if (points.length === 0) return { x: 50, y: 50, width: 0, height: 0 };
-  const xs = points.map(([x]) => x);
-  const ys = points.map(([, y]) => y);
-  const x = Math.min(...xs);
-  const y = Math.min(...ys);
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+  const [[x, y] = [50, 50], [right, bottom] = [x, y]] = cornersOf(
+    nodes.flatMap((node) => reachOf(node, IDENTITY)),
+  );
+  return { x, y, width: right - x, height: bottom - y };
 }
+
+/** The upper left and the lower right corner of the points' box, or nothing without points. */
+function cornersOf(points: readonly Point[]): Point[] {
+  if (points.length === 0) return [];
+  const xs = points.map((point) => point[0]);
+  const ys = points.map((point) => point[1]);
+  return [
+    [Math.min(...xs), Math.min(...ys)],
+    [Math.max(...xs), Math.max(...ys)],
+  ];
+}
+
+const pathCorners = (d: string) => remembered(cornersByPath, d, () => cornersOf(pathPoints(d)));
 
 /** Points whose box is that of the node. */
 function reachOf(node: GlyphNode, matrix: Matrix): Point[] {
@@ -27,10 +41,10 @@ function reachOf(node: GlyphNode, matrix: Matrix): Point[] {
     case "neon":
     case "stroke":
     case "halo":
-      return mapped(pathPoints(node.d).flatMap((point) => cornersAround(point, node.w / 2)));
+      return mapped(pathCorners(node.d).flatMap((point) => cornersAround(point, node.w / 2)));
     case "fill":
     case "solid":
-      return mapped(pathPoints(node.d));
+      return mapped(pathCorners(node.d));
     case "rect":
       return mapped([
         [node.x, node.y],

@@ -64,7 +64,7 @@ function renderNode(node: GlyphNode, canvas: Canvas, movement: Movement | undefi
       );
     case "rect": {
       const { x, y, width, height, rx, opacity } = node;
-      return <Rect x={x} y={y} width={width} height={height} rx={rx} opacity={opacity} fill={paint} />;
+      return <Rect x={x} y={y} width={width} height={height} rx={rx} fillOpacity={opacity} fill={paint} />;
     }
     case "circle":
       return <Circle cx={node.cx} cy={node.cy} r={node.r} fill={paint} />;

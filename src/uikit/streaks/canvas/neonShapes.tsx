@@ -10,6 +10,9 @@ interface ShapeProps {
 
 export const ROUND_LINE = { fill: "none", strokeLinecap: "round", strokeLinejoin: "round" } as const;
 
+// The shapes fade their paint and not themselves: `opacity` would give each a layer of its own, and a list
+// of streaks hundreds.
+
 /** A crisp core on two soft glows. `plain` draws the core alone. */
 export function NeonPath({
   d,
@@ -22,8 +25,8 @@ export function NeonPath({
   const line = { ...ROUND_LINE, d, stroke: color ?? gradient };
   return (
     <>
-      {!plain && !compact && <Path {...line} strokeWidth={4 * w} opacity={0.1} />}
-      {!plain && <Path {...line} strokeWidth={2.2 * w} opacity={0.22} />}
+      {!plain && !compact && <Path {...line} strokeWidth={4 * w} strokeOpacity={0.1} />}
+      {!plain && <Path {...line} strokeWidth={2.2 * w} strokeOpacity={0.22} />}
       <Path {...line} strokeWidth={w} strokeDasharray={dashed ? "3 3" : undefined} />
     </>
   );
@@ -31,7 +34,7 @@ export function NeonPath({
 
 export function NeonFill({ d, color, opacity = FILL_OPACITY }: ShapeProps & { opacity?: number }) {
   const { gradient } = useCanvas();
-  return <Path d={d} fill={color ?? gradient} opacity={opacity} />;
+  return <Path d={d} fill={color ?? gradient} fillOpacity={opacity} />;
 }
 
 export function NeonSolid({ d, color }: ShapeProps) {

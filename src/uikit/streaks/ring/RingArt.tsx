@@ -14,9 +14,9 @@ const CLEARANCE_POINTS = 3.5;
 
 /** Two glows and the core, from the bottom up. */
 const REACHED_LAYERS = [
-  { strokeWidth: 7, opacity: 0.14 },
-  { strokeWidth: 4, opacity: 0.26 },
-  { strokeWidth: 1.8, opacity: 1 },
+  { strokeWidth: 7, strokeOpacity: 0.14 },
+  { strokeWidth: 4, strokeOpacity: 0.26 },
+  { strokeWidth: 1.8, strokeOpacity: 1 },
 ];
 
 interface CanvasProps {

@@ -1,0 +1,2 @@
+export * from "../../../bench/deletion/measure";
+export * from "./messaging.harness";

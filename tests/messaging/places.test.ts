@@ -1,0 +1,23 @@
+import { expect, it } from "vitest";
+import { backendForMessengers, directChat, newUser, soon } from "../support/messengers";
+
+const backend = backendForMessengers();
+
+it("takes the picture of a place off the device with its message, and all of them with the history", async () => {
+  const alice = await newUser(backend, "alice");
+  const boris = await newUser(backend, "boris");
+  const chat = await directChat(alice, boris);
+  for (const lat of [1, 2]) await alice.app.sendLocationMessage(chat, boris.userId, { lat, lon: 0 });
+  await soon(async () => expect(await boris.messages(chat)).toHaveLength(2));
+
+  const places = await alice.messages(chat);
+  const folders = places.map(({ msgId }) => `${boris.app.cacheDir}/locsnap/${chat}/${alice.userId}/${msgId}`);
+  for (const folder of folders) await boris.app.mkdir(folder);
+  const expectLeft = (...left: boolean[]) =>
+    soon(async () => expect(await Promise.all(folders.map(boris.app.exists))).toEqual(left));
+
+  await alice.app.sendDeleteMessage(chat, boris.userId, places[0]!);
+  await expectLeft(false, true);
+  await boris.app.chatWriter.clearHistory(chat);
+  await expectLeft(false, false);
+});
