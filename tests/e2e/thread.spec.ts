@@ -75,9 +75,12 @@ test("a message written offline fails, and arrives once when it is sent again", 
   await openChatWith(boriss, anna);
   await expect(annas.getByTestId("ticks-read")).toBeVisible();
 
-  await annas.context().setOffline(true);
+  // The socket is cut first, because the browser's offline mode can hold back the news of its end.
+  await annas.context().route(/\/negotiate/, (route) => route.abort());
   await backend.cutHub();
   await expect(annas.getByText("Connecting").filter({ visible: true }).last()).toBeVisible();
+  await annas.context().setOffline(true);
+  await annas.context().unrouteAll();
   await sendMessage(annas, "Can you hear me?");
   await sendMessage(boriss, "Good luck");
   await button(annas, "Send again").waitFor();
