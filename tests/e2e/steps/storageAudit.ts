@@ -29,7 +29,14 @@ function readFiles(page: Page): Promise<StoredItem[]> {
           items.push(...(await walk(child, `${path}/${name}`)));
         return items;
       }
-      return walk(await navigator.storage.getDirectory(), "");
+      for (;;) {
+        try {
+          return await walk(await navigator.storage.getDirectory(), "");
+        } catch (error) {
+          // A file that is deleted or rewritten under the walk makes it start over, so that none is passed by.
+          if (!(error instanceof DOMException && /^Not(Found|Readable)Error$/.test(error.name))) throw error;
+        }
+      }
     },
     [READ_BYTES, POOL_HEAD_BYTES] as const,
   );
