@@ -151,24 +151,33 @@ async function awaitedSwitch({ primarySwitchApi }: App) {
 }
 
 /**
- * Signs in on a new phone, to which the old one sends its history before it signs out. Gives the new phone when it
- * has its keys; `takeTransferIfAny` then brings the history. Every step is repeated until it works, as a user would.
+ * Signs in on a new phone, and signs the old one out once that has been confirmed. Gives the new phone when it has
+ * its keys. Every step is repeated until it works, as a user would.
  */
-export async function handOverAccount(backend: TestBackend, old: Messenger): Promise<Messenger> {
+export async function moveAccount(
+  backend: TestBackend,
+  old: Messenger,
+  confirm: (app: App) => Promise<unknown>,
+): Promise<Messenger> {
   const { userId, userName } = old;
   const app = await startApp(backend, `${userName}-${uuid()}`);
   await soon(() => signIn(app, userName));
   await soon(async () => app.prepareAsNewDevice(userId, (await awaitedSwitch(app))!));
-  await soon(async () => {
-    // An approval whose answer was lost has completed the switch all the same.
-    if (await awaitedSwitch(app)) await old.app.approveWithTransfer(userId, (await awaitedSwitch(old.app))!);
-  });
+  // A confirmation whose answer was lost has completed the switch all the same.
+  await soon(async () => (await awaitedSwitch(app)) && confirm(app));
   await old.app.auth().clearAuth({ notifyServer: false });
   old.kill();
 
   await soon(() => app.refreshAuthorizationNow());
   const messenger = await launch(app);
   return soon(() => whenReady(messenger));
+}
+
+/** The old phone leaves its history, which `takeTransferIfAny` brings to the new one. */
+export function handOverAccount(backend: TestBackend, old: Messenger): Promise<Messenger> {
+  return moveAccount(backend, old, async () =>
+    old.app.approveWithTransfer(old.userId, (await awaitedSwitch(old.app))!),
+  );
 }
 
 /** Kills the app, unless it is dead already, and starts it again on what it had stored. */

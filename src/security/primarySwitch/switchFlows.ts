@@ -1,3 +1,4 @@
+import { publishKeys, settle } from "../../engine/chatEngine";
 import { getStatus } from "../../foundation/errors/apiError";
 import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
@@ -39,6 +40,8 @@ const inTurn = createSerialQueue();
 export function prepareAsNewDevice(userId: string, { switchId, transferKey }: PrimarySwitchPending) {
   return inTurn(async (): Promise<void> => {
     await setItem(pendingSwitchKey(userId), switchId).catch(noteMarkerFailure);
+    // With its keys published this phone is written to from the very moment of the switch, and not a little later.
+    await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
     if (transferKey && (await readTransferPrivateKey(switchId))) return;
 
     const { publicKey, privateKey } = await createTransferKeyPair();
@@ -53,6 +56,7 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
   const api = ownedBy(userId, primarySwitchApi);
   try {
+    await announceHistory(api, switchId);
     await sendHistory(userId, {
       publicKey: transferKey,
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
@@ -62,6 +66,16 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
   } finally {
     storeOf(userId)?.setProgress(null);
   }
+}
+
+/**
+ * From the first request for an upload address on, the server keeps messages for the new phone too. A history that
+ * is built after that, and after all that was sent before has come in, leaves no gap between the two.
+ */
+async function announceHistory(api: typeof primarySwitchApi, switchId: string): Promise<void> {
+  const unknownSize = 1;
+  await api.getTransferUploadUrl(switchId, unknownSize);
+  await settle().catch((error) => console.warn("[primary] не всё входящее принято до переноса:", error));
 }
 
 export async function approveWithoutTransfer({ switchId }: PrimarySwitchPending): Promise<void> {

@@ -73,7 +73,6 @@ describe("a deleted history that is not erased yet", () => {
     ["getReactions", "chat"],
     ["getReaction", "chat", "peer", "text", "me"],
     ["getUnparsedMessages"],
-    ["hasUnopenedFrom", "chat", "peer"],
     ["markSuspicious", "peer", 0, 999],
     ["hasMessagesAfter", "chat", 0],
     ["messageIdsUpTo", "chat", 999],
