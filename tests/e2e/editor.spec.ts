@@ -26,15 +26,8 @@ import {
   way,
   writeCaption,
 } from "./steps/editor";
-import {
-  filesOnPhone,
-  mediaOnPhone,
-  pickFromGallery,
-  readOnPhone,
-  sendAttachments,
-  shownPictures,
-  twoInChat,
-} from "./steps/media";
+import { pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
+import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { cellDistances, colorDistance, pixelsOf } from "./steps/pixels";
 
 const PEN_RED = [255, 69, 58];
