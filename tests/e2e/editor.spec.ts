@@ -20,12 +20,9 @@ import {
   placesIn,
   placesOn,
   press,
-  swipe,
-  touch,
-  twist,
-  way,
   writeCaption,
 } from "./steps/editor";
+import { swipe, touch, twist, way } from "./steps/fingers";
 import { pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
 import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { cellDistances, colorDistance, pixelsOf } from "./steps/pixels";

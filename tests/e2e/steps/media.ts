@@ -6,8 +6,8 @@ import type { TestBackend } from "../../support/backend";
 import { landscapeJpeg } from "../../support/pictures";
 import { expect, openHarness } from "../fixture";
 import type * as SampleVideo from "../harness/sampleVideo.harness";
-import { button, newPerson, signUp } from "./account";
-import { becomeContacts, openChatWith } from "./contacts";
+import { button } from "./account";
+import { meet, openChatWith } from "./contacts";
 import { filesOnPhone } from "./phoneFiles";
 import { composer } from "./thread";
 
@@ -21,9 +21,7 @@ export interface DeviceFile {
 
 /** Starts on two fresh pages, and ends with two new contacts who both have their chat open. */
 export async function twoInChat(annas: Page, boriss: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(annas, backend, anna), signUp(boriss, backend, boris)]);
-  await becomeContacts(annas, anna, boriss, boris);
+  const { anna, boris } = await meet(annas, boriss, backend);
   await Promise.all([openChatWith(annas, boris), openChatWith(boriss, anna)]);
   return { anna, boris };
 }
