@@ -6,6 +6,7 @@ import { expect, openHarness, removePhoneBook, test } from "./fixture";
 import type * as FullPhone from "./harness/fullPhone.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { moveAccountTo } from "./steps/devices";
+import { storedFiles } from "./steps/phoneFiles";
 import { backUpNow, openBackup, PIN, setPin } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
@@ -48,19 +49,9 @@ async function kill(browser: BrowserContext): Promise<void> {
 }
 
 /** Asks the browser itself, so that it also finds what the app's own file functions hide. */
-function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
-  return page.evaluate(async (profile) => {
-    const home = await (await navigator.storage.getDirectory()).getDirectoryHandle(profile);
-    const names: string[] = [];
-    async function walk(folder: FileSystemDirectoryHandle) {
-      for await (const entry of folder.values()) {
-        if (entry instanceof FileSystemDirectoryHandle) await walk(entry);
-        else if (/backup-|\.crswap$/.test(entry.name)) names.push(entry.name);
-      }
-    }
-    await walk(await home.getDirectoryHandle("Caches"));
-    return names;
-  }, profile);
+async function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
+  const paths = (await storedFiles(page)).map(({ path }) => path);
+  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|\.crswap$/.test(path));
 }
 
 test("a backup reaches the next phone by the PIN, through a crash, and a third by the recovery key", async ({

@@ -20,21 +20,11 @@ import {
   placesIn,
   placesOn,
   press,
-  swipe,
-  touch,
-  twist,
-  way,
   writeCaption,
 } from "./steps/editor";
-import {
-  filesOnPhone,
-  mediaOnPhone,
-  pickFromGallery,
-  readOnPhone,
-  sendAttachments,
-  shownPictures,
-  twoInChat,
-} from "./steps/media";
+import { swipe, touch, twist, way } from "./steps/fingers";
+import { pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
+import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { cellDistances, colorDistance, pixelsOf } from "./steps/pixels";
 
 const PEN_RED = [255, 69, 58];

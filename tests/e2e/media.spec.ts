@@ -17,16 +17,14 @@ import {
   expectNoPickedCopies,
   expectNoTemporaries,
   filesAtBackend,
-  filesOnPhone,
   lineOf,
-  mediaOnPhone,
-  readOnPhone,
   sendAttachments,
   sendFile,
   sendFromGallery,
   shownPictures,
   twoInChat,
 } from "./steps/media";
+import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, message, sendMessage } from "./steps/thread";
 
 test.describe.configure({ timeout: 300_000 });

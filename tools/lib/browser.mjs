@@ -36,11 +36,22 @@ async function requireChromium() {
   return isExecutable(chosen) ? chosen : fail(`CHROMIUM is set to ${chosen}, which cannot be run.`);
 }
 
-/** Builds the app with the tests' harness page beside it, and runs one project of playwright.config.ts. */
+/** Playwright would look for a word in the whole path, the checkout's own name included. */
+function namingFiles(folder, args) {
+  const firstOption = args.findIndex((arg) => arg.startsWith("-"));
+  const wordCount = firstOption === -1 ? args.length : firstOption;
+  return args.map((arg, index) => (index < wordCount && !arg.includes("/") ? `${folder}/[^/]*${arg}` : arg));
+}
+
+/**
+ * Builds the app with the tests' harness page beside it, and runs one project of playwright.config.ts. Words
+ * before the first option choose the files whose name holds one.
+ */
 export async function runInBrowser(project, args = []) {
   const CHROMIUM = await requireChromium();
   await must(
     run("vite", ["build", "--outDir", ".build/tested", "--logLevel", "warn"], { WITH_HARNESS: "1" }),
   );
-  await must(run("playwright", ["test", ...args, `--project=${project}`], { CHROMIUM }));
+  const chosen = namingFiles(`tests/${project}`, args);
+  await must(run("playwright", ["test", ...chosen, `--project=${project}`], { CHROMIUM }));
 }
