@@ -16,6 +16,7 @@ import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
+import { Modal } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
@@ -144,6 +145,19 @@ it.each([
   await settle(() => markBootstrapStarting("anna"));
   await setCalls(ringing);
   await waitFor(() => expect(document.body.textContent).toMatch(text));
+});
+
+it("puts open windows away for a call, and brings them back", async () => {
+  const onClose = vi.fn();
+  render(<Modal onRequestClose={onClose}>gallery</Modal>);
+  const isShown = () => screen.getByText("gallery").closest("body > [hidden]") === null;
+
+  await setCalls({ incomingCall: CALL });
+  testPlatform.back();
+  expect([isShown(), onClose.mock.calls.length]).toEqual([false, 0]);
+  await setCalls({});
+  testPlatform.back();
+  expect([isShown(), onClose.mock.calls.length]).toEqual([true, 1]);
 });
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {

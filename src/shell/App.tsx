@@ -7,6 +7,7 @@ import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
 import { setAppearance } from "../platform/appearance";
 import { InertView } from "../platform/inertView";
+import { putWindowsAway } from "../platform/openWindows";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
 import { useLanguageStore } from "../session/language/languageStore";
 import { AppNavigator } from "./navigation/AppNavigator";
@@ -38,13 +39,17 @@ function Screens() {
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall } = calls;
-  const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
+  const isScreenTaken = callTakesScreen(calls);
+  const showsBootstrap = isBootstrapBusy && !isScreenTaken;
   const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible);
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
     [language, scheme],
   );
+
+  // Neither the ringing screen nor the call is a window, so a gallery or a sheet would lie over them.
+  useEffect(() => (isScreenTaken ? putWindowsAway() : undefined), [isScreenTaken]);
 
   // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.
   return (

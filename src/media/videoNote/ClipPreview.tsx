@@ -6,11 +6,18 @@ import { VideoView, type VideoViewHandle } from "../../platform/videoView";
 import { PlayBadge } from "../../uikit/UiKit";
 import { shouldReplay } from "./videoNoteRules";
 
-/** Loops the recorded clip for a while. `held` stops it without the badge that offers to play. */
-export function ClipPreview({ path, held }: { path: string; held: boolean }) {
+interface ClipPreviewProps {
+  path: string;
+  startsPaused: boolean;
+  /** Stops the clip without the badge that offers to play. */
+  held: boolean;
+}
+
+/** Loops the recorded clip for a while. */
+export function ClipPreview({ path, startsPaused, held }: ClipPreviewProps) {
   const video = useRef<VideoViewHandle>(null);
   const run = useRef({ loops: 0, startedAt: now() });
-  const [paused, setPaused] = useState(AppState.currentState !== "active");
+  const [paused, setPaused] = useState(startsPaused || AppState.currentState !== "active");
 
   useEffect(() => {
     const subscription = AppState.addEventListener(

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { cacheDir, writeText } from "../../platform/files";
 import { testPlatform as t } from "../../platform/testing";
+import { giveWayToCall } from "../giveWay";
 import { VideoNoteRecorder, type VideoNoteRecorderProps } from "./VideoNoteRecorder";
 
 const FILMED = `${cacheDir}/videonote-rec/filmed.mp4`;
@@ -103,14 +104,24 @@ it.each([
   expect([button("Остановить"), screen.queryByTestId("camera")]).toEqual([null, null]);
 });
 
-it("stops in the background, and reviews without playing", async () => {
+it.each([
+  ["in the background", () => t.appState.set("background")],
+  ["when a call begins", giveWayToCall],
+])("stops %s, and reviews without playing", async (_, interrupt) => {
   renderThemed(<Host />);
   await press("Начать запись");
-  t.appState.set("background");
+  act(interrupt);
   expect(button("Остановить")).toBeNull();
   await deliver(3000);
   await pass(1000);
   expect(screen.queryByTestId("play-badge")).not.toBeNull();
+});
+
+it("leaves the camera to a call that begins before the filming", async () => {
+  renderThemed(<Host />);
+  act(giveWayToCall);
+  await pass();
+  expect(screen.queryByTestId("camera")).toBeNull();
 });
 
 it("rests after ten plays of the clip, and counts anew after a tap", async () => {

@@ -11,6 +11,7 @@ import { useStore } from "../../platform/store";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { IconCameraFlip } from "../../uikit/UiKit";
+import { onCallBegins } from "../giveWay";
 import { CaptureWindow } from "./CaptureWindow";
 import { ClipPreview } from "./ClipPreview";
 import { RecorderBar } from "./RecorderBar";
@@ -61,6 +62,14 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
   const isRecording = state === "recording";
   const moodKind = mode === "mood" ? props.moodKind : undefined;
 
+  const [wasInterrupted, setInterrupted] = useState(false);
+  const giveWay = useEffectEvent(() => {
+    setInterrupted(true);
+    if (state === "idle") props.onClose();
+    else stop();
+  });
+  useEffect(() => onCallBegins(() => giveWay()), []);
+
   async function sendAndClose() {
     if (await send(props.onSend)) props.onClose();
   }
@@ -90,7 +99,7 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
         }
       >
         {!device && <Text style={styles.text}>{t("videoNote.noCamera")}</Text>}
-        {clip && <ClipPreview path={clip.path} held={state === "sending"} />}
+        {clip && <ClipPreview path={clip.path} startsPaused={wasInterrupted} held={state === "sending"} />}
       </CaptureWindow>
       {moodKind !== undefined && props.moodHint}
       {controls.flip && (

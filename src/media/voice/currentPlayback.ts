@@ -19,6 +19,18 @@ export function currentPlaybackKey(): string | null {
   return current?.playback.msgKey ?? null;
 }
 
+/**
+ * Hands the reports of a message that the player holds to the bubble that shows it now: the one that started it
+ * may have scrolled away, and another have come in its place. Answers what the player holds of that message.
+ */
+export function followPlayback(
+  msgKey: string,
+  reports: Pick<Playback, "onProgress" | "onEnd">,
+): Playback | undefined {
+  const playback = currentPlayback();
+  return playback?.msgKey === msgKey ? Object.assign(playback, reports) : undefined;
+}
+
 /** Ends the playback before, and hands the player's reports to this one from now on. */
 export function replacePlayback(playback: Playback): void {
   interruptPlayback();

@@ -3,7 +3,13 @@ import { AudioRecorderPlayer } from "../../platform/audio";
 import { useMediaSettingsStore } from "../mediaSettingsStore";
 import { useVideoNotePlaybackStore } from "../videoNote/playbackStore";
 import type { VoiceRate } from "../voiceRate";
-import { currentPlayback, currentPlaybackKey, type Playback, replacePlayback } from "./currentPlayback";
+import {
+  currentPlayback,
+  currentPlaybackKey,
+  followPlayback,
+  type Playback,
+  replacePlayback,
+} from "./currentPlayback";
 
 /** Resumes the message if it is the current one, else starts it. A file that does not play stays current. */
 export async function play(
@@ -13,10 +19,9 @@ export async function play(
   onEnd: Playback["onEnd"],
 ): Promise<void> {
   useVideoNotePlaybackStore.getState().stopSound();
-  const held = currentPlayback();
-  if (held?.msgKey === msgKey) {
-    // The bubble that started it may have scrolled away, and another have come in its place.
-    Object.assign(held, { paused: false, onProgress, onEnd });
+  const held = followPlayback(msgKey, { onProgress, onEnd });
+  if (held) {
+    held.paused = false;
     await AudioRecorderPlayer.resumePlayer();
   } else {
     replacePlayback({ msgKey, paused: false, onProgress, onEnd });

@@ -3,6 +3,7 @@ import type { ModalProps } from "react-native";
 import { Modal as WebModal } from "react-native-web";
 import { claimBack } from "../internal/backButton";
 import { isNode } from "../internal/runtime";
+import { addOpenWindow } from "../openWindows";
 import { holdModalFocus } from "./modalFocus";
 
 export function Modal({ children, animationType, ...props }: ModalProps) {
@@ -17,13 +18,32 @@ export function Modal({ children, animationType, ...props }: ModalProps) {
 
 /** Stands before the content, so that a modal inside it claims later and is asked first. */
 function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
+  const marker = useRef<HTMLElement>(null);
+
   const onPress = useEffectEvent(() => {
+    if (marker.current?.closest("body > [hidden]")) return false;
     onBack?.();
     return true;
   });
   useLayoutEffect(() => claimBack("modal", onPress).remove, []);
 
-  const marker = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const layer = marker.current?.closest<HTMLElement>("body > div");
+    if (layer) return addOpenWindow(() => hide(layer));
+  }, []);
+
   useLayoutEffect(() => (marker.current && !isNode ? holdModalFocus(marker.current) : undefined), []);
   return <span ref={marker} hidden />;
+}
+
+/** What is in the layer stays mounted, and a video that plays there pauses until the layer is back. */
+function hide(layer: HTMLElement): () => void {
+  const videos = [...layer.querySelectorAll("video")].filter(({ muted, paused }) => !muted && !paused);
+  for (const video of videos) video.pause();
+  layer.hidden = true;
+  return () => {
+    layer.hidden = false;
+    // A window that has closed meanwhile has nothing left to play.
+    for (const video of videos) video.play().catch(() => undefined);
+  };
 }

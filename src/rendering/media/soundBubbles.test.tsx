@@ -41,6 +41,17 @@ it("counts a voice message's time, changes its rate, and resets when a note take
   expect(screen.queryByTestId("video-note-viewer")).toBeNull();
 });
 
+it("is still shown as playing after its bubble has scrolled away and back", async () => {
+  const { unmount } = show(voice());
+  await press("Слушать");
+  unmount();
+  show(voice());
+  t.audio.reach(3000, 8000);
+  expect(voiceText()).toContain("00:03");
+  await press("Пауза");
+  expect(t.audio.playing?.paused).toBe(true);
+});
+
 it("shows no pause button for a file that does not play", async () => {
   show(voice({ mediaPath: `${cacheDir}/lost` }));
   await press("Слушать");

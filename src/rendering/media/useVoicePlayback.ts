@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { type ChatMessage, mediaAddress } from "../../chatdata/model/message";
 import { getAudioAnalysis } from "../../media/prepare/audioAnalysis";
-import { currentPlaybackKey, interruptPlayback } from "../../media/voice/currentPlayback";
+import { currentPlaybackKey, followPlayback, interruptPlayback } from "../../media/voice/currentPlayback";
 import { pausePlayback, play, seekTo } from "../../media/voice/voicePlayer";
 import { pseudoWaveform, resampleWave } from "../../media/voice/waveform";
 import { clampFraction } from "../../uikit/indicators/fraction";
@@ -28,6 +28,11 @@ export function useVoicePlayback(message: ChatMessage) {
     setPlaying(false);
     setPositionMs(0);
   }
+
+  const follow = useEffectEvent(() =>
+    setPlaying(followPlayback(key, { onProgress, onEnd })?.paused === false),
+  );
+  useEffect(() => follow(), [key]);
 
   async function start() {
     setPlaying(true);

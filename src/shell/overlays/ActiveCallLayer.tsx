@@ -3,6 +3,7 @@ import { abandonCall } from "../../calls/state/abandonCall";
 import { useCallStore } from "../../calls/state/callStore";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { StyleSheet } from "../../foundation/trackedToolkit";
+import { giveWayToCall } from "../../media/giveWay";
 import { initialWindowMetrics, SafeAreaProvider } from "../../platform/safeArea";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 
@@ -20,12 +21,17 @@ export function ActiveCallLayer() {
   const call = useCallStore((state) => state.activeCall);
   const rings = useCallStore((state) => state.incomingCall !== null);
   const isInvited = useCallStore((state) => state.incomingGroupCall !== null);
+  const callId = call?.id;
 
   // The screen of the call loads while it rings, so that the talk can begin as soon as it is accepted.
   useEffect(() => {
     if (rings) bestEffort(ActiveCall.preload());
     if (isInvited) bestEffort(GroupActiveCall.preload());
   }, [rings, isInvited]);
+
+  useEffect(() => {
+    if (callId !== undefined) giveWayToCall();
+  }, [callId]);
 
   if (!call) return null;
   return (

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { fromMarkdown } from "../../content/richText";
+import { giveWayToCall } from "../../media/giveWay";
 import * as voiceRecorder from "../../media/voice/voiceRecorder";
 import { setString } from "../../platform/clipboard";
 import { SafeAreaProvider } from "../../platform/safeArea";
@@ -196,6 +197,16 @@ describe("a voice message", () => {
     expect(container.textContent).toBe("09:00\u221201:00");
     await reach(600_000);
     expect(container.textContent).toBe("10:00Лимит записи");
+  });
+
+  it("ends when a call begins, and waits to be sent", async () => {
+    const { calls, reach } = renderWithRecorder();
+    await press(RECORD);
+    await reach(5000);
+    await act(async () => giveWayToCall());
+    expect(calls.join(" ")).toBe("start true false stop");
+    await press("Отправить голосовое");
+    expect(calls.at(-1)).toBe("send");
   });
 
   it("does not run on when the screen closes while the recorder starts", async () => {

@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { addOpenWindow } from "../../openWindows";
 import { claimBack } from "../backButton";
 import { mountOverlay } from "./Overlay";
 import { useOverlay } from "./state";
@@ -17,8 +18,11 @@ export function showPage<Result>(draw: (props: PageProps<Result>) => ReactNode):
   }).finally(() => useOverlay.setState({ page: undefined }));
 }
 
-export function useModalFrame(onBack: () => void) {
+/** `onPutAway` closes a page for good that has to clear the screen. */
+export function useModalFrame(onBack: () => void, onPutAway = onBack) {
   const frame = useRef<HTMLDialogElement>(null);
+  const putAway = useEffectEvent(onPutAway);
+  useLayoutEffect(() => addOpenWindow(() => void putAway()), []);
   useLayoutEffect(() => {
     frame.current?.showModal();
     return claimBack("modal", () => {

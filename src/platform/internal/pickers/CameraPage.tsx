@@ -20,12 +20,13 @@ export function showCameraPage(kind: CaptureKind): Promise<File | undefined> {
 
 function CameraPage({ kind, onDone, onError }: PageProps<File> & { kind: CaptureKind }) {
   const words = texts();
-  const frame = useModalFrame(onDone);
   const view = useRef<HTMLVideoElement>(null);
   const [facing, setFacing] = useState<Facing>("environment");
   const [live, setLive] = useState<{ stream: MediaStream; canFlip: boolean }>();
   const [isShowing, setShowing] = useState(false);
   const [recording, setRecording] = useState<{ stop(): void }>();
+  // What has been filmed until then is handed over.
+  const frame = useModalFrame(onDone, () => (recording ? recording.stop() : onDone()));
 
   useEffect(() => {
     const opening = openCamera(kind, facing);

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
+import { onCallBegins } from "../../../media/giveWay";
 import {
   cancelRecording,
   discardRecording,
@@ -23,7 +24,7 @@ export interface RecordingProgress {
 interface Take {
   /** There while the recorder runs. */
   unsubscribe?(): void;
-  /** There once the limit has stopped the recorder. */
+  /** There once the limit or a call has stopped the recorder. */
   held?: Promise<VoiceRecording | null>;
 }
 
@@ -61,19 +62,25 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     const limitMs = MAX_RECORDING_MS;
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
     owner.onRecordingChange?.(true);
-    take.unsubscribe = subscribeRecordProgress((elapsedMs) => {
+    const stopProgress = subscribeRecordProgress((elapsedMs) => {
       if (take.held !== undefined) return;
       setProgress({ elapsedMs, limitMs, limitReached: false });
-      if (elapsedMs >= limitMs) void holdAtLimit(take, limitMs);
+      if (elapsedMs >= limitMs) void hold(take, { limitMs, limitReached: true });
     });
+    const stopWatchingCalls = onCallBegins(() => void hold(take, { limitMs, limitReached: false }));
+    take.unsubscribe = () => {
+      stopProgress();
+      stopWatchingCalls();
+    };
   }
 
-  async function holdAtLimit(take: Take, limitMs: number): Promise<void> {
+  /** The bar stays until the user sends the recording or throws it away. */
+  async function hold(take: Take, limit: Omit<RecordingProgress, "elapsedMs">): Promise<void> {
     stopListening(take);
     take.held = stopRecorder();
     const recording = await take.held;
     if (current.current !== take) return;
-    if (recording) setProgress({ elapsedMs: recording.durationMs, limitMs, limitReached: true });
+    if (recording) setProgress({ elapsedMs: recording.durationMs, ...limit });
     else leave();
   }
 
