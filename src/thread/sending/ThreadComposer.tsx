@@ -30,11 +30,10 @@ interface ThreadComposerProps {
 
 /** The only reader of the draft's text: a keystroke redraws nothing above it. */
 export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerProps) {
-  const draft = useStore(thread.draft);
-  const { text, attachments, editTarget, sending, cancelEdit, cancelReply } = draft;
-  const replyTarget = useChatStore(
-    (chats) => draft.replyTarget && currentVersionOf(draft.replyTarget, chats),
+  const { text, attachments, editTarget, replyTarget, sending, cancelEdit, cancelReply } = useStore(
+    thread.draft,
   );
+  const answered = useChatStore((chats) => replyTarget && currentVersionOf(replyTarget, chats));
   const composer = useRef<ComposerHandle>(null);
   useComposerKeyboard(composer, editTarget ?? replyTarget, attachments);
   const panel = useExpressionPanel(keyboard);
@@ -66,8 +65,8 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
         onPutAway={(linked) => thread.draft.setState({ text: linked })}
         editTarget={editTarget ?? null}
         onCancelEdit={cancelEdit}
-        replyTarget={replyTarget ?? null}
-        replyAuthorName={replyTarget ? thread.authorName(replyTarget.senderId) : ""}
+        replyTarget={answered ?? null}
+        replyAuthorName={answered ? thread.authorName(answered.senderId) : ""}
         onCancelReply={cancelReply}
         mentionCandidates={mentionCandidates}
         keyboardOpen={keyboard.open || panel.isOpen}
