@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { later } from "../../../tests/support/scriptedPhone";
+import { useChatStore } from "../../chatdata/chatData";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
@@ -104,6 +105,17 @@ describe("sending the composer's text", () => {
     await done;
     expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: question });
     expect(alerts()).toEqual(["Не удалось выполнить действие"]);
+  });
+
+  it("gives back the new text of a message that was deleted meanwhile", async () => {
+    const deleted = { ...question, deleted: true };
+    useChatStore.setState({ messages: { [question.conversationId]: [deleted] } });
+    const { draft, done } = send({ text: "Where?", editTarget: question });
+    await done;
+    useChatStore.setState({ messages: {} });
+    expect(sendEditMessage).not.toHaveBeenCalled();
+    expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: undefined });
+    expect(alerts()).toEqual(["Сообщение не найдено"]);
   });
 
   it("sends nothing when the conversation cannot be created", async () => {

@@ -1,3 +1,4 @@
+import { useChatStore } from "../../chatdata/chatData";
 import { MAX_MESSAGE_LENGTH } from "../../content/richText";
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { isChatDeleted } from "../../engine/protocol/refusals";
@@ -6,7 +7,13 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Unsent } from "./draftStore";
-import { ensureThreadConversation, hasRecipients, type Outbox, replyRefFor } from "./outbox";
+import {
+  currentVersionOf,
+  ensureThreadConversation,
+  hasRecipients,
+  type Outbox,
+  replyRefFor,
+} from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 
@@ -53,6 +60,11 @@ async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Pro
 }
 
 async function sendEdit({ meta }: Outbox, decision: Decision<"edit">): Promise<Unsent> {
+  // Nobody would see the new text of a message that has been deleted meanwhile.
+  if (currentVersionOf(decision.editing, useChatStore.getState()).deleted) {
+    alertError(t("chats.jump.notFound"));
+    return { text: decision.draft };
+  }
   try {
     await sendEditMessage(meta.id, meta.peerUserId, decision.editing, decision.text);
     return undefined;
