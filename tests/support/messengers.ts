@@ -45,14 +45,18 @@ async function loadApp() {
   configureOlm((await import("../../src/platform/olm")).olmBuild);
   (await import("../../src/shell/startup/wiring")).wireSubsystems();
   return {
+    ...(await import("../../src/calls/notifications/chatNotification")),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/chatdata/db/handle")),
+    ...(await import("../../src/chats/actions/chatActions")),
     ...(await import("../../src/chats/actions/contactActions")),
     ...(await import("../../src/chats/actions/directChats")),
     ...(await import("../../src/chats/actions/groupActions")),
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/hub/appHub")),
     ...(await import("../../src/engine/updates/updatesService")),
+    ...(await import("../../src/location/live/liveLocationApi")),
+    ...(await import("../../src/location/live/liveSharing")),
     ...(await import("../../src/media/download/download")),
     ...(await import("../../src/media/queue/commitStep")),
     ...(await import("../../src/media/queue/mediaQueue")),

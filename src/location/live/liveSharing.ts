@@ -1,5 +1,6 @@
 // This folder is the live location: a position that a device posts again and again, sealed under a key that only
 // the members of the conversation hold. This file starts and stops this device's own shares.
+import { useChatStore } from "../../chatdata/chatData";
 import type { LiveBubble } from "../../chatdata/ports";
 import { sendLiveLocationStart } from "../../engine/chatEngine";
 import { without } from "../../foundation/records";
@@ -73,6 +74,13 @@ export async function stopLiveOnBubbleDeleted({
   sessionId,
 }: LiveBubble): Promise<void> {
   if (senderId === myUserId()) await stopShare(conversationId, sessionId);
+}
+
+/** Nothing on the screen could stop it any more, and whoever deletes a chat means to share nothing in it. */
+export async function stopLiveInGoneChat(conversationId: string): Promise<void> {
+  const share = (await myLiveShares())[conversationId];
+  const isGone = !useChatStore.getState().conversations[conversationId];
+  if (share && isGone) await stopShare(conversationId, share.sessionId);
 }
 
 /**
