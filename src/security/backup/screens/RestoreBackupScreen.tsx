@@ -129,7 +129,7 @@ function Choices({ offer, isResolved, leave }: { offer: RestoreOffer; isResolved
         <SecondaryButton
           title={t("backup.restore.useRecovery")}
           disabled={busy}
-          onPress={() => offer.setPath("recovery")}
+          onPress={offer.preferKey}
         />
       )}
       <SecondaryButton
