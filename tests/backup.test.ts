@@ -226,11 +226,25 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
 
     const { saveBackup } = app.backupApi;
+    const save = vi
+      .spyOn(app.backupApi, "saveBackup")
+      .mockImplementation((version) =>
+        saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
+      );
+    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
+    save.mockRestore();
+    await backUp();
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it("is the new one although the server's first answer to it was lost", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    const { saveBackup } = app.backupApi;
     vi.spyOn(app.backupApi, "saveBackup").mockImplementationOnce((version) =>
       saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
     );
-    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
-    await backUp();
+    await backUp({ rotateRecoveryKey: true });
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
@@ -278,6 +292,15 @@ it("writes no row from a damaged download, and removes what a killed run has lef
     await app.sweepArchiveFiles();
     expect(cachedFiles()).toEqual([path]);
   });
+});
+
+it("counts a backup whose upload breaks off with the session as one that has outlasted its user", async () => {
+  const { app, backUp } = await annasPhone();
+  app.testPlatform.transfers.answer(async () => {
+    await app.auth().clearAuth();
+    return { status: 403 };
+  });
+  await expect(backUp()).rejects.toMatchObject({ code: "RUN_OWNER_GONE" });
 });
 
 it.each([

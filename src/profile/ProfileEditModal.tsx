@@ -110,15 +110,15 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
 }
 
 /**
- * Each field follows only its own stored value. After a save that got half way the new name comes back from the
- * server, and must not wipe the user name that is still to be corrected.
+ * A field follows its stored value until the user types. The profile may load while the form is open, and after a
+ * save that got half way the new name comes back from the server; neither may wipe what was typed.
  */
 function useDraft(stored: string, visible: boolean) {
-  const [draft, setDraft] = useState(stored);
+  const [typed, setTyped] = useState<string>();
   useEffect(() => {
-    if (visible) setDraft(stored);
-  }, [stored, visible]);
-  return [draft, setDraft] as const;
+    if (visible) setTyped(undefined);
+  }, [visible]);
+  return [typed ?? stored, setTyped] as const;
 }
 
 async function sendChanges(stored: Profile, { displayName, userName, about }: Profile): Promise<void> {

@@ -68,7 +68,9 @@ export async function runBackupNow(
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
   } catch (error) {
-    if (error instanceof BackupPinRequiredError && store()) {
+    // With the session its uploads end too, and that must not be told to whoever comes next.
+    if (!store()) throw new RunOwnerGoneError();
+    if (error instanceof BackupPinRequiredError) {
       store()?.setPinNeeded(error.reason);
       void refreshBackupState();
     }

@@ -126,11 +126,7 @@ function Choices({ offer, isResolved, leave }: { offer: RestoreOffer; isResolved
         onPress={offer.start}
       />
       {path !== "recovery" && (
-        <SecondaryButton
-          title={t("backup.restore.useRecovery")}
-          disabled={busy}
-          onPress={() => offer.setPath("recovery")}
-        />
+        <SecondaryButton title={t("backup.restore.useRecovery")} disabled={busy} onPress={offer.preferKey} />
       )}
       <SecondaryButton
         variant="ghost"
