@@ -48,8 +48,8 @@ function namingFiles(folder, args) {
 /** Built together, the app would share its modules with the tests' harness page, in hundreds of small files. */
 async function buildPages() {
   // Without the bypass, Vite would refuse to build twice at a time.
-  const build = (PAGE, folder) =>
-    run("vite", ["build", "--bypass-lock", "--outDir", folder, "--logLevel", "warn"], { PAGE });
+  const build = (PAGE_TO_BUILD, folder) =>
+    run("vite", ["build", "--bypass-lock", "--outDir", folder, "--logLevel", "warn"], { PAGE_TO_BUILD });
   await must(build("index.html", ".build/tested"), build("tests/e2e/harness/index.html", ".build/harness"));
   cpSync(join(root, ".build/harness"), join(root, ".build/tested"), { recursive: true });
 }
