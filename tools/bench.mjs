@@ -21,9 +21,10 @@ process.env.FIGURES_FILE = figuresFile;
 
 function printTable() {
   const figures = readFileSync(figuresFile, "utf8");
-  const missed = figures.match(/ (OVER|UNDER) [\d.]+ .*$/gm) ?? [];
-  const limits = figures.match(/ (OVER|UNDER|within|reaches) [\d.]+ .*$/gm) ?? [];
-  console.log(`\n${figures}\n${missed.length} of ${limits.length} limits are missed.`);
+  const count = (verdict) => figures.match(new RegExp(` (${verdict}) [\\d.]+ .*$`, "gm"))?.length ?? 0;
+  const [missed, all] = [count("OVER|UNDER"), count("OVER|UNDER|within|reaches")];
+  const minutes = Math.ceil(process.uptime() / 60);
+  console.log(`\n${figures}\n${missed} of ${all} limits are missed. Measuring took ${minutes} min.`);
 }
 
 await setUp();

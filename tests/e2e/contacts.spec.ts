@@ -37,8 +37,8 @@ test("two people find each other, stay contacts over a restart, and part", async
   await expect(page.getByRole("alertdialog")).toContainText("Could not load contacts");
   await answerAlert(page, "OK");
   await page.unrouteAll();
-  await pullDown(page);
-  await expect(page.getByText("Could not load contacts")).toBeHidden();
+  const [answer] = await Promise.all([page.waitForResponse("**/api/contacts.*"), pullDown(page)]);
+  expect(answer.ok()).toBe(true);
 
   await holdUntilShown(contactRow(page, boris), button(page, "Remove from contacts"));
   await answerAlert(page, "Remove from contacts");

@@ -72,7 +72,7 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
   await hangUp(borisPage);
   await expect(button(page, "End call")).toBeHidden();
   await expectNotifications(page, []);
-  expect(await isRingHeard()).toBe(false);
+  await expect.poll(isRingHeard).toBe(false);
 
   await hide();
   await callByVoice(page);
@@ -85,7 +85,7 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
   await expectNotifications(page, [ringing]);
   await hangUp(page);
   await expectNotifications(page, [{ title: "Missed call", body: "Anna called you" }]);
-  expect(await isRingHeard()).toBe(false);
+  await expect.poll(isRingHeard).toBe(false);
   await show();
   await expect(callsTab(borisPage)).toContainText("1");
   await pressNotification(page, "Missed call");
