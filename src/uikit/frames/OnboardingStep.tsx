@@ -69,7 +69,7 @@ export function OnboardingStep(props: OnboardingStepProps) {
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingTop: spacing.xl, paddingBottom: bottom + spacing.xl }}
       >
-        <Text accessibilityRole="header" style={[styles.title, hero]}>
+        <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
           {title}
         </Text>
         {text ? <Text style={styles.text}>{text}</Text> : null}
