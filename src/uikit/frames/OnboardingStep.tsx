@@ -72,7 +72,11 @@ export function OnboardingStep(props: OnboardingStepProps) {
         <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
           {title}
         </Text>
-        {text ? <Text style={styles.text}>{text}</Text> : null}
+        {text ? (
+          <Text textBreakStrategy="balanced" style={styles.text}>
+            {text}
+          </Text>
+        ) : null}
         {children}
       </ScrollView>
     </KeyboardFrame>
