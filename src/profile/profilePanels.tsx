@@ -39,7 +39,8 @@ export function DetailsPanel({ user, about }: { user: AuthUser; about: string | 
       {user.email ? (
         <>
           <InfoRow
-            value={user.email}
+            // An address too long for one line breaks before its domain.
+            value={user.email.replace("@", "\u200b@")}
             label="Email"
             left={<Tile Icon={IconMail} />}
             right={user.isEmailVerified && <Tick />}

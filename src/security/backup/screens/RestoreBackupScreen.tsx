@@ -57,7 +57,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
         <View style={styles.heading}>
           <BrandMascot height={120} />
-          <Text accessibilityRole="header" style={[styles.title, hero]}>
+          <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
             {t(isDone ? "backup.restore.doneTitle" : "backup.restore.title")}
           </Text>
           <Note>
