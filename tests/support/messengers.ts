@@ -46,6 +46,8 @@ async function loadApp() {
   (await import("../../src/shell/startup/wiring")).wireSubsystems();
   return {
     ...(await import("../../src/calls/notifications/chatNotification")),
+    ...(await import("../../src/calls/oneToOne/startOutgoingCall")),
+    ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/chatdata/db/handle")),
     ...(await import("../../src/chats/actions/chatActions")),

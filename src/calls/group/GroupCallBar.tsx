@@ -1,10 +1,10 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { TextAction } from "../../uikit/buttons/TextAction";
 import { IconCall } from "../../uikit/UiKit";
 import type { GroupCallLive } from "./groupCallSnapshot";
 import { ParticipantFaces } from "./ParticipantFaces";
-import { TextAction } from "./TextAction";
 
 interface GroupCallBarProps {
   call: GroupCallLive;

@@ -5,13 +5,13 @@ import { fontSize, radius, spacing } from "../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { setTimer } from "../../platform/clock";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { TextAction } from "../../uikit/buttons/TextAction";
 import { IconClose } from "../../uikit/UiKit";
 import { CALL_UI } from "../conference/callUi";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { declineInvite, switchToInvite } from "./groupCallActions";
 import { dismissGroupCallInvite } from "./invites";
 import { inviteBannerTtlMs } from "./rules";
-import { TextAction } from "./TextAction";
 
 interface BannerProps {
   /** Completes once the running call has been left. */

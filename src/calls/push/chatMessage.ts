@@ -11,7 +11,7 @@ import {
   redrawMediaNotificationWithPicture,
 } from "../notifications/chatNotification";
 import { toFileUri, waitForMediaPreviewPath } from "../notifications/mediaPreviewPath";
-import { notificationAvatarUrl } from "../oneToOne/notificationAvatar";
+import { notificationAvatarUrl } from "../notifications/notificationAvatar";
 import { type PushPayload, positiveNumber } from "./payload";
 
 export type ChatMessagePush = PushPayload & { messageId: string };

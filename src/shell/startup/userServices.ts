@@ -1,6 +1,7 @@
 import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
 import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
+import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
@@ -28,6 +29,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
+  bestEffort(hangUpCutOffCalls());
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(usePhoneBookStore.getState().hydrateBook());
