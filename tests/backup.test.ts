@@ -166,6 +166,47 @@ describe("the PIN", () => {
   });
 });
 
+describe("a phone of another platform, which has none of the old keys,", () => {
+  async function movedPhone() {
+    const phone = await annasPhone();
+    await phone.backUp();
+    const recoveryKey = (await phone.app.readRecoveryKey(phone.userId))!;
+    return {
+      ...phone,
+      recoveryKey,
+      async loseKeys() {
+        await phone.forgetKeys();
+        phone.app.testPlatform.native.set("CloudKey", null);
+      },
+    };
+  }
+
+  it("goes on under the same PIN once it has the chats from the old phone", async () => {
+    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    await app.applyAccountPin(userId, "1111");
+    await loseKeys();
+    await app.markRestoredByTransfer(userId);
+    await backUp(typing("1111"));
+    await app.applyAccountPin(userId, "2222", "1111");
+    expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
+    expect(await restore({ kind: "recovery", recoveryKey }, 1)).toEqual(["hello"]);
+  });
+
+  it("can set the PIN that the app demands, and restore afterwards", async () => {
+    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    await loseKeys();
+    await expect(app.applyAccountPin(userId, "1111")).rejects.toThrow("CLOUD_KEY_MISSING");
+    const user = app.auth().user!;
+    app.useAuthStore.setState({ user: { ...user, pinRequired: true } });
+    await app.applyAccountPin(userId, "1111");
+    expect(app.auth().user?.pinRequired).toBe(false);
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+    await backUp(typing("1111"));
+    for (const version of [0, 1])
+      expect(await restore({ kind: "cloud", pin: "1111" }, version)).toEqual(["hello"]);
+  });
+});
+
 describe("the recovery key", () => {
   it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {
     const { app, userId, backUp, restore, forgetKeys } = await annasPhone();

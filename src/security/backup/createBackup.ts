@@ -30,8 +30,8 @@ const NETWORK_CHANGE_MS = 2000;
 export interface BackupRunOptions {
   rotateRecoveryKey?: boolean;
   askPin?: AskPin;
-  /** The user has declined the saved backup on this phone. */
-  freshStart?: boolean;
+  /** The new version holds all that counts, so those that this phone cannot open may stay closed. */
+  hasOwnHistory?: boolean;
 }
 
 export interface BackupRunResult {
@@ -44,7 +44,7 @@ export interface BackupRunResult {
 export async function createBackup(
   userId: string,
   onProgress?: OnBackupProgress,
-  { rotateRecoveryKey = false, askPin, freshStart }: BackupRunOptions = {},
+  { rotateRecoveryKey = false, askPin, hasOwnHistory }: BackupRunOptions = {},
 ): Promise<BackupRunResult> {
   const [cloud, storedSecret, before, accountPin] = await Promise.all([
     ensureCloudKey(userId),
@@ -67,7 +67,7 @@ export async function createBackup(
   let remote = before;
   let pinSecret = plan === "local" ? storedSecret : null;
   if (withPin && backup) {
-    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, freshStart);
+    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, hasOwnHistory);
     await withPin<unknown>(
       plan === "protect" ? protect : (pin) => unlockOrProtect(userId, cloud.key, pin, protect),
     );
