@@ -26,7 +26,7 @@ export async function flushQueuedMessages(context: ProtocolContext): Promise<voi
       });
     }
   } catch (error) {
-    console.warn("[chat] флаш очереди не удался — повторю на коннекте:", error);
+    if (!isHubDisconnected(error)) console.warn("[chat] флаш очереди не удался:", error);
   }
 }
 
@@ -67,6 +67,8 @@ async function sendRow(context: ProtocolContext, route: Route, row: ChatMessage)
     await markSent(context, msgId, answer);
     console.log(`[chat] отложенное ${msgId} отправлено ${route.peerUserId}`);
   } catch (error) {
+    if (isHubDisconnected(error))
+      console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
     if (isOver() || isPeerNotEnabled(error) || isHubDisconnected(error)) throw error;
     console.warn(`[chat] флаш отложенного ${msgId} не удался:`, error);
     await markStatus(context, msgId, "failed");
