@@ -67,9 +67,9 @@ async function sendRow(context: ProtocolContext, route: Route, row: ChatMessage)
     await markSent(context, msgId, answer);
     console.log(`[chat] отложенное ${msgId} отправлено ${route.peerUserId}`);
   } catch (error) {
-    if (isHubDisconnected(error))
-      console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
-    if (isOver() || isPeerNotEnabled(error) || isHubDisconnected(error)) throw error;
+    const isCutOff = isHubDisconnected(error);
+    if (isCutOff) console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
+    if (isCutOff || isOver() || isPeerNotEnabled(error)) throw error;
     console.warn(`[chat] флаш отложенного ${msgId} не удался:`, error);
     await markStatus(context, msgId, "failed");
   }
