@@ -80,8 +80,6 @@ export function watchSends({ written }: World, author: Person): void {
     outgoingAppended(message, patch);
   };
   sink.statusChanged = (change, patch) => {
-    // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
-    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
     statusChanged(change, patch);
   };

@@ -1,4 +1,4 @@
-import { publishKeys, settle } from "../../engine/chatEngine";
+import { publishKeys } from "../../engine/chatEngine";
 import { getStatus } from "../../foundation/errors/apiError";
 import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
@@ -22,6 +22,9 @@ import { usePrimarySwitchStore } from "./primarySwitchStore";
 
 /** The item holds the id of the switch, and tells a later start that a history may be waiting. */
 export const pendingSwitchKey = (userId: string) => `primarySwitch.pending.${userId}`;
+
+/** Stands in for the size of a history that is not built yet. Nothing is uploaded to the address that this gets. */
+const UNKNOWN_SIZE = 1;
 
 const keyService = (switchId: string) => `com.dozezer.transfer.${switchId}`;
 const saveTransferPrivateKey = (switchId: string, key: string) =>
@@ -56,7 +59,8 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
   const api = ownedBy(userId, primarySwitchApi);
   try {
-    await announceHistory(api, switchId);
+    // From the first request for an address on, the server keeps messages for the new phone too.
+    await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
     await sendHistory(userId, {
       publicKey: transferKey,
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
@@ -66,16 +70,6 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
   } finally {
     storeOf(userId)?.setProgress(null);
   }
-}
-
-/**
- * From the first request for an upload address on, the server keeps messages for the new phone too. A history that
- * is built after that, and after all that was sent before has come in, leaves no gap between the two.
- */
-async function announceHistory(api: typeof primarySwitchApi, switchId: string): Promise<void> {
-  const unknownSize = 1;
-  await api.getTransferUploadUrl(switchId, unknownSize);
-  await settle().catch((error) => console.warn("[primary] не всё входящее принято до переноса:", error));
 }
 
 export async function approveWithoutTransfer({ switchId }: PrimarySwitchPending): Promise<void> {

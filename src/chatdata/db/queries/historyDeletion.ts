@@ -3,7 +3,10 @@ import type { Sql } from "../sql";
 import { IN_CONVERSATION } from "./clauses";
 import { markDeleted } from "./deletedRows";
 import { heldChangeQueries } from "./heldChanges";
+import { keyValueQueries } from "./keyValue";
 import { REPEATED_LATER, repeatQueries } from "./repeats";
+
+const DELETED_AT = "chat.deletedAt.";
 
 /**
  * These are the ids of the rows that outlast a cut of the conversation ?1 at the time ?2. A message that is
@@ -44,6 +47,12 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
         await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
         await tx.run("DELETE FROM conversations WHERE id = ?", [id]);
       }),
+
+    /** The server's time of the latest deletion that this device has heard of. */
+    deletedAt: (id: string) =>
+      sql.number("SELECT CAST(value AS INTEGER) FROM kv WHERE key = ?", [DELETED_AT + id]),
+
+    noteDeletedAt: (id: string, time: number) => keyValueQueries(sql).setKv(DELETED_AT + id, String(time)),
 
     async hasMessagesAfter(id: string, time: number) {
       return (

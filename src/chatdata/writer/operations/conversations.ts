@@ -114,6 +114,7 @@ export async function removeConversation(
   asOf?: number,
 ): Promise<TrimmedHistory | undefined> {
   const { db } = context;
+  if (asOf !== undefined) await db.noteDeletedAt(id, asOf);
   if (asOf === undefined || !(await db.hasMessagesAfter(id, asOf))) {
     await db.deleteConversationCascade(id);
     return undefined;

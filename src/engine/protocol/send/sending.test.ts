@@ -307,6 +307,13 @@ describe("queued messages", () => {
     expect([await anna.bodies(), await boris.bodies()]).toEqual([["fixed"], ["fixed"]]);
   });
 
+  it("go out before what is written next", async () => {
+    const { anna, boris } = await queuedForBoris("one", "two");
+    await anna.write("three");
+    await boris.receive();
+    expect(await boris.bodies()).toEqual(["one", "two", "three"]);
+  });
+
   it("go out as they were listed when they cannot be read again", async () => {
     const { anna } = await queuedForBoris("one");
     vi.spyOn(anna.db, "getMessageByAddress").mockRejectedValue(new Error("busy"));
