@@ -1,5 +1,12 @@
-import { expect, it } from "vitest";
-import { backendForMessengers, directChat, newUser, soon } from "../support/messengers";
+import { expect, it, onTestFinished } from "vitest";
+import {
+  backendForMessengers,
+  directChat,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
 
 const backend = backendForMessengers();
 
@@ -20,4 +27,32 @@ it("takes the picture of a place off the device with its message, and all of the
   await expectLeft(false, true);
   await boris.app.chatWriter.clearHistory(chat);
   await expectLeft(false, false);
+});
+
+/** Gives the modules of the phone that was started last. */
+async function liveLocationOf({ app }: Messenger) {
+  onTestFinished(app.startForegroundChecks());
+  return {
+    ...(await import("../../src/location/live/liveSharing")),
+    ...(await import("../../src/location/live/liveLocationApi")),
+  };
+}
+
+it.each([
+  ["once the phone is online again", false],
+  ["after a restart of the app", true],
+])("a live location that was stopped offline ends for the others %s", async (_, restarts) => {
+  const boris = await newUser(backend, "boris");
+  let alice = await newUser(backend, "alice");
+  const chat = await directChat(alice, boris);
+  let live = await liveLocationOf(alice);
+  await live.shareLiveLocation(chat, boris.userId, 30);
+  await alice.goOffline();
+  await live.stopLiveLocation(chat);
+
+  if (restarts) {
+    alice = await relaunch(backend, alice);
+    live = await liveLocationOf(alice);
+  } else alice.goOnline();
+  await soon(async () => expect(await live.liveLocationApi.getStates(chat)).toEqual({ session: null }));
 });
