@@ -14,7 +14,6 @@ import {
   blobsAtBackend,
   chooseInAttachSheet,
   downloadOf,
-  expectNoPickedCopies,
   expectNoTemporaries,
   filesAtBackend,
   lineOf,
@@ -95,7 +94,6 @@ test("an album arrives upright and without its place, and a deleted photo goes e
   }
   await expect.poll(() => blobsAtBackend(backend)).toEqual(blobs);
   await expectNoTemporaries(annas, boriss);
-  await expectNoPickedCopies(annas);
 });
 
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({

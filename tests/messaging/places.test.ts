@@ -1,5 +1,5 @@
-import { expect, it } from "vitest";
-import { backendForMessengers, directChat, newUser, soon } from "../support/messengers";
+import { expect, it, onTestFinished } from "vitest";
+import { backendForMessengers, directChat, newUser, relaunch, soon } from "../support/messengers";
 
 const backend = backendForMessengers();
 
@@ -49,4 +49,23 @@ it("withdraws a notification with the message that it quotes, and no other", asy
   expect(shown()).toEqual(["regret"]);
   await alice.deleteForAll(chat, "regret");
   await soon(() => expect(shown()).toEqual([]));
+});
+
+it.each([
+  ["once the phone is online again", false],
+  ["after a restart of the app", true],
+])("a live location that was stopped offline ends for the others %s", async (_, restarts) => {
+  const boris = await newUser(backend, "boris");
+  let alice = await newUser(backend, "alice");
+  const chat = await directChat(alice, boris);
+  onTestFinished(alice.app.startForegroundChecks());
+  await alice.app.shareLiveLocation(chat, boris.userId, 30);
+  await alice.goOffline();
+  await alice.app.stopLiveLocation(chat);
+
+  if (restarts) {
+    alice = await relaunch(backend, alice);
+    onTestFinished(alice.app.startForegroundChecks());
+  } else alice.goOnline();
+  await soon(async () => expect(await alice.app.liveLocationApi.getStates(chat)).toEqual({ session: null }));
 });

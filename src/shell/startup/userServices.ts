@@ -14,6 +14,7 @@ import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
+import { startSendingOwedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -58,10 +59,11 @@ export function startMessaging(): Stop {
 export function startForegroundChecks(): Stop {
   const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
-  return onForeground(() => {
+  const stopForeground = onForeground(() => {
     reconcile();
     bestEffort(useLimitsStore.getState().refreshIfStale());
   });
+  return stopAll([startSendingOwedStops(), stopForeground]);
 }
 
 export function startPushServices(): Stop {

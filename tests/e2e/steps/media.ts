@@ -75,11 +75,11 @@ export function sendFile(page: Page, file: DeviceFile | string): Promise<void> {
 /** The photos and posters that have loaded. */
 export const shownPictures = (page: Page) => page.getByTestId("media-picture").locator("img");
 
-/** Only avatars, and the picked copy of a profile's photo, may stay in the cache. */
+/** Only avatars may stay in the cache. */
 export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const leftovers = async () =>
-      (await filesOnPhone(page, "Caches")).filter((path) => !/\/(picked|avatars)\//.test(path));
+      (await filesOnPhone(page, "Caches")).filter((path) => !path.includes("/avatars/"));
     await expect.poll(leftovers).toEqual([]);
   }
 }
@@ -108,10 +108,4 @@ export async function lineOf(page: Page) {
   const unlimited = { offline: false, latency: 0, downloadThroughput: -1 };
   return (uploadThroughput: number) =>
     network.send("Network.emulateNetworkConditions", { ...unlimited, uploadThroughput });
-}
-
-/** What was picked for a chat goes as soon as the message has its own copy. */
-export async function expectNoPickedCopies(page: Page): Promise<void> {
-  const copies = async () => (await filesOnPhone(page, "Caches")).filter((path) => path.includes("/picked/"));
-  await expect.poll(copies).toEqual([]);
 }
