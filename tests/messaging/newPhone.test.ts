@@ -70,3 +70,20 @@ it("a lost phone's unread messages reach the one that takes its place", async ()
 
   for (const chat of chats) await expectBodies(chat, ["one", "two"], newPhone);
 });
+
+it("a phone that gets the account back can read what was written while it was away", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await groupChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const inBetween = await handOverAccount(backend, boris);
+  await inBetween.app.takeTransferIfAny(boris.userId);
+  await anna.write(chat, "while away");
+  await expectBodies(chat, ["before", "while away"], inBetween);
+
+  // Nobody is there to send a key for what the first phone finds in its queue.
+  await anna.goOffline();
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  await returned.app.takeTransferIfAny(boris.userId);
+  await expectBodies(chat, ["before", "while away"], returned);
+});
