@@ -78,10 +78,12 @@ it("a phone that gets the account back can read what was written while it was aw
   await expectBodies(chat, ["before"], boris);
   const inBetween = await handOverAccount(backend, boris);
   await inBetween.app.takeTransferIfAny(boris.userId);
+  // The first phone does not get the new key.
+  await anna.app.e2ee.resetGroupSession(chat);
   await anna.write(chat, "while away");
   await expectBodies(chat, ["before", "while away"], inBetween);
 
-  // Nobody is there to send a key for what the first phone finds in its queue.
+  // Nobody is there now whom it could ask.
   await anna.goOffline();
   const returned = await handOverAccount(backend, inBetween, boris.app.name);
   await returned.app.takeTransferIfAny(boris.userId);
