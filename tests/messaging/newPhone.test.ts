@@ -70,3 +70,22 @@ it("a lost phone's unread messages reach the one that takes its place", async ()
 
   for (const chat of chats) await expectBodies(chat, ["one", "two"], newPhone);
 });
+
+it("a phone that gets the account back can read what was written while it was away", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await groupChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const inBetween = await handOverAccount(backend, boris);
+  await inBetween.app.takeTransferIfAny(boris.userId);
+  // The first phone does not get the new key.
+  await anna.app.e2ee.resetGroupSession(chat);
+  await anna.write(chat, "while away");
+  await expectBodies(chat, ["before", "while away"], inBetween);
+
+  // Nobody is there now whom it could ask.
+  await anna.goOffline();
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  await returned.app.takeTransferIfAny(boris.userId);
+  await expectBodies(chat, ["before", "while away"], returned);
+});

@@ -164,9 +164,10 @@ export async function moveAccount(
   backend: TestBackend,
   old: Messenger,
   confirm: (app: App) => Promise<unknown>,
+  phone = `${old.userName}-${uuid()}`,
 ): Promise<Messenger> {
   const { userId, userName } = old;
-  const app = await startApp(backend, `${userName}-${uuid()}`);
+  const app = await startApp(backend, phone);
   await soon(() => signIn(app, userName));
   await soon(async () => app.prepareAsNewDevice(userId, (await awaitedSwitch(app))!));
   // A confirmation whose answer was lost has completed the switch all the same.
@@ -179,11 +180,13 @@ export async function moveAccount(
   return soon(() => whenReady(messenger));
 }
 
-/** The old phone leaves its history, which `takeTransferIfAny` brings to the new one. */
-export function handOverAccount(backend: TestBackend, old: Messenger): Promise<Messenger> {
-  return moveAccount(backend, old, async () =>
-    old.app.approveWithTransfer(old.userId, (await awaitedSwitch(old.app))!),
-  );
+/**
+ * The old phone leaves its history, which `takeTransferIfAny` brings to the new one. That can be the `phone` of an
+ * earlier time.
+ */
+export function handOverAccount(backend: TestBackend, old: Messenger, phone?: string): Promise<Messenger> {
+  const approve = async () => old.app.approveWithTransfer(old.userId, (await awaitedSwitch(old.app))!);
+  return moveAccount(backend, old, approve, phone);
 }
 
 /** Kills the app, unless it is dead already, and starts it again on what it had stored. */
