@@ -7,6 +7,7 @@ export { expect } from "@playwright/test";
 interface TestFixtures {
   /** A phone with a phone book asks for it after every first sign-in, so only the tests about it have one. */
   hasPhoneBook: boolean;
+  /** Makes the context of each new phone. The measurements keep theirs on disk. */
   newStorage(): Promise<BrowserContext>;
   /** Another person's phone: a browser context with storage of its own. */
   newPhone(): Promise<Page>;
