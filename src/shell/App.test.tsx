@@ -150,7 +150,7 @@ it.each([
 it("puts open windows away for a call, and brings them back", async () => {
   const onClose = vi.fn();
   render(<Modal onRequestClose={onClose}>gallery</Modal>);
-  const isShown = () => screen.getByText("gallery").closest("body > [hidden]") === null;
+  const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
 
   await setCalls({ incomingCall: CALL });
   testPlatform.back();

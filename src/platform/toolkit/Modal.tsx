@@ -21,14 +21,14 @@ function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
   const marker = useRef<HTMLElement>(null);
 
   const onPress = useEffectEvent(() => {
-    if (marker.current?.closest("body > [hidden]")) return false;
+    if (layerOf(marker.current)?.style.visibility === "hidden") return false;
     onBack?.();
     return true;
   });
   useLayoutEffect(() => claimBack("modal", onPress).remove, []);
 
   useLayoutEffect(() => {
-    const layer = marker.current?.closest<HTMLElement>("body > div");
+    const layer = layerOf(marker.current);
     if (layer) return addOpenWindow(() => hide(layer));
   }, []);
 
@@ -36,13 +36,15 @@ function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
   return <span ref={marker} hidden />;
 }
 
-/** What is in the layer stays mounted, and a video that plays there pauses until the layer is back. */
+const layerOf = (inside: HTMLElement | null) => inside?.closest<HTMLElement>("body > div");
+
+/** What is in the layer keeps its state and its size, and a video that plays there pauses until the layer is back. */
 function hide(layer: HTMLElement): () => void {
   const videos = [...layer.querySelectorAll("video")].filter(({ muted, paused }) => !muted && !paused);
   for (const video of videos) video.pause();
-  layer.hidden = true;
+  layer.style.visibility = "hidden";
   return () => {
-    layer.hidden = false;
+    layer.style.visibility = "";
     // A window that has closed meanwhile has nothing left to play.
     for (const video of videos) video.play().catch(() => undefined);
   };
