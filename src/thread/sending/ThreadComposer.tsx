@@ -30,7 +30,7 @@ interface ThreadComposerProps {
 
 /** The only reader of the draft's text: a keystroke redraws nothing above it. */
 export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerProps) {
-  const { text, attachments, editTarget, replyTarget, sending, cancelEdit, cancelReply } = useStore(
+  const { text, attachments, editTarget, replyTarget, sending, endEdit, cancelReply } = useStore(
     thread.draft,
   );
   const answered = useChatStore((chats) => replyTarget && currentVersionOf(replyTarget, chats));
@@ -64,7 +64,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
         sending={sending}
         onPutAway={(linked) => thread.draft.setState({ text: linked })}
         editTarget={editTarget ?? null}
-        onCancelEdit={cancelEdit}
+        onCancelEdit={endEdit}
         replyTarget={answered ?? null}
         replyAuthorName={answered ? thread.authorName(answered.senderId) : ""}
         onCancelReply={cancelReply}

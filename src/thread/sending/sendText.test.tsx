@@ -8,6 +8,7 @@ import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
+import type { Outbox } from "./outbox";
 import { sendComposerText } from "./sendText";
 
 // Unless a test says otherwise the engine is the real one, which is not running and so appends nothing.
@@ -97,6 +98,27 @@ describe("sending the composer's text", () => {
     await done;
     expect(draft.getState().text).toBe("");
     expect(alerts()).toEqual(expected);
+  });
+
+  it.each<[string, (outbox: Outbox) => unknown]>([
+    ["sent", (outbox) => sendComposerText(outbox, "When exactly?")],
+    ["given up", ({ draft }) => draft.getState().endEdit()],
+    ["left for a reply", ({ draft }) => draft.getState().startReply(another)],
+    [
+      "left for another edit, and that one given up",
+      ({ draft }) => {
+        draft.getState().startEdit(another);
+        draft.getState().endEdit();
+      },
+    ],
+  ])("gives back what an edit has interrupted when it is %s", async (_, end) => {
+    vi.mocked(sendEditMessage).mockResolvedValue();
+    const draft = createDraftStore();
+    draft.setState({ text: "a caption" });
+    draft.getState().startEdit(question);
+    expect(draft.getState().text).toBe("When?");
+    await end({ draft, meta: draftMeta("chat", "anna") });
+    expect(draft.getState()).toMatchObject({ text: "a caption", editTarget: undefined });
   });
 
   it("goes back into a failed edit", async () => {

@@ -28,7 +28,8 @@ export async function sendComposerText(outbox: Outbox, input: string): Promise<v
   if (decision.kind === "tooLong") return alertError(t("errors.MESSAGE_TOO_LONG", decision));
   if (decision.kind === "editTooLong") return alertError(t("errors.MESSAGE_EDIT_TOO_LONG", decision));
 
-  draft.setState({ text: "", editTarget: undefined, replyTarget: undefined });
+  if (decision.kind === "edit") draft.getState().endEdit();
+  else draft.setState({ text: "", replyTarget: undefined });
   await draft
     .getState()
     .trackSend(() => (decision.kind === "edit" ? sendEdit(outbox, decision) : sendNew(outbox, decision)));
