@@ -10,7 +10,6 @@ import type { Account } from "../state/account";
 import { emptyLog } from "../updates/log";
 import { appConfig } from "./configuration";
 
-export const DISPLAY_NAME_MAX_LENGTH = 128;
 const EMAIL_PATTERN = /^[^\s@\p{Cc}]+@[^\s@.\p{Cc}]+(\.[^\s@.\p{Cc}]+)+$/u;
 
 const lookUp = ({ state }: Backend, id: string | undefined) => (id ? state.accounts.get(id) : undefined);

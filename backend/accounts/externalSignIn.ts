@@ -1,6 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { InputOf } from "../../src/wire/api";
 import type { Authorization, AuthResult } from "../../src/wire/auth";
+import { PROFILE_NAME_MAX_LENGTH } from "../../src/wire/profile";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
 import { randomToken } from "../core/secrets";
@@ -9,7 +10,6 @@ import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { ExternalIdentity } from "../state/state";
 import {
   createAccount,
-  DISPLAY_NAME_MAX_LENGTH,
   findByEmail,
   findByIdentity,
   isUserNameAvailable,
@@ -30,7 +30,7 @@ export function identify(provider: string, credential: string, displayName?: str
   const login = credential.trim() || refuse("EXTERNAL_TOKEN_INVALID");
   const email = parseEmail(login) ?? null;
   const name = displayName?.trim() || (email ? login.slice(0, login.indexOf("@")) : login);
-  return { key: `${provider}:${email ?? login}`, name: name.slice(0, DISPLAY_NAME_MAX_LENGTH), email };
+  return { key: `${provider}:${email ?? login}`, name: name.slice(0, PROFILE_NAME_MAX_LENGTH), email };
 }
 
 const entryBy = (identityKey: string) =>

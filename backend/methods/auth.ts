@@ -1,7 +1,7 @@
 import type { AuthMethods } from "../../src/wire/auth";
+import { PROFILE_NAME_MAX_LENGTH } from "../../src/wire/profile";
 import {
   createAccount,
-  DISPLAY_NAME_MAX_LENGTH,
   findByEmail,
   findByPhoneNumber,
   findByUserName,
@@ -68,7 +68,7 @@ export const authMethods: Served<AuthMethods> = {
     input: object({
       ...codeAnswer,
       ...consents,
-      displayName: name(DISPLAY_NAME_MAX_LENGTH),
+      displayName: name(PROFILE_NAME_MAX_LENGTH),
       userName: text,
       password: longText,
       deviceId: id,

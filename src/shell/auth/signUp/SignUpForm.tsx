@@ -9,6 +9,7 @@ import { EmailField, FormField, NewPasswordField, UsernameField } from "../../..
 import { Note } from "../../../uikit/forms/Note";
 import { useForm } from "../../../uikit/forms/useForm";
 import { PrimaryButton } from "../../../uikit/UiKit";
+import { PROFILE_NAME_MAX_LENGTH } from "../../../wire/profile";
 import { alertFailure } from "../common/failures";
 import { EMPTY_CONSENT, isConsentComplete } from "../legal/consent";
 import { LegalConsentChecks } from "../legal/LegalConsentChecks";
@@ -45,6 +46,7 @@ export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { nav
         {...field("displayName", "userName")}
         label={t("auth.nameLabel")}
         placeholder={t("auth.namePlaceholder")}
+        maxLength={PROFILE_NAME_MAX_LENGTH}
         autoCapitalize="words"
         autoComplete="name"
       />

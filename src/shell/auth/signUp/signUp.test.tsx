@@ -11,6 +11,7 @@ import {
   press,
 } from "../../../../tests/support/authScreens";
 import { ok, refusal } from "../../../../tests/support/scriptedPhone";
+import { PROFILE_NAME_MAX_LENGTH } from "../../../wire/profile";
 import { maskEmail, signUpErrors, trimDetails } from "./signUpRules";
 
 const CODE = "Код подтверждения";
@@ -42,6 +43,10 @@ describe("signing up", () => {
     expect(screen.queryByText("Чтобы продолжить, отметьте оба пункта")).toBeNull();
     screen.getByText("Введите email");
     expect(phone.sent("auth.sendCode")).toEqual([]);
+  });
+
+  it("takes no name that the server would refuse after the code has been typed", () => {
+    expect(field("Имя").maxLength).toBe(PROFILE_NAME_MAX_LENGTH);
   });
 
   it("does not take the reading of a document for a consent", () => {
