@@ -21,7 +21,10 @@ async function watchedPhone() {
     phone.bindSessionPorts({ [name]: async () => void steps.push(`${name} ${phone.getActiveAccount()}`) });
   }
   /** Holds the next sign-out at a step, until the returned function is called. */
-  const signOutUntil = async (step: "clearChats" | "closeDb", options?: SignOutOptions) => {
+  const signOutUntil = async (
+    step: "resetLiveLocation" | "clearChats" | "closeDb",
+    options?: SignOutOptions,
+  ) => {
     const [reached, gate] = [later(), later()];
     phone.bindSessionPorts({
       [step]() {
@@ -183,21 +186,24 @@ describe("signing out", () => {
     expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
   });
 
-  it("finishes at the next start a wipe that the closing of the app cut off", async () => {
-    const phone = await signedIn();
-    await phone.setAccountItem("serviceChat", "[]");
-    await phone.signOutUntil("clearChats", { wipeData: true });
-    const deleteDbFor = vi.fn(async () => undefined);
-    async function load() {
-      (await import("../ports")).bindSessionPorts({ deleteDbFor });
-      return {};
-    }
-    const restart = () => startPhone(phone.name, { load });
+  it.each(["resetLiveLocation", "clearChats"] as const)(
+    "finishes at the next start a wipe that the closing of the app cut off at %s",
+    async (step) => {
+      const phone = await signedIn();
+      await phone.setAccountItem("serviceChat", "[]");
+      await phone.signOutUntil(step, { wipeData: true });
+      const deleteDbFor = vi.fn(async () => undefined);
+      async function load() {
+        (await import("../ports")).bindSessionPorts({ deleteDbFor });
+        return {};
+      }
+      const restart = () => startPhone(phone.name, { load });
 
-    expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
-    await restart();
-    expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
-  });
+      expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
+      await restart();
+      expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
+    },
+  );
 
   it("is not undone by answers that arrive after it", async () => {
     const phone = await signedIn();

@@ -82,8 +82,9 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
 
 async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: boolean): Promise<void> {
   run.userId = session.userId ?? (await ensureAccountScope());
-  await stopActivities(notifyServer);
+  // First, because a slow server leaves much time to close the app.
   if (run.wipe && run.userId) await noteOwedWipe(run.userId);
+  await stopActivities(notifyServer);
   await removeCredentials();
   session.forget();
   await clearAccountStores({ keepDisk: !run.wipe });
@@ -97,6 +98,7 @@ async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: b
 function addWipe(run: SignOutRun, done: Promise<void>): Promise<void> {
   run.wipe = true;
   const { wipeDecided, userId } = run;
+  if (userId) void noteOwedWipe(userId);
   return wipeDecided && userId ? done.then(() => wipeAccountData(userId)) : done;
 }
 
