@@ -94,7 +94,7 @@ describe("signing up", () => {
     button("Отмена");
   });
 
-  it("sends an undelivered code again, and then makes the user wait", async () => {
+  it("sends an undelivered code again, once for a double press, and then makes the user wait", async () => {
     phone.server.on("auth.resendCode", refusal(429, "FLOOD_WAIT"), ok({ timeout: 900, delivered: true }));
     await requestCode({ timeout: 0, delivered: false });
     screen.getByText("Шаг 2 из 2 · код для a***@zuna.test создан");
@@ -102,11 +102,14 @@ describe("signing up", () => {
     press("Отправить повторно");
     expect(await phone.answerAlert()).toEqual(["Слишком много запросов", expect.stringContaining("60 сек")]);
 
+    await waitFor(() => expect(button("Отправить повторно").disabled).toBe(false));
+    press("Отправить повторно");
     press("Отправить повторно");
     const wait = await screen.findByRole<HTMLButtonElement>("button", { name: /через \d{3} сек/ });
     expect(wait.disabled).toBe(true);
     expect(field(CODE).value).toBe("");
     screen.getByText(/введите код из письма/);
+    expect(phone.sent("auth.resendCode")).toHaveLength(2);
   });
 
   it("cancels the code on the server and returns to the filled form", async () => {
