@@ -25,6 +25,8 @@ export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { nav
 
   async function requestCode(): Promise<void> {
     const { authHash, timeout, length, delivered } = (await authApi.sendCode(details.email)).data;
+    // A user who has left for the recovery meanwhile is not taken to the next step.
+    if (!navigation.isFocused()) return;
     useSignUpDraftStore.getState().start({ ...details, consent, authHash, timeout, length, delivered });
     navigation.navigate("SignUpCode");
   }

@@ -1,4 +1,4 @@
-import { fireEvent, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it } from "vitest";
 import {
   AUTHORIZED,
@@ -10,7 +10,8 @@ import {
   giveConsents,
   press,
 } from "../../../../tests/support/authScreens";
-import { ok, refusal } from "../../../../tests/support/scriptedPhone";
+import { later, ok, refusal } from "../../../../tests/support/scriptedPhone";
+import type { ScriptedAnswer } from "../../../platform/testing";
 import { PROFILE_NAME_MAX_LENGTH } from "../../../wire/profile";
 import { maskEmail, signUpErrors, trimDetails } from "./signUpRules";
 
@@ -59,6 +60,18 @@ describe("signing up", () => {
 
     press("Продолжить");
     screen.getByText("Чтобы продолжить, отметьте оба пункта");
+  });
+
+  it("leaves alone somebody who has gone to the recovery before the code was sent", async () => {
+    const answer = later<ScriptedAnswer>();
+    phone.server.on("auth.sendCode", answer.promise);
+    fill(DETAILS);
+    giveConsents();
+    press("Продолжить");
+    fireEvent.click(screen.getByRole("tab", { name: "Вход" }));
+    press("Не получается войти?");
+    await act(async () => answer.resolve(ok({ authHash: "hash", delivered: true })));
+    expect(phone.stack()).toEqual(["Login", "RecoveryEmail"]);
   });
 
   it("creates the account on the last digit, after a wrong code has been emptied", async () => {
