@@ -88,11 +88,11 @@ export function watchSends({ written }: World, author: Person): void {
     });
     outgoingAppended(message, patch);
   };
-  sink.statusChanged = (change, patch) => {
+  sink.statusChanged = (change, sent, patch) => {
     // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
     if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
-    statusChanged(change, patch);
+    statusChanged(change, sent, patch);
   };
 }
 
