@@ -31,7 +31,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
   function isOnUnreadPage(message: ChatMessage): boolean {
     const { messages, hasMore } = get();
     const first = messages[message.conversationId]?.[0];
-    return hasMore[message.conversationId] === true && first !== undefined && isAfter(first, message);
+    return hasMore[message.conversationId] !== false && first !== undefined && isAfter(first, message);
   }
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
