@@ -1,7 +1,9 @@
 import { defineNativeModule } from "./internal/nativeModules";
+import { isNode } from "./internal/runtime";
+import { bringAppToFront } from "./internal/windows";
 
-/** Would show a call over the lock screen. Missing here: a page cannot. */
+/** Shows a call over whatever window is open. A phone also shows it over the lock screen, which a page cannot. */
 export const CallScreen = defineNativeModule<{ setCallMode?(on: boolean): Promise<void> }>(
   "CallScreen",
-  null,
+  isNode ? null : { setCallMode: async (on) => bringAppToFront(on) },
 );

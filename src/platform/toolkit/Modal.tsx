@@ -17,13 +17,15 @@ export function Modal({ children, animationType, ...props }: ModalProps) {
 
 /** Stands before the content, so that a modal inside it claims later and is asked first. */
 function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
+  const marker = useRef<HTMLElement>(null);
   const onPress = useEffectEvent(() => {
+    // A window that waits beneath a call is not asked.
+    if (marker.current?.closest("[inert]")) return false;
     onBack?.();
     return true;
   });
   useLayoutEffect(() => claimBack("modal", onPress).remove, []);
 
-  const marker = useRef<HTMLElement>(null);
   useLayoutEffect(() => (marker.current && !isNode ? holdModalFocus(marker.current) : undefined), []);
   return <span ref={marker} hidden />;
 }

@@ -1,4 +1,5 @@
 import { texts } from "../internal/texts";
+import { addWindow } from "../internal/windows";
 
 /**
  * Looks after the keyboard for the window that `inside` stands in, and gives the function to call when it closes.
@@ -10,7 +11,7 @@ export function holdModalFocus(inside: Element): () => void {
   if (!dialog || !layer) return () => {};
   const opener = document.activeElement;
 
-  layer.inert = false;
+  const removeWindow = addWindow(layer);
   // These two turn the Tab key round. An element that takes the focus cannot have the role "none".
   for (const bracket of layer.querySelectorAll(":scope > [role=none]")) bracket.removeAttribute("role");
   if (!dialog.ariaLabel)
@@ -18,7 +19,7 @@ export function holdModalFocus(inside: Element): () => void {
 
   return () => {
     const hadFocus = layer.contains(document.activeElement);
-    layer.inert = true;
+    removeWindow();
     if (hadFocus && document.hasFocus() && opener instanceof HTMLElement)
       opener.focus({ preventScroll: true });
   };
