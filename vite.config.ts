@@ -90,7 +90,7 @@ export default defineConfig(({ mode }) => ({
       checks,
       // Nothing happens on import, so a part of the kit comes with the first screen that uses it, not with UiKit.ts.
       treeshake: { moduleSideEffects: [{ test: /\/src\/uikit\/.*\.tsx?$/, sideEffects: false }] },
-      ...(process.env.WITH_HARNESS && { input: ["index.html", "tests/e2e/harness/index.html"] }),
+      ...(process.env.PAGE_TO_BUILD && { input: process.env.PAGE_TO_BUILD }),
     },
   },
 }));

@@ -1,6 +1,6 @@
 // The app as it is shipped, on a phone with a thousand conversations and a very long one among them.
 import { loadavg } from "node:os";
-import { openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import { openHarness } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { newPerson, signUp } from "../tests/e2e/steps/account";
 import {
@@ -12,29 +12,22 @@ import {
   measureThreadScroll,
   measureTyping,
 } from "./app/measures";
+import { test } from "./fixture";
 import { report } from "./report";
 
-test("the whole app", async ({ playwright, launchOptions, backend }) => {
-  // With a profile on disk, as a user has: the database of a private window is many times slower.
-  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
-  await removePhoneBook(context);
-  try {
-    const page = await context.newPage();
-    await page.goto("/");
-    await measureSignedOutStart(page);
+test("the whole app", async ({ page, backend }) => {
+  await page.goto("/");
+  await measureSignedOutStart(page);
 
-    await signUp(page, backend, newPerson("Anna"));
-    const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
-    await page.getByTestId("tabBar").waitFor();
-    await phone.evaluate(({ fillHistory }, size) => fillHistory(size), HISTORY);
+  await signUp(page, backend, newPerson("Anna"));
+  const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
+  await page.getByTestId("tabBar").waitFor();
+  await phone.evaluate(({ fillHistory }, size) => fillHistory(size), HISTORY);
 
-    await measureStart(page);
-    await measureChatList(page);
-    await measureOpening(page);
-    await measureThreadScroll(page);
-    await measureTyping(page);
-    report({ what: "load of the machine in the last minute", value: loadavg()[0] ?? 0, unit: "" });
-  } finally {
-    await context.close();
-  }
+  await measureStart(page);
+  await measureChatList(page);
+  await measureOpening(page);
+  await measureThreadScroll(page);
+  await measureTyping(page);
+  report({ what: "load of the machine in the last minute", value: loadavg()[0] ?? 0, unit: "" });
 });

@@ -1,9 +1,10 @@
 // BACKUP_SHARE=0.1 runs it on a tenth of the messages.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "@playwright/test";
-import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import { expect, openHarness } from "../tests/e2e/fixture";
 import type * as Backup from "../tests/e2e/harness/backup.harness";
 import { directChat, newMessenger, write } from "../tests/e2e/steps/messaging";
+import { test } from "./fixture";
 import { report } from "./report";
 
 const SHARE = Number(process.env.BACKUP_SHARE ?? 1);
@@ -44,49 +45,41 @@ async function watched<Result extends Run>(name: string, page: Page, work: () =>
   return run;
 }
 
-test("backup and restore", async ({ playwright, launchOptions, backend, newPhone }) => {
-  // The profile lies on disk, as a user's does: the files of a private window lie in memory.
-  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
-  await removePhoneBook(context);
-  try {
-    const page = await context.newPage();
-    const boris = await newMessenger(await newPhone(), backend, "Boris");
-    const chat = await directChat(boris, await newMessenger(page, backend, "Anna"));
-    const anna = await openHarness<typeof Backup>(page, "backup");
-    await expect.poll(() => anna.evaluate((app) => app.isReady()), { timeout: 60_000 }).toBe(true);
+test("backup and restore", async ({ page, newPhone, backend }) => {
+  const boris = await newMessenger(await newPhone(), backend, "Boris");
+  const chat = await directChat(boris, await newMessenger(page, backend, "Anna"));
+  const anna = await openHarness<typeof Backup>(page, "backup");
+  await expect.poll(() => anna.evaluate((app) => app.isReady()), { timeout: 60_000 }).toBe(true);
 
-    await anna.evaluate((app, count) => app.addMessages(count), RESTORED);
-    await anna.evaluate((app) => app.backUp());
-    const bareMs = await anna.evaluate((app) => app.insertBare());
-    const restoring = watched(`restore of ${RESTORED}`, page, () => anna.evaluate((app) => app.restore()));
-    await page.waitForFunction((app) => app.restoring.isImporting, anna, { timeout: 0 });
-    const sentAt = performance.now();
-    await write(boris, chat, ["meanwhile"]);
-    await page.waitForFunction(([app, chat]) => app.previewOf(chat) === "meanwhile", [anna, chat] as const);
-    const value = performance.now() - sentAt;
-    report({ what: "a message that is sent during the restore shows after", value, unit: "ms", limit: 2000 });
-    const restore = await restoring;
-    reportTime(`restore of ${RESTORED}`, restore);
-    report({
-      what: "  against bare inserts, 500 to a transaction",
-      value: restore.ms / bareMs,
-      unit: "x",
-      limit: 1.25,
-    });
+  await anna.evaluate((app, count) => app.addMessages(count), RESTORED);
+  await anna.evaluate((app) => app.backUp());
+  const bareMs = await anna.evaluate((app) => app.insertBare());
+  const restoring = watched(`restore of ${RESTORED}`, page, () => anna.evaluate((app) => app.restore()));
+  await page.waitForFunction((app) => app.restoring.isImporting, anna, { timeout: 0 });
+  const sentAt = performance.now();
+  await write(boris, chat, ["meanwhile"]);
+  await page.waitForFunction(([app, chat]) => app.previewOf(chat) === "meanwhile", [anna, chat] as const);
+  const value = performance.now() - sentAt;
+  report({ what: "a message that is sent during the restore shows after", value, unit: "ms", limit: 2000 });
+  const restore = await restoring;
+  reportTime(`restore of ${RESTORED}`, restore);
+  report({
+    what: "  against bare inserts, 500 to a transaction",
+    value: restore.ms / bareMs,
+    unit: "x",
+    limit: 1.25,
+  });
 
-    await anna.evaluate((app, count) => app.addMessages(count), BACKED_UP - RESTORED);
-    const backup = await watched(`backup of ${BACKED_UP}`, page, () => anna.evaluate((app) => app.backUp()));
-    const floor = await anna.evaluate((app, bytes) => app.readAndEncrypt(bytes), backup.bytes);
-    const size = `${Math.round(backup.bytes / MEGABYTE)} MB`;
-    reportTime(`backup of ${BACKED_UP}, ${size}`, backup);
-    reportTime("reading the pages and encrypting alone", floor);
-    report({
-      what: "  against reading the pages and encrypting",
-      value: backup.ms / floor.ms,
-      unit: "x",
-      limit: 1.5,
-    });
-  } finally {
-    await context.close();
-  }
+  await anna.evaluate((app, count) => app.addMessages(count), BACKED_UP - RESTORED);
+  const backup = await watched(`backup of ${BACKED_UP}`, page, () => anna.evaluate((app) => app.backUp()));
+  const floor = await anna.evaluate((app, bytes) => app.readAndEncrypt(bytes), backup.bytes);
+  const size = `${Math.round(backup.bytes / MEGABYTE)} MB`;
+  reportTime(`backup of ${BACKED_UP}, ${size}`, backup);
+  reportTime("reading the pages and encrypting alone", floor);
+  report({
+    what: "  against reading the pages and encrypting",
+    value: backup.ms / floor.ms,
+    unit: "x",
+    limit: 1.5,
+  });
 });

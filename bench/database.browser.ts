@@ -1,11 +1,9 @@
-import { openHarness, test } from "../tests/e2e/fixture";
+import { openHarness } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/storage.harness";
+import { test } from "./fixture";
 import { report } from "./report";
 
-test("the encrypted database, through its worker", async ({ playwright, launchOptions, baseURL }) => {
-  // An ordinary test context is a private one, whose files lie in another process's memory and not on disk.
-  const context = await playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
-  const page = await context.newPage();
+test("the encrypted database, through its worker", async ({ page }) => {
   const app = await openHarness<typeof Harness>(page, "storage");
 
   const figures = await app.evaluate(async ({ openDatabase }) => {
@@ -40,6 +38,5 @@ test("the encrypted database, through its worker", async ({ playwright, launchOp
     return figures;
   });
 
-  await context.close();
   for (const [what, value] of Object.entries(figures)) report({ what, value, unit: "ms" });
 });

@@ -10,10 +10,8 @@ import {
   photoShown,
   placesIn,
   press,
-  swipe,
-  twist,
-  way,
 } from "../tests/e2e/steps/editor";
+import { swipe, twist, way } from "../tests/e2e/steps/fingers";
 import { LATE_MS, threadClock } from "./app/frames";
 import { median, report } from "./report";
 

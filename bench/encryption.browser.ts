@@ -1,11 +1,10 @@
-import { openHarness, test } from "../tests/e2e/fixture";
+import { openHarness } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/encryption.harness";
+import { test } from "./fixture";
 import { report } from "./report";
 
-test("the encryption engine, over the browser's storage", async ({ playwright, launchOptions, baseURL }) => {
-  // An ordinary test context is a private one, whose storage lies in memory and not on disk.
-  const context = await playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
-  const app = await openHarness<typeof Harness>(await context.newPage(), "encryption");
+test("the encryption engine, over the browser's storage", async ({ page }) => {
+  const app = await openHarness<typeof Harness>(page, "encryption");
 
   const figures = await app.evaluate(async ({ createKeyServer, post, read, readPost, tell, write }) => {
     const RUNS = 600;
@@ -52,6 +51,5 @@ test("the encryption engine, over the browser's storage", async ({ playwright, l
     return figures;
   });
 
-  await context.close();
   for (const [what, value] of Object.entries(figures)) report({ what, value, unit: "ms" });
 });

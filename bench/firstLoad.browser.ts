@@ -1,19 +1,13 @@
 // A first visit, over a mobile line and on a slow phone.
-import { execSync } from "node:child_process";
 import { test } from "../tests/e2e/fixture";
 import { loadForTheFirstTime, MAX_FIRST_LOAD_BYTES } from "../tests/e2e/steps/firstLoad";
-import { startTestBackend } from "../tests/support/backend";
 import { median, report } from "./report";
 
-const PAGES = ".build/shipped";
 const RUNS = 5;
 const MBIT = 1_000_000 / 8;
 const FOUR_G = { offline: false, latency: 170, downloadThroughput: 9 * MBIT, uploadThroughput: 1.5 * MBIT };
 
-test("the first load", async ({ newPhone }) => {
-  // The tests' own build shares its modules with the harnesses, and is cut into many more files than a user gets.
-  execSync(`npx vite build --outDir ${PAGES} --logLevel warn`);
-  const backend = await startTestBackend({ pages: PAGES });
+test("the first load", async ({ newPhone, backend }) => {
   const loads = [];
   while (loads.length < RUNS) {
     const page = await newPhone();
@@ -24,7 +18,6 @@ test("the first load", async ({ newPhone }) => {
     loads.push(await loadForTheFirstTime(page, backend.origin));
     await page.close();
   }
-  await backend.stop();
   report({
     what: "first load: transferred until the sign-in form",
     value: Math.max(...loads.map(({ bytes }) => bytes)) / 1000,

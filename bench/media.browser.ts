@@ -1,12 +1,13 @@
 // Sending and receiving media, each beside the bare work that it cannot do without.
 import { existsSync, readFileSync } from "node:fs";
 import type { BrowserContext, JSHandle, Page } from "@playwright/test";
-import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import { expect, openHarness } from "../tests/e2e/fixture";
 import type * as Harness from "../tests/e2e/harness/mediaBench.harness";
 import { newPerson, signUp } from "../tests/e2e/steps/account";
 import { chatRow } from "../tests/e2e/steps/groups";
 import { aPhoto, aVideo, shownPictures } from "../tests/e2e/steps/media";
 import { reportFling } from "./app/measures";
+import { test } from "./fixture";
 import { HOLD_LIMIT_MS } from "./messaging/eventLoop";
 import { median, report } from "./report";
 
@@ -18,24 +19,16 @@ const PHOTO_RUNS = 5;
 const PHOTOS_IN_THREAD = 2000;
 const FLING_POINTS = 24_000;
 
-test("media", async ({ playwright, launchOptions, backend }) => {
-  // With a profile on disk, as a user has: a private window keeps its files in memory.
-  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
-  await removePhoneBook(context);
-  try {
-    const page = await context.newPage();
-    const app: App = await openHarness(page, "mediaBench");
-    await signUp(page, backend, newPerson("Anna"));
-    await expect.poll(() => app.evaluate((app) => app.isReady()), { timeout: 60_000 }).toBe(true);
-    const chat = await app.evaluate((app) => app.createGroup([]));
+test("media", async ({ page, context, backend }) => {
+  const app: App = await openHarness(page, "mediaBench");
+  await signUp(page, backend, newPerson("Anna"));
+  await expect.poll(() => app.evaluate((app) => app.isReady()), { timeout: 60_000 }).toBe(true);
+  const chat = await app.evaluate((app) => app.createGroup([]));
 
-    await measureFile(context, app, chat);
-    await measureVideo(page, app, chat);
-    await measurePhoto(app, chat);
-    await measureThread(page, app, chat);
-  } finally {
-    await context.close();
-  }
+  await measureFile(context, app, chat);
+  await measureVideo(page, app, chat);
+  await measurePhoto(app, chat);
+  await measureThread(page, app, chat);
 });
 
 function reportBeside(

@@ -11,6 +11,7 @@ import {
 } from "../tests/support/messengers";
 import { signUp } from "../tests/support/wireClient";
 import { BACKLOG, reportRate, reportSeconds, sampleTexts, secondsOf } from "./messaging/figures";
+import { pourOut } from "./messaging/pourOut";
 
 // Both phones and the backend share one thread here, and the storage lies in memory: these are figures of
 // the code's own cost. messaging.browser.ts adds the disk, and has an event loop of its own to watch.
@@ -56,11 +57,7 @@ it.each([
   reportRate(`Node, messages in ${where}`, LIVE_MESSAGES, liveSeconds);
 
   await boris.goOffline();
-  for (const body of backlog) {
-    // Her open thread is not what is measured, and would grow by every message.
-    anna.app.useChatStore.setState({ messages: { [chat]: [] } });
-    await anna.write(chat, body);
-  }
+  await pourOut(anna, chat, backlog);
   anna.kill();
 
   const seconds = await secondsOf(() => {

@@ -1,5 +1,6 @@
-import { expect, removePhoneBook, test } from "../tests/e2e/fixture";
+import { expect } from "../tests/e2e/fixture";
 import { directChat, newMessenger, storedBodies, userIdOf } from "../tests/e2e/steps/messaging";
+import { test } from "./fixture";
 import { converse, untilUnread } from "./messaging/conversation";
 import { HOLD_LIMIT_MS, type Holds } from "./messaging/eventLoop";
 import { BACKLOG, reportRate, reportSeconds, sampleTexts, secondsOf } from "./messaging/figures";
@@ -12,17 +13,12 @@ const LIVE_MESSAGES = 300;
 test.setTimeout(1_800_000);
 
 test("messaging between two profiles on disk, behind the list of chats", async ({
-  playwright,
-  launchOptions,
-  baseURL,
+  page: borisPage,
+  newPhone,
   backend,
 }) => {
-  // An ordinary test context is a private one, whose storage lies in memory and not on disk.
-  const launch = () => playwright.chromium.launchPersistentContext("", { ...launchOptions, baseURL });
-  const profiles = [await launch(), await launch()] as const;
-  for (const profile of profiles) await removePhoneBook(profile);
-  const anna = await newMessenger(await profiles[0].newPage(), backend, "Anna");
-  const borisPage = await profiles[1].newPage();
+  const annaPage = await newPhone();
+  const anna = await newMessenger(annaPage, backend, "Anna");
   const boris = await newMessenger(borisPage, backend, "Boris");
   const direct = await directChat(anna, boris);
   const group = await anna.evaluate((app, id) => app.createGroup([id]), await userIdOf(boris));
@@ -37,7 +33,7 @@ test("messaging between two profiles on disk, behind the list of chats", async (
     [direct, group],
     half,
   ] as const);
-  await profiles[0].close();
+  await annaPage.context().close();
 
   const stopTracing = await traceTasks(borisPage);
   const stopWatching = await boris.evaluateHandle((app) => app.watchEventLoop());
@@ -52,7 +48,6 @@ test("messaging between two profiles on disk, behind the list of chats", async (
 
   expect(await storedBodies(boris, direct)).toEqual([...live, ...half]);
   expect(await storedBodies(boris, group)).toEqual(half);
-  await profiles[1].close();
 });
 
 function reportThreads({ longestMs, overLimit }: Holds, tasks: Map<string, number[]>): void {

@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { encodeTextEnvelope } from "../src/content/envelope/encode";
 import { chunks } from "../src/foundation/lists";
-import { uuid } from "../src/platform/random";
 import { backendForMessengers, directChat, type Messenger, newUser } from "../tests/support/messengers";
 import { type BundledBackend, bundleBackend, type ServerProcess } from "../tests/support/serverProcess";
 import { MESSAGES_IN_A_ROW, sampleTexts } from "./messaging/figures";
 import { floorPhones } from "./messaging/floor";
+import { pourOut } from "./messaging/pourOut";
 import { median, report } from "./report";
 
 // Two whole apps against the floor, in turns, by the processor time of this process. The floor has no server,
@@ -123,10 +122,7 @@ it("a message of a catch-up", async () => {
     await Promise.all([arrivalOf(anna, chat, 1), boris.write(chat, "answer")]);
     await boris.goOffline();
     const backlog = bodies.map((body) => floor[0].encrypt(body));
-    for (const body of bodies) {
-      const id = uuid();
-      await anna.app.sendPreparedEnvelope(chat, boris.userId, id, encodeTextEnvelope(chat, { body }, id));
-    }
+    await pourOut(anna, chat, bodies);
 
     const round = await inTurns(
       () => floor[1].receive(backlog),

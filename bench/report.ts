@@ -8,13 +8,17 @@ export interface Figure {
   atLeast?: number;
 }
 
-/** Prints one line of a measurement. A missed limit is marked, not thrown: machines differ. */
+/** Adds a line to the table of figures. A missed limit is marked, not thrown: machines differ. */
 export function report({ what, value, unit, limit, atLeast }: Figure): void {
   const figure = `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`;
   let verdict = "";
   if (limit !== undefined) verdict = `${value <= limit ? "within" : "OVER"} ${limit} ${unit}`;
   if (atLeast !== undefined) verdict = `${value >= atLeast ? "reaches" : "UNDER"} ${atLeast} ${unit}`;
-  process.stdout.write(`${what.padEnd(72)}${figure.padStart(16)}   ${verdict}\n`);
+  const line = `${what.padEnd(80)}${figure.padStart(16)}   ${verdict}\n`;
+  process.stdout.write(line);
+  // Not imported: pages load this file too, for its medians.
+  const { appendFileSync } = process.getBuiltinModule("node:fs");
+  if (process.env.FIGURES_FILE) appendFileSync(process.env.FIGURES_FILE, line);
 }
 
 export function median(values: readonly number[]): number {

@@ -1,11 +1,12 @@
 // The shared media and the gallery of a conversation with 10,000 photos, in the app as it is shipped.
 import { loadavg } from "node:os";
 import type { Page } from "@playwright/test";
-import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import { expect, openHarness } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { button, newPerson, signUp } from "../tests/e2e/steps/account";
 import { chatRow, openGroupInfo } from "../tests/e2e/steps/groups";
 import { drag, LATE_MS, tapToPaintMs, threadClock, watchRows } from "./app/frames";
+import { test } from "./fixture";
 import { median, report } from "./report";
 
 const HISTORY = { title: "Photos", photos: 10_000, hoursApart: 3 };
@@ -72,29 +73,21 @@ async function measureJumpToOldest(page: Page): Promise<void> {
   });
 }
 
-test("shared media and the gallery", async ({ playwright, launchOptions, backend }) => {
-  // With a profile on disk, as a user has: the database of a private window is many times slower.
-  const context = await playwright.chromium.launchPersistentContext("", launchOptions);
-  await removePhoneBook(context);
-  try {
-    const page = await context.newPage();
-    await signUp(page, backend, newPerson("Anna"));
-    const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
-    await page.getByTestId("tabBar").waitFor();
-    await phone.evaluate(({ fillPhotos }, history) => fillPhotos(history), HISTORY);
+test("shared media and the gallery", async ({ page, backend }) => {
+  await signUp(page, backend, newPerson("Anna"));
+  const phone = await openHarness<typeof FullPhone>(page, "fullPhone");
+  await page.getByTestId("tabBar").waitFor();
+  await phone.evaluate(({ fillPhotos }, history) => fillPhotos(history), HISTORY);
 
-    await page.goto("/");
-    await chatRow(page, HISTORY.title).click();
-    await openGroupInfo(page);
-    await button(page, "Show all (10000)").click();
-    await page.getByTestId("timeline-rail").waitFor();
+  await page.goto("/");
+  await chatRow(page, HISTORY.title).click();
+  await openGroupInfo(page);
+  await button(page, "Show all (10000)").click();
+  await page.getByTestId("timeline-rail").waitFor();
 
-    await measureGallery(page);
-    await measureScroll(page, "paging in", -1);
-    await measureJumpToOldest(page);
-    await measureScroll(page, "all loaded", 1);
-    report({ what: "load of the machine in the last minute", value: loadavg()[0] ?? 0, unit: "" });
-  } finally {
-    await context.close();
-  }
+  await measureGallery(page);
+  await measureScroll(page, "paging in", -1);
+  await measureJumpToOldest(page);
+  await measureScroll(page, "all loaded", 1);
+  report({ what: "load of the machine in the last minute", value: loadavg()[0] ?? 0, unit: "" });
 });

@@ -1,11 +1,12 @@
 // A chat list in which every row has a streak, and the two screens that take a phone number.
-import type { BrowserContext, Page } from "@playwright/test";
-import { expect, openHarness, removePhoneBook, test } from "../tests/e2e/fixture";
+import type { Page } from "@playwright/test";
+import { expect, openHarness } from "../tests/e2e/fixture";
 import type * as FullPhone from "../tests/e2e/harness/fullPhone.harness";
 import { button, field, newPerson, signUp } from "../tests/e2e/steps/account";
 import type { TestBackend } from "../tests/support/backend";
 import { paintedAt, tapToPaintMs, threadClock } from "./app/frames";
 import { reportFling } from "./app/measures";
+import { test } from "./fixture";
 import { median, report } from "./report";
 
 const RUNS = 5;
@@ -39,34 +40,25 @@ async function openFullPhone(page: Page) {
   return phone;
 }
 
-async function phoneWithChats(context: BrowserContext, backend: TestBackend): Promise<Page> {
-  await removePhoneBook(context);
-  const page = await context.newPage();
+async function addChats(page: Page, backend: TestBackend): Promise<void> {
   await signUp(page, backend, newPerson("Anna"));
   const size = { conversations: 1000, longChat: { title: "Our street", messages: 1 } };
   await (await openFullPhone(page)).evaluate(({ fillHistory }, size) => fillHistory(size), size);
-  return page;
 }
 
-test("a thousand streaks", async ({ playwright, launchOptions, backend }) => {
-  // With a profile on disk, as a user has: the database of a private window is many times slower.
-  const launch = () => playwright.chromium.launchPersistentContext("", launchOptions);
-  const [one, other] = await Promise.all([launch(), launch()]);
-  try {
-    const [plain, page] = await Promise.all([phoneWithChats(one, backend), phoneWithChats(other, backend)]);
-    await (await openFullPhone(page)).evaluate(({ fillStreaks }) => fillStreaks());
+test("a thousand streaks", async ({ page, newPhone, backend }) => {
+  const plain = await newPhone();
+  await Promise.all([addChats(page, backend), addChats(plain, backend)]);
+  await (await openFullPhone(page)).evaluate(({ fillStreaks }) => fillStreaks());
 
-    // The two phones take turns, so that both meet the same load on the machine.
-    const ratios: number[] = [];
-    while (ratios.length < OPENINGS) ratios.push((await listOpensInMs(page)) / (await listOpensInMs(plain)));
-    expect(await page.getByTestId("streak-indicator").count()).toBeGreaterThan(5);
-    const what = "start to the chats' rows, with streaks against without";
-    report({ what, value: median(ratios), unit: "times", limit: 1.2 });
-    await reportFling("list of streaks", page.getByTestId("chatList"), "chatRow", -FLING_POINTS);
-    await reportFling("list without streaks", plain.getByTestId("chatList"), "chatRow", -FLING_POINTS);
-  } finally {
-    await Promise.all([one.close(), other.close()]);
-  }
+  // The two phones take turns, so that both meet the same load on the machine.
+  const ratios: number[] = [];
+  while (ratios.length < OPENINGS) ratios.push((await listOpensInMs(page)) / (await listOpensInMs(plain)));
+  expect(await page.getByTestId("streak-indicator").count()).toBeGreaterThan(5);
+  const what = "start to the chats' rows, with streaks against without";
+  report({ what, value: median(ratios), unit: "times", limit: 1.2 });
+  await reportFling("list of streaks", page.getByTestId("chatList"), "chatRow", -FLING_POINTS);
+  await reportFling("list without streaks", plain.getByTestId("chatList"), "chatRow", -FLING_POINTS);
 });
 
 test("the country list and the number field", async ({ page, backend }) => {

@@ -166,6 +166,47 @@ describe("the PIN", () => {
   });
 });
 
+describe("a phone of another platform, which has none of the old keys,", () => {
+  async function movedPhone() {
+    const phone = await annasPhone();
+    await phone.backUp();
+    const recoveryKey = (await phone.app.readRecoveryKey(phone.userId))!;
+    return {
+      ...phone,
+      recoveryKey,
+      async loseKeys() {
+        await phone.forgetKeys();
+        phone.app.testPlatform.native.set("CloudKey", null);
+      },
+    };
+  }
+
+  it("goes on under the same PIN once it has the chats from the old phone", async () => {
+    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    await app.applyAccountPin(userId, "1111");
+    await loseKeys();
+    await app.markRestoredByTransfer(userId);
+    await backUp(typing("1111"));
+    await app.applyAccountPin(userId, "2222", "1111");
+    expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
+    expect(await restore({ kind: "recovery", recoveryKey }, 1)).toEqual(["hello"]);
+  });
+
+  it("can set the PIN that the app demands, and restore afterwards", async () => {
+    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    await loseKeys();
+    await expect(app.applyAccountPin(userId, "1111")).rejects.toThrow("CLOUD_KEY_MISSING");
+    const user = app.auth().user!;
+    app.useAuthStore.setState({ user: { ...user, pinRequired: true } });
+    await app.applyAccountPin(userId, "1111");
+    expect(app.auth().user?.pinRequired).toBe(false);
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+    await backUp(typing("1111"));
+    for (const version of [0, 1])
+      expect(await restore({ kind: "cloud", pin: "1111" }, version)).toEqual(["hello"]);
+  });
+});
+
 describe("the recovery key", () => {
   it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {
     const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
@@ -226,11 +267,25 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
 
     const { saveBackup } = app.backupApi;
+    const save = vi
+      .spyOn(app.backupApi, "saveBackup")
+      .mockImplementation((version) =>
+        saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
+      );
+    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
+    save.mockRestore();
+    await backUp();
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it("is the new one although the server's first answer to it was lost", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    const { saveBackup } = app.backupApi;
     vi.spyOn(app.backupApi, "saveBackup").mockImplementationOnce((version) =>
       saveBackup(version).then(() => Promise.reject(new Error("the answer was lost"))),
     );
-    await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
-    await backUp();
+    await backUp({ rotateRecoveryKey: true });
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
@@ -278,6 +333,15 @@ it("writes no row from a damaged download, and removes what a killed run has lef
     await app.sweepArchiveFiles();
     expect(cachedFiles()).toEqual([path]);
   });
+});
+
+it("counts a backup whose upload breaks off with the session as one that has outlasted its user", async () => {
+  const { app, backUp } = await annasPhone();
+  app.testPlatform.transfers.answer(async () => {
+    await app.auth().clearAuth();
+    return { status: 403 };
+  });
+  await expect(backUp()).rejects.toMatchObject({ code: "RUN_OWNER_GONE" });
 });
 
 it.each([

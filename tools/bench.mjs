@@ -1,8 +1,9 @@
 // `npm run bench` runs every measurement; `npm run bench -- history` those whose file name holds the word.
-import { readdirSync } from "node:fs";
+// Either ends with a table of all figures.
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { runInBrowser } from "./lib/browser.mjs";
-import { fail, must, root, run } from "./lib/commands.mjs";
+import { fail, root, run } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
 
 const word = process.argv[2] ?? "";
@@ -15,7 +16,26 @@ const inNode = chosen(".bench.ts");
 const inBrowser = chosen(".browser.ts");
 if (inNode.length + inBrowser.length === 0) fail(`No measurement in bench/ is named "${word}".`);
 
+const figuresFile = join(root, ".build", "figures.txt");
+process.env.FIGURES_FILE = figuresFile;
+
+function printTable() {
+  const figures = readFileSync(figuresFile, "utf8");
+  const count = (verdict) => figures.match(new RegExp(` (${verdict}) [\\d.]+ .*$`, "gm"))?.length ?? 0;
+  const [missed, all] = [count("OVER|UNDER"), count("OVER|UNDER|within|reaches")];
+  const minutes = Math.ceil(process.uptime() / 60);
+  console.log(`\n${figures}\n${missed} of ${all} limits are missed. Measuring took ${minutes} min.`);
+}
+
 await setUp();
-if (inNode.length > 0)
-  await must(run("vitest", ["run", "--mode", "bench", "--no-file-parallelism", ...inNode]));
+mkdirSync(join(root, ".build"), { recursive: true });
+writeFileSync(figuresFile, "");
+// A measurement that fails ends this process; what the others have found is still worth reading.
+process.on("exit", printTable);
+
+// Those in the browser run even if one in Node has failed.
+const inNodeSucceeded =
+  inNode.length === 0 ||
+  (await run("vitest", ["run", "--mode", "bench", "--no-file-parallelism", ...inNode]));
 if (inBrowser.length > 0) await runInBrowser("bench", [...inBrowser, "--workers=1"]);
+if (!inNodeSucceeded) process.exit(1);

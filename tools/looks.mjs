@@ -15,9 +15,8 @@ const KINDS = {
 };
 const SCENES_NAMED = 3;
 
-const isOption = (argument) => argument.startsWith("-");
-const options = process.argv.slice(2).filter(isOption);
-const words = process.argv.slice(2).filter((argument) => !isOption(argument));
+const [, , ...args] = process.argv;
+const isWhole = args.length === 0 || args[0].startsWith("-");
 
 const folder = join(root, ".build", "looks");
 const findingsFolder = join(folder, "findings");
@@ -60,7 +59,7 @@ function writeReport() {
       findings.filter((finding) => finding.kind === kind),
     ),
   );
-  if (words.length === 0) sections.push(unseenRoutesSection(walks));
+  if (isWhole) sections.push(unseenRoutesSection(walks));
   const report = sections.join("\n\n");
   writeFileSync(join(folder, "report.txt"), `${report}\n`);
   console.log(`\n${report}\n\nThe sheets and this report are in .build/looks/.`);
@@ -71,5 +70,4 @@ rmSync(findingsFolder, { recursive: true, force: true });
 mkdirSync(findingsFolder, { recursive: true });
 // A walk that fails ends this process; what the others have found is still worth reading.
 process.on("exit", writeReport);
-// Playwright would look for a bare word in the whole path, the checkout's own name included.
-await runInBrowser("looks", [...words.map((word) => `tests/looks/[^/]*${word}`), ...options]);
+await runInBrowser("looks", args);

@@ -159,6 +159,14 @@ describe("placing a call", () => {
     expect(await callNews(boris)).toEqual(["Requested"]);
   });
 
+  it("ends the call that a reload has taken from the device, so that it can call back at once", async () => {
+    const { call, caller, callee } = await talk();
+    callee.leave();
+    expect((await request(boris, alice)).type).toBe("phoneCallWaiting");
+    await caller.closed;
+    expect((await discard(alice, call.id)).phoneCall.type).toBe("phoneCallDiscarded");
+  });
+
   it("does not happen when nothing could ring", async () => {
     await befriend(alice, clara);
     expect((await request(alice, clara)).type).toBe("phoneCallDiscarded");

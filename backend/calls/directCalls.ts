@@ -82,6 +82,8 @@ export function placeCall(
 
   const running = backend.state.runningDirectCalls.get(account.id);
   if (running?.randomId === randomId && running.calleeId === callee.id) return running;
+  // An app dials only while it is in no call, so this device has lost its earlier one, as by a reload.
+  hangUpFor(backend, device);
   if (isBusy(backend, account) || isBusy(backend, callee)) return "busy";
   if (!canBeRung(backend, callee)) return "missed";
 
@@ -137,7 +139,7 @@ export function hangUp(backend: Backend, call: DirectCall, userId: string): void
   else end(backend, call, "busy", "call_rejected", other);
 }
 
-/** A device whose session has ended can no longer hang up, and the other side would talk on to nobody. */
+/** Ends the call of a device that can no longer hang up itself, or the other side would talk on to nobody. */
 export function hangUpFor(backend: Backend, { userId, id }: Device): void {
   const call = backend.state.runningDirectCalls.get(userId);
   if (call && id === (userId === call.callerId ? call.callerDeviceId : call.calleeDeviceId))

@@ -4,7 +4,7 @@ import type { DeviceAddress } from "../../src/wire/records";
 import type { Backend, Caller } from "../backend";
 import { audienceOf, groupsOf } from "../chats/audience";
 import { findDirect } from "../chats/direct";
-import { findDevice, isAdmitted } from "../sessions/devices";
+import { findDevice, isAdmitted, liveSession } from "../sessions/devices";
 import type { Account, Device, PublishedKeys } from "../state/account";
 import { appendUpdate } from "../updates/log";
 
@@ -13,9 +13,13 @@ const MAX_ONE_TIME_KEYS = 500;
 
 export type KeyedDevice = Device & { published: PublishedKeys };
 
+/** Its messages wait in its queue until it is let in. Together with the old phone's history they leave no gap. */
+const isExpected = (device: Device) =>
+  liveSession(device) !== undefined && device.switchRequest?.isExpected === true;
+
 /** Only listed devices are encrypted to. */
 export const isListed = (device: Device | undefined): device is KeyedDevice =>
-  device?.published !== undefined && isAdmitted(device);
+  device?.published !== undefined && (isAdmitted(device) || isExpected(device));
 
 export const listedDevices = (account: Account): KeyedDevice[] =>
   [...account.devices.values()].filter(isListed);

@@ -28,6 +28,15 @@ export function acknowledge(caller: Caller, ids: string[]): void {
   markDelivered(caller, acknowledged);
 }
 
+/**
+ * What the old phone has not taken in is owed to the new one, which cannot open it and so asks the senders for it.
+ * A copy of its own is better.
+ */
+export function passOnQueue(from: Device, to: Device): void {
+  const owed = [...from.queue].filter(([, { envelopeKind }]) => envelopeKind !== "olm_room_key");
+  to.queue = new Map([...owed, ...to.queue]);
+}
+
 export function dropExpiredEnvelopes({ queue }: Device, now: number): void {
   const oldestKept = iso(now - ENVELOPE_LIFE_MS);
   for (const { id, createdAt } of queue.values()) {

@@ -20,7 +20,7 @@ import { requireOpen } from "../chats/groups";
 import { refuse } from "../core/refusal";
 import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
-import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
+import { addressOf, findDevice, liveSession } from "../sessions/devices";
 import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
 import { countMessage } from "../streaks/counting";
@@ -67,7 +67,7 @@ function recipientsOf(
 /** These devices cannot be given the group's key now, and ask for it after their next sign-in. */
 const signedOutDevices = ({ backend }: Caller, conversation: Conversation): Device[] =>
   memberAccounts(backend, conversation).flatMap(({ devices }) =>
-    [...devices.values()].filter((device) => device.published && !isAdmitted(device)),
+    [...devices.values()].filter((device) => device.published && !liveSession(device)),
   );
 
 function requireNoneLeftOut(leftOut: KeyedDevice[]): void {

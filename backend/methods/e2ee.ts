@@ -7,6 +7,7 @@ import {
   addOneTimeKeys,
   announceKeys,
   claimKeys,
+  isListed,
   isSelfSigned,
   listedDevices,
   mayListDevices,
@@ -21,6 +22,7 @@ const oneTimeKeys = list(object({ keyId: id, key: publicKey }));
 export const e2eeMethods: Service<keyof E2eeMethods> = {
   "e2ee.getStatus": {
     verb: "GET",
+    access: "pending",
     input: nothing,
     run: ({ device: { published } }) => ({
       enabled: published !== undefined,
@@ -28,8 +30,10 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
       oneTimeKeysLeft: published?.oneTimeKeys.size ?? 0,
     }),
   },
+  // A phone that waits has its keys here before it is let in, so that it misses nothing from then on.
   "e2ee.publishKeys": {
     verb: "POST",
+    access: "pending",
     input: object({
       identityKey: publicKey,
       signingKey: publicKey,
@@ -41,7 +45,7 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
       if (!isSelfSigned(keys)) refuse("INPUT_INVALID");
       device.published = { keys, oneTimeKeys: new Map(), heldSessions: new Set() };
       addOneTimeKeys(device.published, oneTimeKeys);
-      announceKeys(backend, account);
+      if (isListed(device)) announceKeys(backend, account);
       return {};
     },
   },

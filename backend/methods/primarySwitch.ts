@@ -11,7 +11,7 @@ import {
   sendSwitchCode,
   setTransferKey,
 } from "../primarySwitch/newPhone";
-import { approveSwitch, askingPhone, denySwitch } from "../primarySwitch/oldPhone";
+import { approveSwitch, askingPhone, denySwitch, expectPhone } from "../primarySwitch/oldPhone";
 import { closeSwitch } from "../primarySwitch/requests";
 import { switchSeenBy } from "../primarySwitch/views";
 import { envelopeOrNull, openParcelUpload, readyTransfer } from "../transfers/parcels";
@@ -51,8 +51,11 @@ export const primarySwitchMethods: Service<keyof PrimarySwitchMethods> = {
   "account.getTransferUploadUrl": {
     verb: "POST",
     input: object({ switchId: id, size: positive }),
-    run: (caller, { switchId, size }) =>
-      openParcelUpload(caller, caller.origin, askingPhone(caller, switchId).request.parcel, size),
+    run(caller, { switchId, size }) {
+      const waiting = askingPhone(caller, switchId);
+      expectPhone(caller, waiting);
+      return openParcelUpload(caller, caller.origin, waiting.request.parcel, size);
+    },
   },
   "account.approvePrimarySwitch": {
     verb: "POST",

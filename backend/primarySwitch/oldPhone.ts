@@ -2,6 +2,7 @@ import type { PrimarySwitchDenial } from "../../src/wire/primarySwitch";
 import type { TransferEnvelope } from "../../src/wire/transfer";
 import type { Caller } from "../backend";
 import { refuse } from "../core/refusal";
+import { announceKeys } from "../messaging/keys";
 import { requirePrimary } from "../sessions/authenticate";
 import { completeSwitch, revokeSession } from "../sessions/lifecycle";
 import { announceParcel } from "../transfers/parcels";
@@ -11,6 +12,13 @@ export function askingPhone(caller: Caller, switchId: string): WaitingPhone {
   requirePrimary(caller);
   const waiting = waitingPhones(caller.account).find(({ request }) => request.id === switchId);
   return waiting ?? refuse("PRIMARY_SWITCH_NOT_FOUND");
+}
+
+/** Who asks where to put the history is about to hand the account over. */
+export function expectPhone({ backend, account }: Caller, { device, request }: WaitingPhone): void {
+  if (request.isExpected) return;
+  request.isExpected = true;
+  if (device.published) announceKeys(backend, account);
 }
 
 export function approveSwitch(caller: Caller, switchId: string, transfer: TransferEnvelope | null): void {

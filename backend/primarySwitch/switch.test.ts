@@ -6,6 +6,7 @@ import {
   befriend,
   CONSENTS,
   emailOf,
+  type Hub,
   type Person,
   personOf,
   signIn,
@@ -126,6 +127,46 @@ it("lets the waiting phone in, and tells it, when the primary one signs out", as
   await old.call("auth.logOut");
   expect(await fateOf(next)).toBe("primary");
   expect(await backend.pushes("next")).toMatchObject([{ data: { type: "primary_switch", switchId } }]);
+});
+
+describe("what is written during a switch", () => {
+  let hub: Hub;
+  let conversationId: string;
+  beforeEach(async () => {
+    await Promise.all([old, next, boris].map((phone) => phone.publishKeys()));
+    ({ conversationId } = await boris.call("chat.resolveDirect", { userId: old.asInput }));
+    hub = await boris.connect();
+  });
+  const send = (...to: [Person, string][]) =>
+    hub.invoke("SendMessage", {
+      conversationId,
+      envelopeKind: "olm_message",
+      payloads: to.map(([phone, text]) => phone.payload(text)),
+    });
+  const receivedBy = async (phone: Person) =>
+    (await (await phone.connect()).heard()).envelopes.map(({ encryptedPayload }) => encryptedPayload);
+
+  it("is kept for the new phone once the old one hands its history over, and not before", async () => {
+    await send([old, "before"]);
+    await old.call("chat.ackMessages", { ids: [(await (await old.connect()).heard()).envelopes[0]!.id] });
+    await old.call("account.getTransferUploadUrl", { switchId, size: 7 });
+    await expect(send([old, "without it"])).rejects.toThrow("E2EE_DEVICE_LIST_STALE");
+    await send([old, "for the old one"], [next, "for the new one"]);
+    expect(await receivedBy(next)).toEqual([]);
+
+    await old.call("account.approvePrimarySwitch", { switchId, transfer: null });
+    expect(await receivedBy(next)).toEqual(["for the new one"]);
+  });
+
+  it.each([
+    ["reaches the new phone of a user who proves who they are", "the PIN", ["unread"]],
+    ["stays hidden from whoever has merely waited", "its wait", []],
+  ])("%s, though the old phone has not read it", async (_, way, received) => {
+    await send([old, "unread"]);
+    if (way === "the PIN") await next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
+    else await pass(DAY_MS);
+    expect(await receivedBy(next)).toEqual(received);
+  });
 });
 
 describe("a denial", () => {

@@ -12,6 +12,7 @@ import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS } from "../core/time";
 import { announceKeys } from "../messaging/keys";
+import { passOnQueue } from "../messaging/queue";
 import {
   announceSwitch,
   closeSwitch,
@@ -151,6 +152,9 @@ export function completeSwitch(
   level: "confirmed" | "unconfirmed",
 ): void {
   const account = accountOf(backend, device.userId);
+  const old = primaryOf(account);
+  // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed.
+  if (old && level === "confirmed") passOnQueue(old, device);
   request.isGranted = true;
   changeRole(backend, device, "primary");
   for (const rival of waitingPhones(account)) revokeSession(backend, rival.device, "superseded");

@@ -28,6 +28,8 @@ export interface SwitchRequest {
   createdAt: number;
   autoCompleteAt: number;
   transferKey?: string;
+  /** The old phone is handing its history over, so messages are kept for this one too. */
+  isExpected?: true;
   isGranted?: true;
   parcel: Parcel;
 }

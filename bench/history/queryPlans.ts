@@ -32,7 +32,7 @@ export async function unindexedSteps(connection: SqlRunner): Promise<[operation:
   for (const [name, operation] of Object.entries(explaining)) {
     if (WITHOUT_PLAN_OF_THEIR_OWN.test(name)) continue;
     steps = [];
-    await operation(...(ARGUMENTS[name as keyof ChatDb] ?? Array(6).fill(ANYTHING)));
+    await Reflect.apply(operation, undefined, ARGUMENTS[name as keyof ChatDb] ?? Array(6).fill(ANYTHING));
     if (steps.length > 0) found.push([name, [...new Set(steps)].join("; ")]);
   }
   return found;

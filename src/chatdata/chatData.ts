@@ -41,12 +41,20 @@ const memory = createChatMemory({
     cleared: () => useReactionsStore.getState().clear(),
     unlinkFile: (path) => void removeMediaFile(path),
     conversationMediaGone: (conversationId) => void removeConversationMedia(conversationId),
-    messagesGone: (conversationId, message) =>
+    messagesGone(conversationId, message) {
       bestEffort(
         chatDataPorts.removeLocationSnapshots(conversationId, message),
         "[map] снимки карты не удалены:",
-      ),
-    conversationForgotten: (conversationId) => useReactionsStore.getState().forget(conversationId),
+      );
+      bestEffort(
+        chatDataPorts.withdrawStaleNotifications(conversationId),
+        "[notif] уведомления об удалённом не сняты:",
+      );
+    },
+    conversationForgotten(conversationId) {
+      useReactionsStore.getState().forget(conversationId);
+      bestEffort(chatDataPorts.stopLiveInGoneChat(conversationId), "[live] стоп по удалению чата не удался:");
+    },
   },
 });
 

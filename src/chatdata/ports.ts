@@ -9,13 +9,19 @@ export interface LiveBubble {
 export interface ChatDataPorts {
   /** Ends the user's own live share when its message is deleted; anybody else's is left alone. */
   stopLiveOnBubbleDeleted(bubble: LiveBubble): Promise<void>;
+  /** Ends the device's own live share in a conversation that is gone. */
+  stopLiveInGoneChat(conversationId: string): Promise<void>;
   /** Removes the map pictures of one message, or of the whole conversation. */
   removeLocationSnapshots(conversationId: string, message?: MessageRef): Promise<void>;
+  /** Removes the notifications of the conversation that tell of what has been deleted. */
+  withdrawStaleNotifications(conversationId: string): Promise<void>;
 }
 
 export const chatDataPorts: ChatDataPorts = {
   stopLiveOnBubbleDeleted: async () => undefined,
+  stopLiveInGoneChat: async () => undefined,
   removeLocationSnapshots: async () => undefined,
+  withdrawStaleNotifications: async () => undefined,
 };
 
 export function bindChatDataPorts(ports: Partial<ChatDataPorts>): void {

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { removeAccountMedia, unsentDir } from "../chatdata/files/mediaDirectory";
 import { cacheDir } from "../platform/files";
 import { setItem } from "../platform/keyValueStore";
 import { testPlatform } from "../platform/testing";
+import { setActiveAccount } from "../session/account/accountScope";
 import { AUTO_DOWNLOAD_MAX_BYTES, type Showing, shouldDownloadOnShow } from "./download/downloadRules";
 import { exportToGalleryIfEnabled } from "./galleryExport";
 import { useMediaSettingsStore } from "./mediaSettingsStore";
@@ -9,7 +11,13 @@ import { requestCameraPermission, requestPermission, requestPermissionAfter } fr
 import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
 import { pickVideoTranscodeParams, videoDimensions } from "./prepare/video";
 import { sweepQueueTempFiles } from "./queue/uploadStep";
-import { clearUnsentFiles, discardPickedCopy, sweepUnsentFiles } from "./unsentFiles";
+import {
+  clearUnsentFiles,
+  discardPickedCopy,
+  giveBack,
+  sweepUnsentFiles,
+  takeForSending,
+} from "./unsentFiles";
 
 beforeEach(() => testPlatform.reset());
 
@@ -110,12 +118,31 @@ describe("what was never sent", () => {
     for (const path of paths) testPlatform.files.put(path, "", Date.now() - hoursAgo * 3_600_000);
   };
 
-  it("goes after a day, unless it waits in the queue", async () => {
-    const [queued, young] = [inCache("voice-b.m4a"), inCache("voice-c.m4a")];
-    put([...unsent, ...others, ...queued], 25);
-    put(young, 23);
+  it("goes at the next start, unless it waits in the queue", async () => {
+    await setActiveAccount("anna");
+    const inQueue = (name: string) => unsentDir().then((folder) => `${folder}/${name}`);
+    const picked = inCache("picked/a/a.jpg", "images/a.jpg", "videos/a.mp4");
+    const queued = [...inCache("picked/b/b.jpg", "voice-b.m4a"), await inQueue("b")];
+    const fromThisRun = inCache("picked/c/c.jpg", "voice-c.m4a");
+    put([...unsent, ...picked, await inQueue("a"), ...others, ...queued], 1);
+    put(fromThisRun);
     await sweepUnsentFiles(queued);
-    expect(testPlatform.files.tree()).toEqual([...others, ...queued, ...young]);
+    expect(testPlatform.files.tree()).toEqual([...others, ...queued, ...fromThisRun].sort());
+  });
+
+  it("waits for the queue among its account's files, which only that account's wipe removes", async () => {
+    await setActiveAccount("anna");
+    const [srcPath, elsewhere] = inCache("picked/a/a.jpg", "shared/a/a.jpg") as [string, string];
+    put([srcPath, elsewhere]);
+    const photo = { mediaKind: "photo", srcPath, pick: { mime: "image/jpeg" } } as const;
+    await giveBack(await takeForSending(photo), photo);
+    expect(testPlatform.files.tree()).toEqual([srcPath, elsewhere]);
+
+    const taken = await takeForSending(photo);
+    await Promise.all([clearUnsentFiles(), removeAccountMedia("boris")]);
+    expect(testPlatform.files.tree()).toEqual([elsewhere, taken.srcPath].sort());
+    await removeAccountMedia("anna");
+    expect(testPlatform.files.tree()).toEqual([elsewhere]);
   });
 
   it("goes at once in a wipe, with the picked copies and the editor's working copy", async () => {

@@ -8,6 +8,11 @@ export function now(): number {
   return Date.now();
 }
 
+/** The time at which this run of the app began. */
+export function launchedAt(): number {
+  return performance.timeOrigin;
+}
+
 export function setTimer(run: () => void, ms: number): () => void {
   let handle: ReturnType<typeof setTimeout>;
   const arm = (left: number) => {

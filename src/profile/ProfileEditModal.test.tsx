@@ -9,13 +9,13 @@ import { ProfileEditModal } from "./ProfileEditModal";
 
 let events: unknown[];
 
-const form = (displayName = "Anna") => (
+const form = (displayName = "Anna", about: string | null = "Tea") => (
   <SafeAreaProvider>
     <ProfileEditModal
       visible
       displayName={displayName}
       userName="anna_1"
-      about="Tea"
+      about={about}
       onSaved={() => events.push("saved")}
       onClose={() => {}}
     />
@@ -54,4 +54,11 @@ it("keeps a refused user name in its field when the saved name comes back from t
   expect(events).toEqual([{ displayName: "Anya" }]);
   expect(testPlatform.alerts.shown).toMatchObject([{ message: "Не удалось сохранить профиль" }]);
   expect(screen.queryByDisplayValue("anya_2")).not.toBeNull();
+});
+
+it("keeps what was typed before the profile had loaded", () => {
+  const { rerender } = renderThemed(form("Anna", null));
+  fireEvent.change(screen.getByLabelText("О себе"), { target: { value: "Coffee" } });
+  rerender(form("Anya", "Tea"));
+  expect(["Coffee", "Anya"].filter((text) => screen.queryByDisplayValue(text) === null)).toEqual([]);
 });

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import { alertError, alertFailure } from "../foundation/errors/alertFailure";
 import { t } from "../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing } from "../foundation/theme";
-import { Pressable, ScrollView, Text, View } from "../foundation/trackedToolkit";
+import { spacing } from "../foundation/theme";
+import { ScrollView, StyleSheet } from "../foundation/trackedToolkit";
 import { whileBusy } from "../uikit/forms/busyFlag";
 import { KeyboardFrame } from "../uikit/frames/KeyboardFrame";
-import { FullScreenModal } from "../uikit/modals/FullScreenModal";
+import { TitledModal } from "../uikit/modals/TitledModal";
 import { PrimaryButton, TextField, type TextFieldRef } from "../uikit/UiKit";
 import { ABOUT_MAX_LENGTH, PROFILE_NAME_MAX_LENGTH } from "../wire/profile";
 import { accountApi } from "./accountApi";
@@ -28,7 +28,6 @@ interface Profile {
 const USER_NAME_MAX_LENGTH = 32;
 
 export function ProfileEditModal({ visible, onClose, onSaved, ...props }: ProfileEditModalProps) {
-  const styles = useStyles();
   const stored: Profile = { ...props, about: props.about ?? "" };
   const [name, setName] = useDraft(stored.displayName, visible);
   const [userName, setUserName] = useDraft(stored.userName, visible);
@@ -52,20 +51,7 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
   }
 
   return (
-    <FullScreenModal visible={visible} onRequestClose={onClose}>
-      <View style={styles.header}>
-        <Text accessibilityRole="header" style={styles.title}>
-          {t("profile.editTitle")}
-        </Text>
-        <Pressable
-          accessibilityRole="button"
-          accessibilityLabel={t("common.close")}
-          hitSlop={12}
-          onPress={onClose}
-        >
-          <Text style={styles.close}>✕</Text>
-        </Pressable>
-      </View>
+    <TitledModal visible={visible} title={t("profile.editTitle")} onClose={onClose}>
       <KeyboardFrame>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
           <TextField
@@ -105,20 +91,20 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
           <PrimaryButton title={t("common.save")} loading={isSaving} onPress={save} />
         </ScrollView>
       </KeyboardFrame>
-    </FullScreenModal>
+    </TitledModal>
   );
 }
 
 /**
- * Each field follows only its own stored value. After a save that got half way the new name comes back from the
- * server, and must not wipe the user name that is still to be corrected.
+ * A field follows its stored value until the user types. The profile may load while the form is open, and after a
+ * save that got half way the new name comes back from the server; neither may wipe what was typed.
  */
 function useDraft(stored: string, visible: boolean) {
-  const [draft, setDraft] = useState(stored);
+  const [typed, setTyped] = useState<string>();
   useEffect(() => {
-    if (visible) setDraft(stored);
-  }, [stored, visible]);
-  return [draft, setDraft] as const;
+    if (visible) setTyped(undefined);
+  }, [visible]);
+  return [typed ?? stored, setTyped] as const;
 }
 
 async function sendChanges(stored: Profile, { displayName, userName, about }: Profile): Promise<void> {
@@ -130,16 +116,7 @@ async function sendChanges(stored: Profile, { displayName, userName, about }: Pr
   if (userName && userName !== stored.userName) await accountApi.updateUsername(userName);
 }
 
-const useStyles = makeStyles(({ colors }) => ({
-  header: {
-    minHeight: 56,
-    flexDirection: "row",
-    alignItems: "center",
-    justifyContent: "space-between",
-    paddingHorizontal: spacing.lg + spacing.xs,
-  },
-  title: { color: colors.ink, fontSize: fontSize.lg, fontWeight: fontWeight.bold },
-  close: { minWidth: 24, color: colors.muted, fontSize: fontSize.lg, textAlign: "center" },
-  form: { padding: spacing.lg },
+const styles = StyleSheet.create({
+  form: { paddingHorizontal: spacing.lg, paddingBottom: spacing.lg },
   about: { minHeight: 120 },
-}));
+});

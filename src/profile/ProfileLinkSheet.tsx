@@ -40,7 +40,7 @@ export function ProfileLinkSheet({ visible, userName, link, onClose }: ProfileLi
       <View testID="profile-qr" style={styles.code}>
         <QrCode value={link} size={QR_SIZE} />
       </View>
-      <Text selectable numberOfLines={1} style={styles.link}>
+      <Text selectable numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7} style={styles.link}>
         {link}
       </Text>
       <PrimaryButton title={t("profileLink.share")} onPress={share} />

@@ -102,7 +102,7 @@ export function PhonePanel({ phoneNumber }: Pick<AuthUser, "phoneNumber">) {
         <ListRow
           variant="flat"
           wraps
-          title={t(actionKey) ?? ""}
+          title={t(actionKey)}
           titleColor={colors.brand}
           subtitle={hint}
           left={!phoneNumber && <Tile Icon={IconPhone} />}

@@ -33,10 +33,13 @@ export function FlowHeading({
   picture,
   title,
   text,
+  isList = false,
 }: {
   picture?: ReactNode;
   title?: string;
   text?: string;
+  /** The text's lines are numbered, and their numbers stand under each other. */
+  isList?: boolean;
 }) {
   const styles = useStyles();
   const hero = useByScreen(HERO_TITLE);
@@ -48,7 +51,7 @@ export function FlowHeading({
           {title}
         </Text>
       ) : null}
-      {text ? <Text style={styles.text}>{text}</Text> : null}
+      {text ? <Text style={[styles.text, isList && styles.list]}>{text}</Text> : null}
     </View>
   );
 }
@@ -65,4 +68,5 @@ const useStyles = makeStyles(({ colors }) => ({
     lineHeight: lineHeight.md,
     textAlign: "center",
   },
+  list: { textAlign: "left" },
 }));

@@ -84,6 +84,28 @@ describe("the backup screen", () => {
   });
 });
 
+it("a restore that fails after its PIN dialog was dismissed says so", async () => {
+  await ensureCloudKey("anna");
+  const unlocking = later<ScriptedAnswer>();
+  answers["backup.unlock"] = unlocking.promise;
+  await open(BackupScreen);
+  await press("Восстановить");
+  await settle(() => testPlatform.alerts.press("Восстановить"));
+  await type("Введите PIN Zuna", "1111");
+  await press("Отмена");
+  await settle(() => unlocking.resolve("network"));
+  await vi.waitFor(() => expect(alertTitles()).toEqual(["Не получилось"]));
+});
+
+it("the restore offer keeps the field for the recovery key when the backup's state is read again", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  await open(RestoreBackupScreen);
+  await press("Ввести ключ восстановления");
+  await settle(() => useBackupStore.getState().setRemote({ ...BACKUP }));
+  screen.getByPlaceholderText("XXXX-XXXX-…");
+});
+
 it("the restore offer asks for a PIN when the remembered one is refused, and for the key once it is locked", async () => {
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);

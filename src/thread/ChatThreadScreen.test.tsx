@@ -1,13 +1,22 @@
 import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { useImperativeHandle } from "react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { annas, chats, incoming, receive, withFreshHistory } from "../../tests/support/chatHistory";
+import {
+  annas,
+  chats,
+  incoming,
+  receive,
+  storeHistory,
+  withFreshHistory,
+} from "../../tests/support/chatHistory";
 import { renderScreen } from "../../tests/support/renderScreen";
 import { fullUser, later } from "../../tests/support/scriptedPhone";
+import { chatWriter } from "../chatdata/chatData";
 import { presenceApi } from "../chatdata/directory/presenceApi";
 import { useUserDirectoryStore } from "../chatdata/directory/userDirectoryStore";
 import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
+import { isMessageItem } from "../chatdata/thread/threadLookup";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
 import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
@@ -40,7 +49,7 @@ async function open(params: Partial<ChatThreadParams> = {}) {
     name: "ChatThread",
     params: { conversationId: "chat", title: "Anna", ...params },
     over: ["Main"],
-    routes: { UserCard: null },
+    routes: { UserCard: null, ForwardPicker: null },
   });
   await act(async () => undefined);
   const switchTo = (conversationId: string) =>
@@ -81,6 +90,43 @@ describe("the conversation on screen", () => {
 
     expect(typed()).toBe("");
     expect(screen.queryByText(/Ответ/)).toBeNull();
+  });
+
+  it("neither shows nor quotes what a message said before it was deleted", async () => {
+    vi.mocked(sendTextMessage).mockResolvedValue();
+    await open({ replyTo: annas(500) });
+    await screen.findByText("text 500");
+    await act(() =>
+      chatWriter.applyDelete({
+        conversationId: "chat",
+        senderId: "anna",
+        targetMsgId: "m500",
+        placeholder: "gone",
+      }),
+    );
+    expect(screen.queryByText("text 500")).toBeNull();
+    type("What was it?");
+    await press("Отправить");
+    expect(vi.mocked(sendTextMessage).mock.lastCall?.[3]?.excerpt).toBe("Сообщение удалено");
+  });
+
+  it("forwards what was selected, also when the thread has jumped away from it", async () => {
+    vi.mocked(MessageList).mockImplementation(({ messages, renderMessage, ref }) => {
+      useImperativeHandle(ref, () => ({ scrollToMessage }));
+      return <>{buildThreadItems(messages).filter(isMessageItem).map(renderMessage)}</>;
+    });
+    await storeHistory(80);
+    await chats().markReadUpTo("chat", 500);
+    const { navigation, route } = await open();
+    fireEvent.contextMenu(await screen.findByText("text 80"));
+    await press("Переслать");
+    act(() => navigation.setParams({ focusMessage: { ...annas(1), sentAt: 1 } }));
+    await screen.findByText("text 1");
+    expect(screen.queryByText("text 80")).toBeNull();
+
+    await press("Переслать");
+
+    expect(route().params).toMatchObject({ addresses: [annas(80)] });
   });
 
   it("follows the peer's new name", async () => {

@@ -39,13 +39,16 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   const tracker = useReadTracking(meta.id, useListCovered(thread.overlays));
   const jumps = useJumps(meta.id, tracker, messages.at(-1));
   const search = useThreadSearch(meta.id, jumps.jumpToAddress, tracker.isJumping);
-  const selection = useForwardSelection(meta.id, messages);
+  const selection = useForwardSelection(meta.id);
   const pins = usePinActions(thread);
   const keyboard = useKeyboardHeight();
   useLiveWhileFocused(thread);
   useOpeningDraft(meta.id, thread.draft);
-  useEscapeKey(thread.draft, !selection.keys && !search.isOpen);
-  usePreventRemove(Boolean(selection.keys) || search.isOpen, selection.keys ? selection.end : search.close);
+  useEscapeKey(thread.draft, !selection.selected && !search.isOpen);
+  usePreventRemove(
+    Boolean(selection.selected) || search.isOpen,
+    selection.selected ? selection.end : search.close,
+  );
 
   return (
     <ThreadFrame keyboardHeight={keyboard.height}>

@@ -37,7 +37,7 @@ export function ThreadMessages({ thread, messages, tracker, jumps, search, selec
     authorName,
     readOnly,
     searchTerms,
-    selectedKeys: selection.keys,
+    selectedKeys: selection.selected,
     actions,
   });
 

@@ -45,7 +45,7 @@ async function letThingsHappen(world: World): Promise<void> {
   let moving: Promise<void> = Promise.resolve();
   for (let step = 0, end = STEPS; step < end || faults.length < due.length; step++) {
     if (step === STEPS_BEFORE_MOVE) moving = moveToNewPhone(world, mover);
-    if (!mover.move) end = Math.max(end, step + STEPS_AFTER_MOVE);
+    if (mover.movedMessages === undefined) end = Math.max(end, step + STEPS_AFTER_MOVE);
     startDeed(world, step);
     const next = step >= faults.length * STEPS_PER_FAULT && due[faults.length];
     // A few milliseconds later, the deed is in mid-flight.
@@ -98,7 +98,7 @@ it.concurrent.for(seeds)(
       sent: sent.length,
       media: sent.filter(({ isMedia }) => isMedia).length,
       "from the tablet": sent.filter(({ author }) => author === world.tablet).length,
-      "moved to the new phone": world.members.find(({ move }) => move)?.move?.held.size ?? 0,
+      "moved to the new phone": Math.max(...world.members.map(({ movedMessages = 0 }) => movedMessages)),
       faults: world.story.filter((line) => line.includes(": FAULT ")).length,
       "changes of the group": (await readGroupFacts(world)).changes.length,
     };

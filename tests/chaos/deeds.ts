@@ -26,13 +26,12 @@ export async function changeText(message: Written, text: string): Promise<void> 
   const row = await app.chatDbLazy.getMessageByAddress(chat, userId, msgId);
   if (!row) return;
   const peer = conversation(chat)?.peerUserId;
-  const changedAt = Date.now();
   message.doubtful.push(text);
   message.versions.push(text);
   await (text
     ? app.sendEditMessage(chat, peer, row, { body: text })
     : app.sendDeleteMessage(chat, peer, row));
-  Object.assign(message, { text, doubtful: [], changedAt });
+  Object.assign(message, { text, doubtful: [] });
 }
 
 async function changeOwn(world: World, person: Person, text: string) {

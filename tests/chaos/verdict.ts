@@ -1,7 +1,7 @@
 import { isUndecryptablePlaceholder } from "../../src/chatdata/model/message";
 import type { UpdateOf } from "../../src/wire/updates";
 import { faultOfAttachment } from "./attachments";
-import type { Move, Person, World, Written } from "./world";
+import type { Person, World } from "./world";
 
 /** The server's own account of the group. */
 export type GroupFacts = Awaited<ReturnType<typeof readGroupFacts>>;
@@ -30,26 +30,8 @@ function wasMemberAt({ changes }: GroupFacts, userId: string, time: number): boo
   return last?.action.type !== "deleted";
 }
 
-/** What a phone may show for a message that was sent. Undefined stands for no row at all. */
-function admissibleTexts(message: Written, move: Move | undefined): (string | undefined)[] {
-  const { msgId, text, doubtful, versions, sentAt = 0, changedAt = 0 } = message;
-  const latest = [text, ...doubtful];
-  if (!move || sentAt > move.hasKeysAt) return latest;
-  const held = move.held.get(msgId);
-  // A deletion waits on the new phone for the history, but an edit that finds no message is dropped.
-  const hasHeard = changedAt > (text ? move.hasHistoryAt : move.hasKeysAt);
-  const texts = hasHeard ? latest : versions.slice(held === undefined ? 0 : versions.indexOf(held));
-  return held === undefined ? [...texts, undefined] : texts;
-}
-
 /** Lists what is wrong with one phone's copy of a chat, in which its user has been `since` that time. */
-async function faultsOfChat(
-  world: World,
-  facts: GroupFacts,
-  { phone, move }: Person,
-  chat: string,
-  since: number,
-) {
+async function faultsOfChat(world: World, facts: GroupFacts, { phone }: Person, chat: string, since: number) {
   const faults: string[] = [];
   const rows = await phone.messages(chat);
   for (const row of rows) {
@@ -66,7 +48,7 @@ async function faultsOfChat(
     const { msgId, text, doubtful, versions, author, isMedia } = message;
     const [row, ...doubles] = rows.filter((each) => each.msgId === msgId);
     if (doubles.length > 0) faults.push(`has ${author.name}'s "${text}" more than once`);
-    if (!admissibleTexts(message, move).includes(row?.body))
+    if (row === undefined || ![text, ...doubtful].includes(row.body))
       faults.push(`has ${JSON.stringify(row?.body)} for ${author.name}'s ${JSON.stringify(versions)}`);
     // A deletion takes the file from the server, even one that its author saw fail.
     if (row && isMedia && text && doubtful.length === 0)
@@ -112,12 +94,10 @@ async function disagreements({ people, written, group }: World, facts: GroupFact
   const faults: string[] = [];
   for (const { msgId, text, doubtful, sentAt = 0 } of written.values()) {
     if (doubtful.length === 0) continue;
-    const readers = people.filter(
-      ({ phone, move }) =>
-        (move?.hasKeysAt ?? 0) < sentAt &&
-        facts.participants.some(
-          ({ userId, joinedAt }) => userId === phone.userId && Date.parse(joinedAt) < sentAt,
-        ),
+    const readers = people.filter(({ phone }) =>
+      facts.participants.some(
+        ({ userId, joinedAt }) => userId === phone.userId && Date.parse(joinedAt) < sentAt,
+      ),
     );
     const rows = (await Promise.all(readers.map(({ phone }) => phone.messages(group)))).flat();
     const bodies = new Set(rows.filter((row) => row.msgId === msgId).map(({ body }) => body));

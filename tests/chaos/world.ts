@@ -19,17 +19,7 @@ export interface Written {
   doubtful: string[];
   /** Every text that it has had or was to get, oldest first. */
   versions: string[];
-  /** When the change that made `text` was begun. */
-  changedAt?: number;
   isMedia: boolean;
-}
-
-/** A new phone hears nothing until it has keys, and of the time before it has only what the old one had. */
-export interface Move {
-  /** The texts that the old phone showed, by message id. */
-  held: Map<string, string>;
-  hasKeysAt: number;
-  hasHistoryAt: number;
 }
 
 /** A user at one device. Who has a tablet too is here twice, and uses both at once. */
@@ -42,7 +32,8 @@ export interface Person {
   giveUp?(): void;
   /** A phone has one fault at a time. */
   isAfflicted?: boolean;
-  move?: Move;
+  /** How many messages the new phone has taken over from the old one. */
+  movedMessages?: number;
 }
 
 export interface World {
@@ -88,11 +79,9 @@ export function watchSends({ written }: World, author: Person): void {
     });
     outgoingAppended(message, patch);
   };
-  sink.statusChanged = (change, patch) => {
-    // What waits for a peer's new keys is sent again by the app, and a later message does not wait for it.
-    if (change.status === "queued") written.get(change.msgId)!.wasRetried = true;
+  sink.statusChanged = (change, sent, patch) => {
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
-    statusChanged(change, patch);
+    statusChanged(change, sent, patch);
   };
 }
 

@@ -1,6 +1,8 @@
 import type { Page } from "@playwright/test";
 import { expect, openHarness, test } from "./fixture";
 import type * as Art from "./harness/art.harness";
+import { swipe } from "./steps/fingers";
+import { aVideo } from "./steps/media";
 
 const LOOKS = [
   { palette: "zuna", mode: "light" },
@@ -60,12 +62,7 @@ test("a swipe across a hero opens its mood in the largest centred circle", async
   await expect(page.getByTestId("hero").getByRole("button")).toBeVisible();
   const hero = (await page.getByTestId("hero").boundingBox())!;
 
-  const touch = await page.context().newCDPSession(page);
-  const touchAt = (type: "touchStart" | "touchMove", x: number) =>
-    touch.send("Input.dispatchTouchEvent", { type, touchPoints: [{ x, y: hero.y + 100 }] });
-  await touchAt("touchStart", 100);
-  for (const x of [120, 140, 160]) await touchAt("touchMove", x);
-  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await swipe(page, { x: 100, y: hero.y + 100 }, { x: 160, y: hero.y + 100 });
 
   const window = page.getByTestId("mood-window");
   await expect
@@ -77,28 +74,21 @@ test("a swipe across a hero opens its mood in the largest centred circle", async
 
 test("a mood's video is fetched, fades in and plays to its end", async ({ page }) => {
   const gallery = await openGallery(page);
-  const clip = await page.evaluate(async () => {
-    const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 160, height: 120 } });
-    const recorder = new MediaRecorder(camera, { mimeType: "video/mp4" });
-    const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
-    recorder.onstart = () => setTimeout(() => recorder.stop(), 1500);
-    recorder.start();
-    return [...new Uint8Array(await (await recorded).data.arrayBuffer())];
-  });
-  await page.route("**/mood.mp4", (route) => route.fulfill({ body: Buffer.from(clip) }));
+  const { buffer } = await aVideo(page, { width: 160, height: 120, seconds: 1 });
+  await page.route("**/mood.mp4", (route) => route.fulfill({ body: buffer }));
   await gallery.evaluate((art) => art.showAvatars(true));
 
+  // A busy machine may play all of it before a test could look for the video.
+  const end = await page.evaluateHandle(() => ({
+    opacity: new Promise<string>((resolve) =>
+      addEventListener(
+        "ended",
+        ({ target }) => resolve((target as Element).closest<HTMLElement>("[style*=opacity]")!.style.opacity),
+        { capture: true },
+      ),
+    ),
+  }));
   await page.getByTestId("hero").getByRole("button").tap();
-  const opacityAtEnd = await page
-    .locator("video")
-    .evaluate(
-      (video) =>
-        new Promise<string>((resolve) =>
-          video.addEventListener("ended", () =>
-            resolve(video.closest<HTMLElement>("[style*=opacity]")!.style.opacity),
-          ),
-        ),
-    );
-  expect(Number(opacityAtEnd)).toBeGreaterThan(0.5);
+  expect(Number(await end.evaluate(({ opacity }) => opacity))).toBeGreaterThan(0.5);
   await expect(page.getByTestId("mood-window")).toHaveCount(0);
 });

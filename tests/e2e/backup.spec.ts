@@ -6,6 +6,7 @@ import { expect, openHarness, removePhoneBook, test } from "./fixture";
 import type * as FullPhone from "./harness/fullPhone.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { moveAccountTo } from "./steps/devices";
+import { storedFiles } from "./steps/phoneFiles";
 import { backUpNow, openBackup, PIN, setPin } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
@@ -48,37 +49,28 @@ async function kill(browser: BrowserContext): Promise<void> {
 }
 
 /** Asks the browser itself, so that it also finds what the app's own file functions hide. */
-function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
-  return page.evaluate(async (profile) => {
-    const home = await (await navigator.storage.getDirectory()).getDirectoryHandle(profile);
-    const names: string[] = [];
-    async function walk(folder: FileSystemDirectoryHandle) {
-      for await (const entry of folder.values()) {
-        if (entry instanceof FileSystemDirectoryHandle) await walk(entry);
-        else if (/backup-|\.crswap$/.test(entry.name)) names.push(entry.name);
-      }
-    }
-    await walk(await home.getDirectoryHandle("Caches"));
-    return names;
-  }, profile);
+async function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
+  const paths = (await storedFiles(page)).map(({ path }) => path);
+  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|\.crswap$/.test(path));
 }
 
 test("a backup reaches the next phone by the PIN, through a crash, and a third by the recovery key", async ({
   playwright,
   launchOptions,
   backend,
-  newPhone,
 }) => {
   test.setTimeout(600_000);
   const anna = newPerson("Anna");
   // The profiles of one browser share the cloud key, as the phones of one platform account do.
   const folder = mkdtempSync(join(tmpdir(), "zuna-browser-"));
-  async function launch() {
+  // On disk, as a user's are: in a private window a restore takes many times longer.
+  async function launch(folder: string) {
     const context = await playwright.chromium.launchPersistentContext(folder, launchOptions);
     await removePhoneBook(context);
     return context;
   }
-  let browser = await launch();
+  let browser = await launch(folder);
+  const otherBrowser = await launch("");
   let recoveryKey = "";
 
   try {
@@ -111,7 +103,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
     });
 
     await test.step("after the restart nothing is left in the clear, and the restore runs whole", async () => {
-      browser = await launch();
+      browser = await launch(folder);
       const second = await browser.newPage();
       await second.goto("/api/health");
       expect(await archiveFilesOf(second, "second")).toContainEqual(expect.stringMatching(/\.jsonl$/));
@@ -127,7 +119,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
     });
 
     await test.step("a third phone, without the cloud key, restores by the recovery key", async () => {
-      const third = await newPhone();
+      const third = await otherBrowser.newPage();
       await moveAccountTo(third, anna);
       await field(third, "Recovery key").fill("0".repeat(64));
       await button(third, "Restore").click();
@@ -137,7 +129,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await expectWholeHistory(third);
     });
   } finally {
-    await browser.close();
+    await Promise.all([browser.close(), otherBrowser.close()]);
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 });

@@ -1,6 +1,7 @@
 import type { JSHandle, Page } from "@playwright/test";
 import { expect, openHarness, test } from "./fixture";
 import type * as Harness from "./harness/composer.harness";
+import { holdUntilShown } from "./steps/thread";
 
 test.use({ locale: "ru-RU" });
 
@@ -64,7 +65,7 @@ test("a tab jumps to its section, and a long press chooses a tone that outlives 
   await expect(page.getByRole("tab", { selected: true })).toHaveAccessibleName("Флаги");
 
   await page.getByTestId("emoji-list").evaluate((list) => list.scrollBy(0, 950 - list.scrollTop));
-  await button(page, "👋").click({ delay: 900 });
+  await holdUntilShown(button(page, "👋"), button(page, "👋🏽"));
   await button(page, "👋🏽").tap();
   await expect(input(page)).toHaveText("👋🏽");
   await expect(button(page, "👋")).toHaveCount(0);

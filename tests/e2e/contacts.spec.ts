@@ -1,28 +1,14 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
-import {
-  acceptInvitation,
-  answerAlert,
-  becomeContacts,
-  contactRow,
-  invite,
-  longPress,
-  openContacts,
-} from "./steps/contacts";
+import { acceptInvitation, answerAlert, contactRow, invite, meet, openContacts } from "./steps/contacts";
+import { swipe } from "./steps/fingers";
+import { holdUntilShown } from "./steps/thread";
+
+const pullDown = (page: Page) => swipe(page, { x: 200, y: 300 }, { x: 200, y: 520 });
 
 // Each test signs up two people before it begins.
 test.slow();
-
-/** Playwright has no swipe, so the finger goes over the browser's own protocol. */
-async function pullDown(page: Page): Promise<void> {
-  const browser = await page.context().newCDPSession(page);
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", y?: number) =>
-    browser.send("Input.dispatchTouchEvent", { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
-  await touch("touchStart", 300);
-  for (const y of [340, 400, 460, 520]) await touch("touchMove", y);
-  await touch("touchEnd");
-}
 
 test("two people find each other, stay contacts over a restart, and part", async ({
   page,
@@ -51,10 +37,10 @@ test("two people find each other, stay contacts over a restart, and part", async
   await expect(page.getByRole("alertdialog")).toContainText("Could not load contacts");
   await answerAlert(page, "OK");
   await page.unrouteAll();
-  await pullDown(page);
-  await expect(page.getByText("Could not load contacts")).toBeHidden();
+  const [answer] = await Promise.all([page.waitForResponse("**/api/contacts.*"), pullDown(page)]);
+  expect(answer.ok()).toBe(true);
 
-  await longPress(contactRow(page, boris));
+  await holdUntilShown(contactRow(page, boris), button(page, "Remove from contacts"));
   await answerAlert(page, "Remove from contacts");
   await answerAlert(page, "Delete");
   await expect(page.getByText("No contacts yet")).toBeVisible();
@@ -66,11 +52,8 @@ test("a user's card blocks, unblocks and follows what the other side does", asyn
   newPhone,
   backend,
 }) => {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
   const borisPhone = await newPhone();
-  await signUp(page, backend, anna);
-  await signUp(borisPhone, backend, boris);
-  await becomeContacts(page, anna, borisPhone, boris);
+  const { anna, boris } = await meet(page, borisPhone, backend);
 
   await button(page, boris.name).click();
   await expect(page.getByText("In your contacts")).toBeVisible();

@@ -27,8 +27,6 @@ import {
 
 const PICTURES = ".build/journey";
 
-test.use({ actionTimeout: 60_000 });
-
 /** Makes named steps, each of which ends with a picture of every phone. */
 function picturedSteps(phones: Record<string, Page>) {
   let count = 0;

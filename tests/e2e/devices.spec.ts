@@ -11,7 +11,7 @@ import {
   typeMailedCode,
 } from "./steps/account";
 import { testWithCamera as test } from "./steps/camera";
-import { answerAlert, becomeContacts, openChatWith } from "./steps/contacts";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { askToBecomePrimary, openConsole, openDevices, openTablet, signInOnNewPhone } from "./steps/devices";
 import { operate } from "./steps/operator";
 import { leaveThread, message, sendMessage } from "./steps/thread";
@@ -20,13 +20,10 @@ import { leaveThread, message, sendMessage } from "./steps/thread";
 const SLOW = { timeout: 60_000 };
 
 test.describe.configure({ timeout: 300_000 });
-test.use({ actionTimeout: SLOW.timeout });
 
 /** Anna has written one message to Boris. She is left on the main tabs, and he in their chat. */
 async function annaWithHistory(phone: Page, borisPhone: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(phone, backend, anna), signUp(borisPhone, backend, boris)]);
-  await becomeContacts(phone, anna, borisPhone, boris);
+  const { anna, boris } = await meet(phone, borisPhone, backend);
   await openChatWith(phone, boris);
   await sendMessage(phone, "from the first phone");
   await openChatWith(borisPhone, anna);

@@ -20,21 +20,11 @@ import {
   placesIn,
   placesOn,
   press,
-  swipe,
-  touch,
-  twist,
-  way,
   writeCaption,
 } from "./steps/editor";
-import {
-  filesOnPhone,
-  mediaOnPhone,
-  pickFromGallery,
-  readOnPhone,
-  sendAttachments,
-  shownPictures,
-  twoInChat,
-} from "./steps/media";
+import { swipe, touch, twist, way } from "./steps/fingers";
+import { pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
+import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { cellDistances, colorDistance, pixelsOf } from "./steps/pixels";
 
 const PEN_RED = [255, 69, 58];
@@ -54,8 +44,10 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
   await button(annas, "Edit photo").tap();
   await photoShown(annas);
   const seen = () => photoOnScreen(annas);
-  const differs = async (from: Awaited<ReturnType<typeof seen>>) =>
-    Math.max(...cellDistances(from, await seen(), 24)) > VISIBLE_CHANGE;
+  const expectChanged = (from: Awaited<ReturnType<typeof seen>>, hasChanged = true) =>
+    expect
+      .poll(async () => Math.max(...cellDistances(from, await seen(), 24)) > VISIBLE_CHANGE)
+      .toBe(hasChanged);
 
   await test.step("crop, tilt, turn and mirror", async () => {
     expect((await seen()).holds(SECRET_COLOR, 60)).toBe(true);
@@ -74,7 +66,7 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
       const before = await seen();
       await press(annas, tool);
       await swipe(annas, at(0.1, 0.06 + row * 0.1), at(0.7, 0.06 + row * 0.1));
-      expect(await differs(before), tool).toBe(true);
+      await expectChanged(before);
     }
     await press(annas, "Blur");
     await swipe(annas, at(0.3, 0.5), at(0.7, 0.5));
@@ -93,11 +85,11 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
       await expect(control(annas, font)).not.toHaveAttribute("aria-busy", "true");
     const upright = await seen();
     await touch(annas, twist(at(0.4, 0.88), -20, 25));
-    expect(await differs(upright)).toBe(true);
+    await expectChanged(upright);
     await press(annas, "Undo");
-    expect(await differs(upright)).toBe(false);
+    await expectChanged(upright, false);
     await press(annas, "Redo");
-    expect(await differs(upright)).toBe(true);
+    await expectChanged(upright);
   });
 
   await openTab(annas, "Draw");
@@ -110,11 +102,11 @@ test("an edited photo arrives as it was on the screen", async ({ page: annas, ne
     await button(annas, "Edit photo").click();
     await photoShown(annas);
     await openTab(annas, "Draw");
-    expect(await differs(saved)).toBe(false);
+    await expectChanged(saved, false);
     at = placesIn(await photoRect(annas));
     await press(annas, "Green");
     await swipe(annas, at(0.9, 0.1), at(0.9, 0.6));
-    expect(await differs(saved)).toBe(true);
+    await expectChanged(saved);
   });
 
   const onStage = await seen();

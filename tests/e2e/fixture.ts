@@ -7,6 +7,8 @@ export { expect } from "@playwright/test";
 interface TestFixtures {
   /** A phone with a phone book asks for it after every first sign-in, so only the tests about it have one. */
   hasPhoneBook: boolean;
+  /** Makes the context of each new phone. The measurements keep theirs on disk. */
+  newStorage(): Promise<BrowserContext>;
   /** Another person's phone: a browser context with storage of its own. */
   newPhone(): Promise<Page>;
   /** What the pages reported. Anything left in here fails the test. */
@@ -64,10 +66,11 @@ export const test = base.extend<TestFixtures, { backend: TestBackend }>({
     },
     { auto: true },
   ],
-  newPhone: async ({ browser, hasPhoneBook, problems }, use) => {
+  newStorage: ({ browser }, use) => use(() => browser.newContext()),
+  newPhone: async ({ newStorage, hasPhoneBook, problems }, use) => {
     const contexts: BrowserContext[] = [];
     await use(async () => {
-      const context = await browser.newContext();
+      const context = await newStorage();
       contexts.push(context);
       if (!hasPhoneBook) await removePhoneBook(context);
       collectProblems(context, problems);

@@ -1,6 +1,6 @@
 import { expect, test } from "./fixture";
 import { button, field, newPerson, signUp } from "./steps/account";
-import { answerAlert, becomeContacts, openChatWith } from "./steps/contacts";
+import { answerAlert, becomeContacts, meet, openChatWith } from "./steps/contacts";
 import {
   chatRow,
   chatRows,
@@ -63,10 +63,8 @@ test("a group is made, renamed, joined by invite and left", async ({ page, newPh
 
 test("the list pins, mutes and finds, and remembers after a restart", async ({ page, newPhone, backend }) => {
   test.slow();
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
   const borisPage = await newPhone();
-  await Promise.all([signUp(page, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(page, anna, borisPage, boris);
+  const { anna, boris } = await meet(page, borisPage, backend);
   await createGroup(page, "Hiking", [boris]);
   await leaveThread(page);
 

@@ -72,7 +72,7 @@ test("a tap on the waveform seeks to where it fell", async ({ page }) => {
 
   await bars.tap({ position: { x: (await bars.boundingBox())!.width * 0.75, y: 13 } });
 
-  expect(await gallery.heard()).toEqual([expect.closeTo(0.75, 1)]);
+  await expect.poll(gallery.heard).toEqual([expect.closeTo(0.75, 1)]);
 });
 
 test("a tap on the code boxes takes the keys, and a removed notice leaves nothing behind", async ({

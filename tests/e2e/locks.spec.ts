@@ -10,9 +10,10 @@ import {
   submitSignIn,
   typeMailedCode,
 } from "./steps/account";
-import { answerAlert, becomeContacts, openChatWith } from "./steps/contacts";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { operate } from "./steps/operator";
 import { choosePin, openSecurity, PIN, setPin, settingsRow } from "./steps/security";
+import { storedInBrowser } from "./steps/storageAudit";
 import { message, sendMessage } from "./steps/thread";
 
 // Each of these walks through many screens and restarts the app.
@@ -130,28 +131,9 @@ test("a new password, confirmed by a mailed code, takes the place of the old one
 });
 
 /** Tells which of these the browser holds: a chat database, its key, and the keys of the encryption. */
-function tracesOnDevice(page: Page) {
-  return page.evaluate(async () => {
-    const traces: string[] = [];
-    async function walk(folder: FileSystemDirectoryHandle) {
-      for await (const entry of folder.values()) {
-        if (entry instanceof FileSystemDirectoryHandle) await walk(entry);
-        // The database's pool keeps a file's name in its first bytes.
-        else traces.push(await (await entry.getFile()).slice(0, 512).text());
-      }
-    }
-    await walk(await navigator.storage.getDirectory());
-    for (const name of ["main:keyValues", "main:credentials"]) {
-      const opening = indexedDB.open(name);
-      await new Promise((resolve) => opening.addEventListener("success", resolve));
-      const reading = opening.result.transaction("records").objectStore("records").getAllKeys();
-      await new Promise((resolve) => reading.addEventListener("success", resolve));
-      traces.push(...reading.result.map(String));
-    }
-    return [
-      ...new Set(traces.flatMap((trace) => trace.match(/chats_|chatdb|olmpickle|e2ee\./) ?? [])),
-    ].sort();
-  });
+async function tracesOnDevice(page: Page): Promise<string[]> {
+  const names = (await storedInBrowser(page)).map(({ name }) => name).join();
+  return [...new Set(names.match(/chats_|chatdb|olmpickle|e2ee\./g))].sort();
 }
 
 test("a deleted account leaves no history on its phone, and its peer sees it as deleted", async ({
@@ -159,9 +141,8 @@ test("a deleted account leaves no history on its phone, and its peer sees it as 
   backend,
   newPhone,
 }) => {
-  const [anna, boris, peer] = [newPerson("Anna"), newPerson("Boris"), await newPhone()];
-  await Promise.all([signUp(page, backend, anna), signUp(peer, backend, boris)]);
-  await becomeContacts(page, anna, peer, boris);
+  const peer = await newPhone();
+  const { anna, boris } = await meet(page, peer, backend);
   await setPin(page);
   await openChatWith(page, boris);
   await sendMessage(page, "Farewell");

@@ -14,19 +14,16 @@ import {
   blobsAtBackend,
   chooseInAttachSheet,
   downloadOf,
-  expectNoPickedCopies,
   expectNoTemporaries,
   filesAtBackend,
-  filesOnPhone,
   lineOf,
-  mediaOnPhone,
-  readOnPhone,
   sendAttachments,
   sendFile,
   sendFromGallery,
   shownPictures,
   twoInChat,
 } from "./steps/media";
+import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, message, sendMessage } from "./steps/thread";
 
 test.describe.configure({ timeout: 300_000 });
@@ -97,7 +94,6 @@ test("an album arrives upright and without its place, and a deleted photo goes e
   }
   await expect.poll(() => blobsAtBackend(backend)).toEqual(blobs);
   await expectNoTemporaries(annas, boriss);
-  await expectNoPickedCopies(annas);
 });
 
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({

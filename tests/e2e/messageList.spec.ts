@@ -1,6 +1,7 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect, openHarness, test } from "./fixture";
 import type * as MessageListHarness from "./harness/messageList.harness";
+import { touch } from "./steps/fingers";
 
 const HEIGHT = 844;
 
@@ -31,6 +32,20 @@ const restingBottom = (target: Locator) =>
     return Math.round(bottom);
   });
 
+// A slow machine may let the list stand for a while before it scrolls, so both of these look at every rest.
+
+const expectRestAtBottom = (page: Page, index: number, height = HEIGHT) =>
+  expect.poll(() => restingBottom(row(page, index))).toBe(height - 12);
+
+async function expectRestInMiddle(page: Page, index: number): Promise<void> {
+  await expect
+    .poll(async () => {
+      await restingBottom(row(page, index));
+      return Math.abs((await centerOf(row(page, index))).y - HEIGHT / 2);
+    })
+    .toBeLessThan(15);
+}
+
 /** Turns the wheel until the list asks for a page. */
 async function wheelUntil(page: Page, heard: () => Promise<string[]>, request: string, deltaY: number) {
   await page.mouse.move(200, 400);
@@ -40,27 +55,20 @@ async function wheelUntil(page: Page, heard: () => Promise<string[]>, request: s
   }).toPass({ intervals: [50] });
 }
 
-async function touch(page: Page, point: { x: number; y: number }, beforeLifting: () => Promise<unknown>) {
-  const device = await page.context().newCDPSession(page);
-  await device.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [point] });
-  await beforeLifting();
-  await device.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-}
-
 test("opens at the last message and stays with the chat, unless the reader has left the end", async ({
   page,
 }) => {
   const { harness, heard } = await open(page);
   await harness.evaluate((h) => h.showWindow(0, 5000));
-  expect(await restingBottom(row(page, 4999))).toBe(HEIGHT - 12);
+  await expectRestAtBottom(page, 4999);
   expect(await page.getByTestId("message-row").count()).toBeLessThan(40);
   await expect.poll(() => harness.evaluate((h) => h.visible.keys[0])).toBe("anna:m4999");
   await expect(jumpButton(page)).toBeHidden();
 
   await harness.evaluate((h) => h.showWindow(0, 5001));
-  expect(await restingBottom(row(page, 5000))).toBe(HEIGHT - 12);
+  await expectRestAtBottom(page, 5000);
   await page.setViewportSize({ width: 390, height: 500 });
-  await expect.poll(() => restingBottom(row(page, 5000))).toBe(500 - 12);
+  await expectRestAtBottom(page, 5000, 500);
 
   await page.mouse.move(200, 300);
   await page.mouse.wheel(0, -400);
@@ -76,7 +84,7 @@ test("opens at the last message and stays with the chat, unless the reader has l
   expect(await restingBottom(row(page, 4994))).toBe(place);
 
   await jumpButton(page).click();
-  await expect.poll(() => restingBottom(row(page, 5002))).toBe(500 - 12);
+  await expectRestAtBottom(page, 5002, 500);
   await expect(jumpButton(page)).toBeHidden();
   expect(await heard()).toEqual([]);
 });
@@ -85,7 +93,7 @@ test("a chat too short to scroll stands at the bottom, and its new messages are 
   const { harness } = await open(page);
   for (const [index, key] of ["me:m0", "me:m1"].entries()) {
     await harness.evaluate((h, count) => h.showWindow(0, count), index + 1);
-    expect(await restingBottom(row(page, index))).toBe(HEIGHT - 12);
+    await expectRestAtBottom(page, index);
     await expect.poll(() => harness.evaluate((h) => h.visible.keys[0])).toBe(key);
   }
 });
@@ -123,9 +131,7 @@ test("jumps land, near and far, and say again what is visible", async ({ page })
   await harness.evaluate((h) => h.showWindow(0, 5000));
   for (const index of [1200, 1210, 1210, 4000]) {
     await harness.evaluate((h, index) => h.jumpTo(index), index);
-    await expect
-      .poll(async () => Math.abs((await centerOf(row(page, index))).y - HEIGHT / 2))
-      .toBeLessThan(15);
+    await expectRestInMiddle(page, index);
     await expect.poll(() => harness.evaluate((h) => h.visible.keys.join())).toContain(`:m${index}`);
   }
 
@@ -143,8 +149,7 @@ test("a jump asked for while the list opens lands too", async ({ page }) => {
     h.showWindow(0, 60);
     return h.jumpTo(20);
   });
-  await restingBottom(row(page, 20));
-  expect(Math.abs((await centerOf(row(page, 20))).y - HEIGHT / 2)).toBeLessThan(15);
+  await expectRestInMiddle(page, 20);
 });
 
 test("newer pages of a detached window do not carry the reader along, not even the last", async ({
@@ -161,16 +166,16 @@ test("newer pages of a detached window do not carry the reader along, not even t
   await harness.evaluate((h) => h.heard.splice(0));
   await wheelUntil(page, heard, "newer", 600);
   await page.mouse.wheel(0, 600);
-  await expect.poll(() => restingBottom(row(page, 160))).toBe(HEIGHT - 12);
+  await expectRestAtBottom(page, 160);
   await harness.evaluate((h) => h.showWindow(100, 190, { detached: false }));
   // Past the second for which the list holds still.
   await page.waitForTimeout(1300);
   expect(await restingBottom(row(page, 160))).toBe(HEIGHT - 12);
 
   await harness.evaluate((h) => h.showWindow(900, 930, { scrollToLatestKey: 1 }));
-  await expect.poll(() => restingBottom(row(page, 929))).toBe(HEIGHT - 12);
+  await expectRestAtBottom(page, 929);
   await harness.evaluate((h) => h.showWindow(900, 931));
-  expect(await restingBottom(row(page, 930))).toBe(HEIGHT - 12);
+  await expectRestAtBottom(page, 930);
 });
 
 test("hints show beside the middle rows only while the reader scrolls", async ({ page }) => {
@@ -197,20 +202,24 @@ test("a row answers fingers and mice", async ({ page }) => {
   const { harness, heard } = await open(page);
   await harness.evaluate((h) => h.showEveryKind());
   const taken = () => harness.evaluate((h) => h.heard.splice(0).filter((what) => what !== "older"));
-  const menuOpens = () => expect.poll(async () => (await heard()).join()).toContain("menu");
+  const menusOpened = (count: number) =>
+    expect.poll(async () => (await heard()).filter((what) => what.startsWith("menu"))).toHaveLength(count);
   const text = page.getByText("Электричка в 7:40");
   await restingBottom(text);
   const { x, y: exactY } = await centerOf(text);
   const y = Math.round(exactY);
 
-  await touch(page, { x, y }, menuOpens);
+  await touch(page, [[{ x, y }]], () => menusOpened(1));
   await page.mouse.click(x, y + 1, { button: "right" });
-  await page.mouse.click(x, y + 2, { delay: 900 });
+  await page.mouse.move(x, y + 2);
+  await page.mouse.down();
+  await menusOpened(3);
+  await page.mouse.up();
   expect(await taken()).toEqual([y, y + 1, y + 2].map((pageY) => `menu forward ${pageY}`));
 
   await page.getByText("return answer").click({ button: "right" });
   await page.getByText("return answer").click({ delay: 900 });
-  await touch(page, await centerOf(page.getByText("маршрут")), () =>
+  await touch(page, [[await centerOf(page.getByText("маршрут"))]], () =>
     expect(page.getByRole("button", { name: "Скопировать ссылку" })).toBeVisible(),
   );
   await page.getByRole("button", { name: "Отмена" }).click();

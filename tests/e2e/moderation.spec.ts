@@ -2,9 +2,10 @@ import { expect, test } from "./fixture";
 import { button, closeWelcome, expectWelcome, newPerson, submitSignUp } from "./steps/account";
 import { answerAlert } from "./steps/contacts";
 import { chatRow, openChats } from "./steps/groups";
-import { aPhoto, mediaOnPhone, sendFromGallery, shownPictures, twoInChat } from "./steps/media";
+import { aPhoto, sendFromGallery, shownPictures, twoInChat } from "./steps/media";
 import { operate } from "./steps/operator";
 import { openPrivacy, reportMessage } from "./steps/people";
+import { mediaOnPhone } from "./steps/phoneFiles";
 import { editMessage, leaveThread, message, sendMessage } from "./steps/thread";
 
 test("abuse is reported, veiled, blocked and hidden", async ({ page: annas, newPhone, backend }) => {

@@ -1,9 +1,9 @@
 import type { Page } from "@playwright/test";
 import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
-import { button, expectSignedIn, newPerson, signUp } from "./steps/account";
+import { button, expectSignedIn } from "./steps/account";
 import { callByVoice, expectTalking, hangUp, watchConnections } from "./steps/calls";
-import { becomeContacts, openChatWith } from "./steps/contacts";
+import { meet, openChatWith } from "./steps/contacts";
 import { aPhoto, sendFromGallery } from "./steps/media";
 import {
   dismissNotifications,
@@ -19,14 +19,12 @@ test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
 test.setTimeout(480_000);
 
 /** Anna and Boris are two profiles of one browser. She has their chat open, and his page is hidden. */
-async function meet(annaPage: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
+async function meetInOneBrowser(annaPage: Page, backend: TestBackend) {
   const borisPage = await annaPage.context().newPage();
   await watchConnections(borisPage);
   const visibility = visibilityOf(borisPage);
   await Promise.all([annaPage.goto("/"), borisPage.goto("/?profile=boris")]);
-  await Promise.all([signUp(annaPage, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(annaPage, anna, borisPage, boris);
+  const { boris } = await meet(annaPage, borisPage, backend);
   await openChatWith(annaPage, boris);
   await visibility.hide();
   await dismissNotifications(annaPage);
@@ -37,7 +35,7 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
   page,
   backend,
 }) => {
-  const { borisPage, show } = await meet(page, backend);
+  const { borisPage, show } = await meetInOneBrowser(page, backend);
 
   await sendMessage(page, "Are you there?");
   await expectNotifications(page, [
@@ -56,7 +54,7 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
 });
 
 test("a hidden page rings: a call is accepted, one declined and one missed", async ({ page, backend }) => {
-  const { borisPage, hide, show } = await meet(page, backend);
+  const { borisPage, hide, show } = await meetInOneBrowser(page, backend);
   const ringing = { title: "Incoming call", body: "Anna is calling you", actions: ["Accept", "Decline"] };
   const isRingHeard = () =>
     borisPage.evaluate(() =>
@@ -74,7 +72,7 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
   await hangUp(borisPage);
   await expect(button(page, "End call")).toBeHidden();
   await expectNotifications(page, []);
-  expect(await isRingHeard()).toBe(false);
+  await expect.poll(isRingHeard).toBe(false);
 
   await hide();
   await callByVoice(page);
@@ -87,7 +85,7 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
   await expectNotifications(page, [ringing]);
   await hangUp(page);
   await expectNotifications(page, [{ title: "Missed call", body: "Anna called you" }]);
-  expect(await isRingHeard()).toBe(false);
+  await expect.poll(isRingHeard).toBe(false);
   await show();
   await expect(callsTab(borisPage)).toContainText("1");
   await pressNotification(page, "Missed call");
@@ -98,7 +96,7 @@ test("a closed page is opened by Accept, and learns of a call that was given up 
   page,
   backend,
 }) => {
-  const { borisPage } = await meet(page, backend);
+  const { borisPage } = await meetInOneBrowser(page, backend);
   const address = borisPage.url();
 
   await callByVoice(page);

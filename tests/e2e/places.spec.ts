@@ -1,15 +1,13 @@
 import { once } from "node:events";
-import { readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
 import type { Locator, Page } from "@playwright/test";
 import { startTestBackend } from "../support/backend";
 import { test } from "./fixture";
 import { button, newPerson, signUp } from "./steps/account";
 import { becomeContacts, openChatWith } from "./steps/contacts";
 import { chatRow, createGroup, openChats, openGroupInfo, showInviteCode, submitInvite } from "./steps/groups";
-import { twoInChat } from "./steps/media";
+import { filesAtBackend, twoInChat } from "./steps/media";
 import { pixelsOf } from "./steps/pixels";
 import {
   advanceClock,
@@ -172,10 +170,7 @@ test("a position is shared live in a group, and only its members can read it", a
   });
 
   await test.step("no position is in the clear", () => {
-    const files = readdirSync(backend.dataDir, { recursive: true, withFileTypes: true }).filter((entry) =>
-      entry.isFile(),
-    );
-    const stored = files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), "latin1")).join();
+    const stored = [...filesAtBackend(backend).values()].map((read) => read().toString("latin1")).join();
     const posts = sent
       .filter((body) => body.includes('"ciphertext"'))
       .map((body) => JSON.parse(body).ciphertext);

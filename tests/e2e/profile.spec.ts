@@ -3,14 +3,15 @@ import type { Locator, Page } from "@playwright/test";
 import jsQR from "jsqr";
 import { withCameraNotes } from "../support/pictures";
 import { expect, test } from "./fixture";
-import { button, field, newPerson, openProfile, signIn, signOut, signUp } from "./steps/account";
-import { answerAlert, becomeContacts, contactRow, openChatWith } from "./steps/contacts";
+import { button, field, newPerson, openProfile, signIn, signOut } from "./steps/account";
+import { answerAlert, contactRow, meet, openChatWith } from "./steps/contacts";
+import { swipe, touch, way } from "./steps/fingers";
 import { chatRow, createGroup, openChats, openGroupInfo } from "./steps/groups";
 import { aPhoto, type DeviceFile, expectNoTemporaries, twoInChat } from "./steps/media";
 import { colorDistance, pixelsOf } from "./steps/pixels";
 import { chooseInMoodMenu, pickToCrop, saveCrop, startMood } from "./steps/profile";
 import { leaveThread, message, sendMessage } from "./steps/thread";
-import { moveFingers, playedSeconds } from "./steps/viewing";
+import { playedSeconds } from "./steps/viewing";
 
 const PLACE = "Lighthouse Street 12";
 /** The colour tells the place in the upright picture: red grows to the right, green downwards. */
@@ -59,9 +60,8 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
 }) => {
   test.slow();
   const borisPage = await newPhone();
-  const [anna, boris, renamed] = [newPerson("Anna"), newPerson("Boris"), newPerson("Anya")];
-  await Promise.all([signUp(page, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(page, anna, borisPage, boris);
+  const { anna, boris } = await meet(page, borisPage, backend);
+  const renamed = newPerson("Anya");
 
   await openProfile(page);
   await button(page, "Edit profile").click();
@@ -90,8 +90,8 @@ test("a new name, user name, text and photo reach a contact, who finds the card 
   await pickToCrop(button(page, "Choose from gallery"), sidewaysPhoto());
   await page.getByTestId("crop-surface").click({ trial: true });
   const at = (x: number, y = 400) => ({ x, y });
-  await moveFingers(page, [at(150), at(100)], [at(250), at(300)]);
-  await moveFingers(page, [at(350, 100), at(50, 700)]);
+  await touch(page, [way([at(150), at(100)]), way([at(250), at(300)])]);
+  await swipe(page, at(350, 100), at(50, 700));
   await saveCrop(page);
   await expectNoTemporaries(page);
   await expect(borisPage.getByRole("img", { name: renamed.name }).and(borisPage.locator("img"))).toHaveCount(
@@ -136,9 +136,7 @@ test("a photo mood and a recorded one are shown to a contact, taken off and dele
 }) => {
   test.slow();
   const borisPage = await newPhone();
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(page, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(page, anna, borisPage, boris);
+  const { anna } = await meet(page, borisPage, backend);
   await borisPage.goto(`/u/${anna.userName}`);
   await openProfile(page);
 
@@ -176,9 +174,7 @@ test("a photo mood and a recorded one are shown to a contact, taken off and dele
 test("a group gets a picture that its other member sees", async ({ page, newPhone, backend }) => {
   test.slow();
   const borisPage = await newPhone();
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(page, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(page, anna, borisPage, boris);
+  const { boris } = await meet(page, borisPage, backend);
   await createGroup(page, "Hikers", [boris]);
   await openChats(borisPage);
   await openGroupInfo(page);

@@ -67,15 +67,17 @@ test("a page that slides in does not widen the layout, and the browser's back bu
 
   const frames = await page.getByText(/^Can.t sign in/).evaluate(async (link: HTMLElement) => {
     const seen = [];
+    const login = document.activeElement;
     link.click();
-    for (const start = performance.now(); performance.now() - start < 1500; ) {
+    for (let stillFrames = 0; stillFrames < 10; ) {
       await new Promise(requestAnimationFrame);
-      seen.push({
-        layout: `${innerWidth}x${innerHeight}, ${document.documentElement.scrollWidth} wide at ${visualViewport?.scale}`,
-        sticksOut: [...document.querySelectorAll("input")].some(
-          (input) => input.getBoundingClientRect().right > 390,
-        ),
-      });
+      const sticksOut = [...document.querySelectorAll("input")].some(
+        (input) => input.getBoundingClientRect().right > 390,
+      );
+      const layout = `${innerWidth}x${innerHeight}, ${document.documentElement.scrollWidth} wide at ${visualViewport?.scale}`;
+      seen.push({ layout, sticksOut });
+      const hasCome = document.activeElement !== login && document.activeElement instanceof HTMLInputElement;
+      stillFrames = hasCome && !sticksOut ? stillFrames + 1 : 0;
     }
     return seen;
   });

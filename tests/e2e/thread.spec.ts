@@ -1,23 +1,13 @@
-import type { Page } from "@playwright/test";
-import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
-import { button, newPerson, signUp } from "./steps/account";
-import { answerAlert, becomeContacts, openChatWith } from "./steps/contacts";
+import { button } from "./steps/account";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { chooseInChatMenu, composer, leaveThread, message, searchInChat, sendMessage } from "./steps/thread";
-
-/** Two new contacts, of whom Anna has the empty chat open. */
-async function meet(annas: Page, boriss: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(annas, backend, anna), signUp(boriss, backend, boris)]);
-  await becomeContacts(annas, anna, boriss, boris);
-  await openChatWith(annas, boris);
-  return { anna, boris };
-}
 
 test("blocking closes the composer on both sides", async ({ page: annas, newPhone, backend }) => {
   test.slow();
   const boriss = await newPhone();
-  const { anna } = await meet(annas, boriss, backend);
+  const { anna, boris } = await meet(annas, boriss, backend);
+  await openChatWith(annas, boris);
   await sendMessage(annas, "Hello");
   await openChatWith(boriss, anna);
   await expect(message(boriss, "Hello")).toBeVisible();
@@ -37,7 +27,8 @@ test("a long chat opens at its first unread message, and the search walks its hi
 }) => {
   test.slow();
   const boriss = await newPhone();
-  const { anna } = await meet(annas, boriss, backend);
+  const { anna, boris } = await meet(annas, boriss, backend);
+  await openChatWith(annas, boris);
   const line = (n: number) => `${n % 16 === 0 ? "Harbour" : "Line"} ${n}`;
   for (let n = 0; n <= 33; n++) await sendMessage(annas, line(n));
   await expect(message(annas, line(33)).getByTestId("ticks-delivered")).toBeVisible();
@@ -70,7 +61,8 @@ test("a message written offline fails, and arrives once when it is sent again", 
 }) => {
   test.slow();
   const boriss = await newPhone();
-  const { anna } = await meet(annas, boriss, backend);
+  const { anna, boris } = await meet(annas, boriss, backend);
+  await openChatWith(annas, boris);
   await sendMessage(annas, "Into the tunnel");
   await openChatWith(boriss, anna);
   await expect(annas.getByTestId("ticks-read")).toBeVisible();

@@ -1,30 +1,14 @@
 import type { Page } from "@playwright/test";
-import type { TestBackend } from "../support/backend";
 import { expect, test } from "./fixture";
-import { button, newPerson, signUp } from "./steps/account";
-import { becomeContacts, openChatWith } from "./steps/contacts";
+import { button } from "./steps/account";
+import { meet, openChatWith } from "./steps/contacts";
+import { swipe, touch, way } from "./steps/fingers";
 import { chatRow, createGroup, forwardToGroup, openChats, openGroupInfo } from "./steps/groups";
+import { aPhoto, aVideo, sendFromGallery } from "./steps/media";
 import { chooseInMessageMenu, leaveThread, message, sendMessage } from "./steps/thread";
-import {
-  drawnPhoto,
-  filmedVideo,
-  gallery,
-  moveFingers,
-  playedSeconds,
-  playVideoNote,
-  recordVideoNote,
-  sendPicked,
-  sendVoiceMessage,
-} from "./steps/viewing";
+import { gallery, playedSeconds, playVideoNote, recordVideoNote, sendVoiceMessage } from "./steps/viewing";
 
 const at = (x: number, y = 420) => ({ x, y });
-
-async function meet(annaPage: Page, borisPage: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(annaPage, backend, anna), signUp(borisPage, backend, boris)]);
-  await becomeContacts(annaPage, anna, borisPage, boris);
-  return { anna, boris };
-}
 
 /** Answers how many tracks of a camera or microphone the page has opened, and how many are still live. */
 async function watchDevices(page: Page) {
@@ -59,22 +43,22 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
   const viewer = gallery(borisPage);
 
   await test.step("the album", async () => {
-    await sendPicked(page, [await drawnPhoto(page, 200), await drawnPhoto(page, 20)], "Our hills");
+    await sendFromGallery(page, [aPhoto("noon.jpg"), aPhoto("dusk.jpg", { hue: 20 })], "Our hills");
     const pictures = borisPage.getByTestId("media-picture");
     await expect(pictures).toHaveCount(2, { timeout: 60_000 });
     await pictures.first().click();
     await expect(viewer).toContainText("1 of 2");
     await expect(viewer).toContainText("Our hills");
 
-    await moveFingers(borisPage, [at(320), at(60)]);
+    await swipe(borisPage, at(320), at(60));
     await expect(viewer).toContainText("2 of 2");
     const box = async () => (await borisPage.getByTestId("gallery-picture").boundingBox())!;
     await expect.poll(box).toMatchObject({ x: 0, width: 390 });
 
-    await moveFingers(borisPage, [at(145), at(95)], [at(245), at(295)]);
+    await touch(borisPage, [way([at(145), at(95)]), way([at(245), at(295)])]);
     await expect.poll(async () => (await box()).width).toBeCloseTo(780, 0);
     // A zoomed picture pans up to its edge instead of turning the page.
-    await moveFingers(borisPage, [at(40), at(360)]);
+    await swipe(borisPage, at(40), at(360));
     await expect.poll(async () => (await box()).x).toBeCloseTo(0, 0);
     await expect(viewer).toContainText("2 of 2");
     await borisPage.keyboard.press("Escape");
@@ -84,12 +68,12 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
     await borisPage.mouse.wheel(0, -400);
     await expect.poll(async () => (await box()).width).toBeGreaterThan(500);
     await borisPage.keyboard.press("Escape");
-    await moveFingers(borisPage, [at(195, 300), at(195, 500)]);
+    await swipe(borisPage, at(195, 300), at(195, 500));
     await expect(viewer).toBeHidden();
   });
 
   await test.step("the video", async () => {
-    await sendPicked(page, [await filmedVideo(page, 4)]);
+    await sendFromGallery(page, [await aVideo(page, { width: 320, height: 240, seconds: 4 })]);
     const poster = borisPage.getByTestId("media-box");
     await poster.click({ timeout: 60_000 });
     await expect(poster.getByTestId("play-badge")).toBeVisible();

@@ -19,7 +19,10 @@ const WORDS = {
 
 scenes("chats", async ({ page, app, language, signUp, bringOn, control, press, shoot }) => {
   const words = WORDS[language];
-  const [anna, boris, vera] = await Promise.all([signUp(), bringOn("boris"), bringOn("vera")]);
+  // One at a time: on a busy machine three first starts at once leave the backend no time to answer.
+  const anna = await signUp();
+  const boris = await bringOn("boris");
+  const vera = await bringOn("vera");
   const back = () => page.keyboard.press("Escape");
 
   await press("tabs.contacts");

@@ -1,5 +1,6 @@
 import { becomeContacts } from "../e2e/steps/contacts";
-import { photoOfFinePrint, photoRect, photoShown, placesIn, swipe } from "../e2e/steps/editor";
+import { photoOfFinePrint, photoRect, photoShown, placesIn } from "../e2e/steps/editor";
+import { swipe } from "../e2e/steps/fingers";
 import { scenes } from "./stage/scenes";
 
 scenes("editor", async ({ page, signUp, bringOn, inEnglish, text, control, press, shoot }) => {

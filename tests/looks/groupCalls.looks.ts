@@ -12,7 +12,10 @@ const TITLES = {
 
 scenes("groupCalls", async ({ page, language, signUp, bringOn, inEnglish, control, press, shoot }) => {
   const titles = TITLES[language];
-  const [anna, boris, vera] = await Promise.all([signUp(), bringOn("boris"), bringOn("vera")]);
+  // One at a time: on a busy machine three first starts at once leave the backend no time to answer.
+  const anna = await signUp();
+  const boris = await bringOn("boris");
+  const vera = await bringOn("vera");
   await press("tabs.contacts");
   for (const contact of [boris, vera]) {
     await invite(contact.phone, anna);

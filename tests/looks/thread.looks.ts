@@ -31,7 +31,10 @@ const WORDS = {
 scenes("thread", async (stage) => {
   const { page, backend, language, signUp, bringOn, inEnglish, text, control, press, shoot } = stage;
   const words = WORDS[language];
-  const [anna, boris, vera] = await Promise.all([signUp(), bringOn("boris"), bringOn("vera")]);
+  // One at a time: on a busy machine three first starts at once leave the backend no time to answer.
+  const anna = await signUp();
+  const boris = await bringOn("boris");
+  const vera = await bringOn("vera");
   const input = page.getByTestId("composer-input");
   const back = () => page.keyboard.press("Escape");
 

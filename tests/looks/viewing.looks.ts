@@ -1,8 +1,9 @@
 import { button } from "../e2e/steps/account";
 import { becomeContacts, openChatWith } from "../e2e/steps/contacts";
 import { chatRow, openChats } from "../e2e/steps/groups";
+import { aVideo, sendFromGallery } from "../e2e/steps/media";
 import { leaveThread, sendMessage } from "../e2e/steps/thread";
-import { filmedVideo, gallery, recordVideoNote, sendPicked, sendVoiceMessage } from "../e2e/steps/viewing";
+import { gallery, recordVideoNote, sendVoiceMessage } from "../e2e/steps/viewing";
 import { scenes } from "./stage/scenes";
 
 const CAPTIONS = { ru: "Вид с перевала", en: "The view from the pass" };
@@ -14,7 +15,7 @@ scenes("sounds", async (stage) => {
   await inEnglish(async () => {
     await becomeContacts(page, anna, boris.phone, boris);
     await openChatWith(page, boris);
-    await sendPicked(page, [await filmedVideo(page, 3)], CAPTIONS[language]);
+    await sendFromGallery(page, [await aVideo(page)], CAPTIONS[language]);
     await sendVoiceMessage(page, 2);
     await leaveThread(page);
     await openChats(page);

@@ -153,3 +153,31 @@ it("a page of the update log that is applied again tells of each change once", a
   await again.app.catchUp("manual");
   expect(await again.systemLines(chat)).toHaveLength(4);
 });
+
+it("a deleted chat comes back with a new message only, not with an old one that is late", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const chat = await directChat(anna, boris);
+  const tablet = await linkDevice(backend, boris);
+  await anna.write(chat, "old");
+  for (const device of [boris, tablet]) await device.find(chat, "old");
+  await tablet.goOffline();
+  await anna.write(chat, "late");
+  await boris.find(chat, "late");
+  await boris.app.apiTransport.post("/api/chat.deleteConversation", { conversationId: chat, revoke: false });
+  const isGone = () => [boris, tablet].every((device) => !device.conversation(chat));
+
+  tablet.goOnline();
+  await soon(() => expect(isGone()).toBe(true));
+  await anna.react(chat, "old", "👍");
+  await anna.edit(chat, "late", "late, edited");
+  const elsewhere = await groupChat(anna, await newUser(backend, "clarissa"));
+  await anna.app.groupActions.addMembers(elsewhere, [{ userId: boris.userId, name: "Boris" }]);
+  for (const device of [boris, tablet])
+    await soon(() => expect(device.conversation(elsewhere)).toBeDefined());
+  await anna.write(elsewhere, "marker");
+  for (const device of [boris, tablet]) await device.find(elsewhere, "marker");
+  expect(isGone()).toBe(true);
+
+  await anna.write(chat, "new");
+  await expectBodies(chat, ["new"], boris, tablet);
+});

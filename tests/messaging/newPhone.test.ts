@@ -3,23 +3,89 @@ import {
   backendForMessengers,
   directChat,
   expectBodies,
+  groupChat,
   handOverAccount,
+  linkDevice,
+  moveAccount,
   newUser,
 } from "../support/messengers";
 
 const backend = backendForMessengers();
 
-it("a message that is deleted while the new phone waits for its history does not come back with it", async () => {
+it("what is edited or deleted while the new phone waits for its history does not come back with it", async () => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   const chat = await directChat(anna, boris);
-  for (const body of ["stays", "regretted"]) await anna.write(chat, body);
-  await expectBodies(chat, ["stays", "regretted"], boris);
+  for (const body of ["stays", "regretted", "mistyped"]) await anna.write(chat, body);
+  await expectBodies(chat, ["stays", "regretted", "mistyped"], boris);
 
   const newPhone = await handOverAccount(backend, boris);
   await anna.deleteForAll(chat, "regretted");
+  await anna.edit(chat, "mistyped", "correct");
   await anna.write(chat, "after");
   await expectBodies(chat, ["after"], newPhone);
   await newPhone.app.takeTransferIfAny(boris.userId);
 
-  await expectBodies(chat, ["stays", "", "after"], newPhone);
+  await expectBodies(chat, ["stays", "", "correct", "after"], newPhone);
+});
+
+it("nothing that is written during a move is missing on the new phone", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  // Without the tablet, direct messages would wait at their author until the new phone has keys.
+  await linkDevice(backend, boris);
+  const group = await groupChat(anna, boris);
+  await boris.app.resolveDirectConversation(anna.userId);
+  const chats = [group, await anna.app.resolveDirectConversation(boris.userId)];
+  const written: string[] = [];
+  let hasMoved = false;
+
+  const writing = (async () => {
+    for (let count = 0; !hasMoved; count++) {
+      for (const chat of chats) await anna.write(chat, `${count}`);
+      if (count > 0) for (const chat of chats) await anna.edit(chat, `${count - 1}`, `${count - 1}, edited`);
+      written.push(`${count}`);
+    }
+  })();
+  const newPhone = await handOverAccount(backend, boris);
+  hasMoved = true;
+  await writing;
+  await newPhone.app.takeTransferIfAny(boris.userId);
+
+  const expected = written.map((count, at) => (at < written.length - 1 ? `${count}, edited` : count));
+  for (const chat of chats) await expectBodies(chat, expected, newPhone);
+});
+
+it("a lost phone's unread messages reach the one that takes its place", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const group = await groupChat(anna, boris);
+  await boris.app.resolveDirectConversation(anna.userId);
+  const chats = [group, await anna.app.resolveDirectConversation(boris.userId)];
+  await boris.app.apiTransport.post("/api/account.setPin", { pin: "2468" });
+
+  await boris.goOffline();
+  for (const chat of chats) for (const body of ["one", "two"]) await anna.write(chat, body);
+  const newPhone = await moveAccount(backend, boris, async ({ primarySwitchApi }) => {
+    const { data } = await primarySwitchApi.get();
+    if (data.type === "primarySwitchPending") await primarySwitchApi.confirmPin(data.switchId, "2468");
+  });
+
+  for (const chat of chats) await expectBodies(chat, ["one", "two"], newPhone);
+});
+
+it("a phone that gets the account back can read what was written while it was away", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await groupChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const inBetween = await handOverAccount(backend, boris);
+  await inBetween.app.takeTransferIfAny(boris.userId);
+  // The first phone does not get the new key.
+  await anna.app.e2ee.resetGroupSession(chat);
+  await anna.write(chat, "while away");
+  await expectBodies(chat, ["before", "while away"], inBetween);
+
+  // Nobody is there now whom it could ask.
+  await anna.goOffline();
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  await returned.app.takeTransferIfAny(boris.userId);
+  await expectBodies(chat, ["before", "while away"], returned);
 });

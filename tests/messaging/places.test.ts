@@ -1,5 +1,5 @@
-import { expect, it } from "vitest";
-import { backendForMessengers, directChat, newUser, soon } from "../support/messengers";
+import { expect, it, onTestFinished } from "vitest";
+import { backendForMessengers, directChat, newUser, relaunch, soon } from "../support/messengers";
 
 const backend = backendForMessengers();
 
@@ -20,4 +20,52 @@ it("takes the picture of a place off the device with its message, and all of the
   await expectLeft(false, true);
   await boris.app.chatWriter.clearHistory(chat);
   await expectLeft(false, false);
+});
+
+it("ends what a deleted chat has left running: a live position and a notification", async () => {
+  const alice = await newUser(backend, "alice");
+  const boris = await newUser(backend, "boris");
+  const chat = await directChat(alice, boris);
+  await alice.app.shareLiveLocation(chat, boris.userId, 30);
+  await alice.app.displayChatNotification(chat, "boris", "New message");
+
+  await alice.app.chatActions.deleteChat(chat, "forMe");
+  await soon(async () => expect(await alice.app.myLiveShares()).toEqual({}));
+  await soon(async () => expect((await boris.app.liveLocationApi.getStates(chat)).session).toBeNull());
+  expect(alice.app.testPlatform.notifications.shown.size).toBe(0);
+});
+
+it("withdraws a notification with the message that it quotes, and no other", async () => {
+  const alice = await newUser(backend, "alice");
+  const boris = await newUser(backend, "boris");
+  const chat = await directChat(alice, boris);
+  const shown = () => [...boris.app.testPlatform.notifications.shown.values()].map(({ body }) => body);
+  for (const body of ["keep", "regret"]) await alice.write(chat, body);
+  const { serverId: messageId } = await boris.find(chat, "regret");
+  await boris.app.displayChatNotification(chat, "alice", "regret", { messageId });
+
+  await alice.deleteForAll(chat, "keep");
+  await soon(async () => expect(await boris.bodies(chat)).not.toContain("keep"));
+  expect(shown()).toEqual(["regret"]);
+  await alice.deleteForAll(chat, "regret");
+  await soon(() => expect(shown()).toEqual([]));
+});
+
+it.each([
+  ["once the phone is online again", false],
+  ["after a restart of the app", true],
+])("a live location that was stopped offline ends for the others %s", async (_, restarts) => {
+  const boris = await newUser(backend, "boris");
+  let alice = await newUser(backend, "alice");
+  const chat = await directChat(alice, boris);
+  onTestFinished(alice.app.startForegroundChecks());
+  await alice.app.shareLiveLocation(chat, boris.userId, 30);
+  await alice.goOffline();
+  await alice.app.stopLiveLocation(chat);
+
+  if (restarts) {
+    alice = await relaunch(backend, alice);
+    onTestFinished(alice.app.startForegroundChecks());
+  } else alice.goOnline();
+  await soon(async () => expect(await alice.app.liveLocationApi.getStates(chat)).toEqual({ session: null }));
 });

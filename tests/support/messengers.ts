@@ -45,14 +45,20 @@ async function loadApp() {
   configureOlm((await import("../../src/platform/olm")).olmBuild);
   (await import("../../src/shell/startup/wiring")).wireSubsystems();
   return {
+    ...(await import("../../src/calls/notifications/chatNotification")),
+    ...(await import("../../src/calls/oneToOne/startOutgoingCall")),
+    ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/chatdata/db/handle")),
+    ...(await import("../../src/chats/actions/chatActions")),
     ...(await import("../../src/chats/actions/contactActions")),
     ...(await import("../../src/chats/actions/directChats")),
     ...(await import("../../src/chats/actions/groupActions")),
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/hub/appHub")),
     ...(await import("../../src/engine/updates/updatesService")),
+    ...(await import("../../src/location/live/liveLocationApi")),
+    ...(await import("../../src/location/live/liveSharing")),
     ...(await import("../../src/media/download/download")),
     ...(await import("../../src/media/queue/commitStep")),
     ...(await import("../../src/media/queue/mediaQueue")),
@@ -151,24 +157,36 @@ async function awaitedSwitch({ primarySwitchApi }: App) {
 }
 
 /**
- * Signs in on a new phone, to which the old one sends its history before it signs out. Gives the new phone when it
- * has its keys; `takeTransferIfAny` then brings the history. Every step is repeated until it works, as a user would.
+ * Signs in on a new phone, and signs the old one out once that has been confirmed. Gives the new phone when it has
+ * its keys. Every step is repeated until it works, as a user would.
  */
-export async function handOverAccount(backend: TestBackend, old: Messenger): Promise<Messenger> {
+export async function moveAccount(
+  backend: TestBackend,
+  old: Messenger,
+  confirm: (app: App) => Promise<unknown>,
+  phone = `${old.userName}-${uuid()}`,
+): Promise<Messenger> {
   const { userId, userName } = old;
-  const app = await startApp(backend, `${userName}-${uuid()}`);
+  const app = await startApp(backend, phone);
   await soon(() => signIn(app, userName));
   await soon(async () => app.prepareAsNewDevice(userId, (await awaitedSwitch(app))!));
-  await soon(async () => {
-    // An approval whose answer was lost has completed the switch all the same.
-    if (await awaitedSwitch(app)) await old.app.approveWithTransfer(userId, (await awaitedSwitch(old.app))!);
-  });
+  // A confirmation whose answer was lost has completed the switch all the same.
+  await soon(async () => (await awaitedSwitch(app)) && confirm(app));
   await old.app.auth().clearAuth({ notifyServer: false });
   old.kill();
 
   await soon(() => app.refreshAuthorizationNow());
   const messenger = await launch(app);
   return soon(() => whenReady(messenger));
+}
+
+/**
+ * The old phone leaves its history, which `takeTransferIfAny` brings to the new one. That can be the `phone` of an
+ * earlier time.
+ */
+export function handOverAccount(backend: TestBackend, old: Messenger, phone?: string): Promise<Messenger> {
+  const approve = async () => old.app.approveWithTransfer(old.userId, (await awaitedSwitch(old.app))!);
+  return moveAccount(backend, old, approve, phone);
 }
 
 /** Kills the app, unless it is dead already, and starts it again on what it had stored. */

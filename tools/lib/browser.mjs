@@ -1,4 +1,6 @@
-import { fail, findOnPath, isExecutable, must, run } from "./commands.mjs";
+import { cpSync } from "node:fs";
+import { join } from "node:path";
+import { fail, findOnPath, isExecutable, must, root, run } from "./commands.mjs";
 
 const MAC_CHROME = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
 
@@ -36,11 +38,29 @@ async function requireChromium() {
   return isExecutable(chosen) ? chosen : fail(`CHROMIUM is set to ${chosen}, which cannot be run.`);
 }
 
-/** Builds the app with the tests' harness page beside it, and runs one project of playwright.config.ts. */
+/** Playwright would look for a word in the whole path, the checkout's own name included. */
+function namingFiles(folder, args) {
+  const firstOption = args.findIndex((arg) => arg.startsWith("-"));
+  const wordCount = firstOption === -1 ? args.length : firstOption;
+  return args.map((arg, index) => (index < wordCount && !arg.includes("/") ? `${folder}/[^/]*${arg}` : arg));
+}
+
+/** Built together, the app would share its modules with the tests' harness page, in hundreds of small files. */
+async function buildPages() {
+  // Without the bypass, Vite would refuse to build twice at a time.
+  const build = (PAGE_TO_BUILD, folder) =>
+    run("vite", ["build", "--bypass-lock", "--outDir", folder, "--logLevel", "warn"], { PAGE_TO_BUILD });
+  await must(build("index.html", ".build/tested"), build("tests/e2e/harness/index.html", ".build/harness"));
+  cpSync(join(root, ".build/harness"), join(root, ".build/tested"), { recursive: true });
+}
+
+/**
+ * Builds the app and the harness page, and runs one project of playwright.config.ts. Words before the first
+ * option choose the files whose name holds one.
+ */
 export async function runInBrowser(project, args = []) {
   const CHROMIUM = await requireChromium();
-  await must(
-    run("vite", ["build", "--outDir", ".build/tested", "--logLevel", "warn"], { WITH_HARNESS: "1" }),
-  );
-  await must(run("playwright", ["test", ...args, `--project=${project}`], { CHROMIUM }));
+  await buildPages();
+  const chosen = namingFiles(`tests/${project}`, args);
+  await must(run("playwright", ["test", ...chosen, `--project=${project}`], { CHROMIUM }));
 }

@@ -187,7 +187,7 @@ function Control({
     <View ref={ref} style={isBar && styles.slot}>
       <CallControlButton {...button} onPress={press} />
       {isBar && (
-        <Text numberOfLines={1} allowFontScaling={false} style={styles.caption}>
+        <Text numberOfLines={1} allowFontScaling={false} adjustsFontSizeToFit style={styles.caption}>
           {caption ?? button.accessibilityLabel}
         </Text>
       )}
@@ -230,8 +230,8 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 20,
     backgroundColor: CALL_UI.groupBarBg,
   },
-  // On a narrow phone the longest label fills its slot, so the labels do not grow with the type.
-  slot: { flex: 1, alignItems: "center", gap: 6 },
+  // On a narrow phone the longest label more than fills its slot, so the labels do not grow with the type.
+  slot: { flex: 1, alignItems: "center", gap: 6, paddingHorizontal: 2 },
   caption: { color: CALL_UI.headerSubText, fontSize: fontSize.xs, lineHeight: lineHeight.xs },
   away: { opacity: 0, pointerEvents: "none" },
   hint: {

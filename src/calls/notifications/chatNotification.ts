@@ -4,11 +4,13 @@ import { now } from "../../platform/clock";
 import { type LocalNotification, Notifications } from "../../platform/notifications";
 import { toFileUri, waitForMediaPreviewPath } from "./mediaPreviewPath";
 import { showGeneralNotification } from "./notification";
-import { chatNotificationId } from "./seenChat";
+import { chatNotificationId, isChatSeen } from "./seenChat";
 
 export interface ChatNotificationOptions {
   /** The thread opens under this title. */
   chatTitle?: string;
+  /** The server's id of the message that is quoted. */
+  messageId?: string;
   largeIcon?: string;
   onlyAlertOnce?: boolean;
   picture?: string;
@@ -31,19 +33,21 @@ function styleOf(
 }
 
 /** A conversation has one notification, which this shows or replaces. Never rejects. */
-export function displayChatNotification(
+export async function displayChatNotification(
   conversationId: string,
   title: string,
   body: string,
   options: ChatNotificationOptions = {},
 ): Promise<void> {
-  const { chatTitle, largeIcon, onlyAlertOnce, picture } = options;
+  // The user may have opened the chat since the push came, and nothing would remove the notification any more.
+  if (isChatSeen(conversationId)) return;
+  const { chatTitle, messageId, largeIcon, onlyAlertOnce, picture } = options;
   displayCounts.set(conversationId, (displayCounts.get(conversationId) ?? 0) + 1);
-  return showGeneralNotification("[chat] не удалось показать уведомление:", {
+  await showGeneralNotification("[chat] не удалось показать уведомление:", {
     id: chatNotificationId(conversationId),
     title,
     body,
-    data: { type: "chat_message", conversationId, chatTitle: chatTitle || undefined },
+    data: { type: "chat_message", conversationId, chatTitle: chatTitle || undefined, messageId },
     avatar: largeIcon,
     android: { onlyAlertOnce, style: styleOf(title, options) },
     ios: { sound: "default", ...(picture && { attachments: [{ url: picture }] }) },

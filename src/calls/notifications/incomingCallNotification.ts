@@ -2,9 +2,9 @@ import { t } from "../../foundation/i18n/translate";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
-import { notificationAvatarUrl } from "../oneToOne/notificationAvatar";
 import type { IncomingCallRecord } from "../state/callStore";
 import { type NotificationContent, opensApp, ringingNotification } from "./notification";
+import { notificationAvatarUrl } from "./notificationAvatar";
 
 export const IOS_CALL_CATEGORY = "incoming_call";
 

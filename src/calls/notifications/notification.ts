@@ -30,7 +30,8 @@ export type NotificationData =
       silent: "1" | "0";
     }
   | { type: "missed_call"; callId: string }
-  | { type: "chat_message" | "streak_reminder"; conversationId: string; chatTitle?: string }
+  | { type: "chat_message"; conversationId: string; chatTitle?: string; messageId?: string }
+  | { type: "streak_reminder"; conversationId: string; chatTitle?: string }
   | { type: "peer_compromised"; userId: string }
   | { type: "primary_switch"; switchId: string }
   | { type: "contact_invite" | "contact_accepted"; contactId?: string; peerId?: string; peerName?: string }

@@ -124,6 +124,14 @@ describe("the end", () => {
     expect(calls()).toMatchObject({ activeCall: null, incomingCall: next });
   });
 
+  it("comes by itself when nobody answers and the server is out of reach", async () => {
+    discardCall.mockRejectedValue(new Error("offline"));
+    await pass(64_000);
+    expect(sounds.sounding()).toEqual(["ringback"]);
+    await pass(2000);
+    expect([calls().activeCall, sounds.sounding()]).toEqual([null, []]);
+  });
+
   it.each([
     ["fails", () => Promise.reject(new Error("offline"))],
     ["never answers", () => new Promise<never>(() => {})],

@@ -12,13 +12,7 @@ import { CALL_UI } from "../conference/callUi";
 import { JitsiConference } from "../conference/JitsiConference";
 import { JITSI_CONFIG, JITSI_CONFIG_AUDIO, JITSI_FLAGS } from "../conference/kitSettings";
 import type { GetStore } from "../conference/kitStore";
-import {
-  endConferenceForAll,
-  flipCamera,
-  refreshAudioDevices,
-  setAudioRoute,
-  setCallAudioOnly,
-} from "../conference/mediaControls";
+import { endConferenceForAll, flipCamera, setCallAudioOnly } from "../conference/mediaControls";
 import { useRingback, wantDirectRingback } from "../conference/ringback";
 import type { CallSnapshot } from "../conference/snapshot";
 import { useConference, useJitsiCallState } from "../conference/useJitsiCallState";
@@ -27,6 +21,7 @@ import { useTalkStart } from "../conference/useTalkStart";
 import { AudioRouteSheet } from "../controls/AudioRouteSheet";
 import { CallControls, type ReactionAnchor } from "../controls/CallControls";
 import { CallHeader } from "../controls/CallHeader";
+import { useAudioRouteSheet } from "../controls/useAudioRouteSheet";
 import { useControlsVisibility } from "../controls/useControlsVisibility";
 import { useWholeScreen } from "../controls/useWholeScreen";
 import { IncomingGroupCallBanner } from "../group/IncomingGroupCallBanner";
@@ -56,10 +51,10 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
   const { ending, finishCall } = useFinishCall(call.id, conference, talkStartedAt);
   const avatarId = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, peerUserId)?.avatarId);
 
-  const [isChoosingSound, setChoosingSound] = useState(false);
+  const soundSheet = useAudioRouteSheet();
   const controls = useControlsVisibility({
     enabled: snapshot.hasRemote && view === "video",
-    paused: isChoosingSound,
+    paused: soundSheet.isOpen,
   });
   const reactionsVisible = snapshot.status === "talking" && !ending;
   const [paletteAnchor, setPaletteAnchor] = useState<ReactionAnchor>();
@@ -129,10 +124,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
           onToggleMic={toggleMic}
           onToggleCamera={toggleCamera}
           onFlipCamera={() => flipCamera(getStore)}
-          onOpenAudioSheet={() => {
-            refreshAudioDevices();
-            setChoosingSound(true);
-          }}
+          onOpenAudioSheet={soundSheet.open}
           onReactions={(anchor) => setPaletteAnchor((open) => (open ? undefined : anchor))}
           anchorContainerRef={root}
           reactionsVisible={reactionsVisible}
@@ -149,15 +141,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
           onInteract={controls.keepVisible}
         />
       )}
-      <AudioRouteSheet
-        visible={isChoosingSound}
-        devices={snapshot.audioDevices}
-        onSelect={(id) => {
-          setAudioRoute(id);
-          setChoosingSound(false);
-        }}
-        onClose={() => setChoosingSound(false)}
-      />
+      <AudioRouteSheet {...soundSheet.props} devices={snapshot.audioDevices} />
       <IncomingGroupCallBanner onLeaveCurrent={hangUp} />
       {ending && <View testID="call-cover" style={[StyleSheet.absoluteFill, styles.call]} />}
     </View>

@@ -1,6 +1,7 @@
 import { t } from "../../foundation/i18n/translate";
 import { Notifications } from "../../platform/notifications";
 import { generalNotification } from "../notifications/notification";
+import { notificationAvatarUrl } from "../notifications/notificationAvatar";
 import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";
@@ -8,7 +9,6 @@ import type { CallHistoryEntry, FinalCallStatus } from "../state/historyEntries"
 import { missedCallNotificationId } from "../state/missedCallNotifications";
 import { setCallScreenMode } from "./callScreenMode";
 import { noteCallEnded } from "./lateCalls";
-import { notificationAvatarUrl } from "./notificationAvatar";
 
 export type CallEndPush = "call_cancelled" | "call_ended" | "call_rejected";
 

@@ -73,6 +73,15 @@ describe("placing a call", () => {
     ]);
   });
 
+  it("does not call the callee unavailable whose own call has come first", async () => {
+    phone.server.on("phone.requestCall", () => {
+      calls().setIncomingCall(RECORD);
+      return ok({ phoneCall: { type: "phoneCallDiscarded", id: "d", reason: { type: "busy" } } });
+    });
+    await phone.startOutgoingCall("boris", "Boris", false);
+    expect([alerts(), calls().incomingCall]).toEqual([[], RECORD]);
+  });
+
   it("asks nothing of the server while the camera of a video call is blocked", async () => {
     phone.testPlatform.permissions.set("CAMERA", "blocked");
     await phone.startOutgoingCall("boris", "Boris", true);

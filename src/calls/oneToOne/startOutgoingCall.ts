@@ -21,7 +21,7 @@ export async function startOutgoingCall(userId: string, displayName: string, vid
     if (!(await ensureCallPermissions(video))) return;
     const name = displayName || t("call.noName");
     beginOngoingCall(name, video);
-    await actOn(await phoneApi.requestCall(userId, video), name);
+    await actOn(await phoneApi.requestCall(userId, video), userId, name);
   } catch (error) {
     alertFailure(error, t("call.startFailed"));
   } finally {
@@ -30,11 +30,13 @@ export async function startOutgoingCall(userId: string, displayName: string, vid
   }
 }
 
-async function actOn(call: PhoneCall, peerName: string): Promise<void> {
+async function actOn(call: PhoneCall, userId: string, peerName: string): Promise<void> {
   switch (call.type) {
     case "phoneCallWaiting":
       return enter(call, peerName);
     case "phoneCallDiscarded":
+      // The two have called each other at once, and the ring says better than an alert that the other is there.
+      if (useCallStore.getState().incomingCall?.callerId === userId) return;
       return Alert.alert(t("call.notHappenedTitle"), t("call.peerUnavailable"));
     case "phoneCallRequested":
     case "phoneCallAccepted":

@@ -1,13 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
 import { withDeadline } from "../../foundation/async/withDeadline";
 import { useLatest } from "../../foundation/useLatest";
-import { now, wait } from "../../platform/clock";
+import { now, setTimer, wait } from "../../platform/clock";
+import { appConfig } from "../../session/config/appConfigStore";
 import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import type { JitsiConferenceHandle } from "../conference/JitsiConference";
 import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
 import { CLOSE_DELAY_MS, clearClosedCall, GOODBYE_WAIT_MS } from "../state/closing";
+import { LATE_GRACE_MS } from "../state/ringTime";
 
 /**
  * A call has many causes to end, often two at once, and ends once: the first cause wins.
@@ -43,6 +45,13 @@ export function useFinishCall(
   useEffect(() => {
     if (endRequested) obey();
   }, [endRequested]);
+
+  // The server ends a call that nobody answers. Without a network its word never comes, and the tone would not stop.
+  const giveUpRinging = useEffectEvent(() => {
+    const isUnanswered = talkStartedAt === undefined && historyEntryOf(callId)?.status === "ringing";
+    if (isUnanswered) void finishCall(true);
+  });
+  useEffect(() => setTimer(() => giveUpRinging(), appConfig().callRingTimeoutSec * 1000 + LATE_GRACE_MS), []);
 
   return { ending, finishCall };
 }

@@ -61,6 +61,15 @@ it("leaves a message to the hub while the app is on screen", async () => {
   expect(ingest).not.toHaveBeenCalled();
 });
 
+it("keeps quiet about a chat that was opened while the message was still being decrypted", async () => {
+  vi.spyOn(phone.engine, "ingestFromPush").mockImplementation(async () => {
+    phone.noteChatSeen("chat");
+    return HELLO;
+  });
+  await phone.push(PUSH);
+  expect(phone.shownIds()).toEqual([]);
+});
+
 it("opens a group under its title when pressed, and goes when the chat is looked at", async () => {
   engineAnswers({ ...HELLO, conversationType: "group", chatTitle: "Hikers" } as IncomingResult);
   await phone.push(PUSH);

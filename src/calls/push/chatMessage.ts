@@ -11,8 +11,7 @@ import {
   redrawMediaNotificationWithPicture,
 } from "../notifications/chatNotification";
 import { toFileUri, waitForMediaPreviewPath } from "../notifications/mediaPreviewPath";
-import { isChatSeen } from "../notifications/seenChat";
-import { notificationAvatarUrl } from "../oneToOne/notificationAvatar";
+import { notificationAvatarUrl } from "../notifications/notificationAvatar";
 import { type PushPayload, positiveNumber } from "./payload";
 
 export type ChatMessagePush = PushPayload & { messageId: string };
@@ -84,17 +83,20 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
   if (isSilent) return;
   if (result.kind === "undecryptable") return showPlaceholder();
   if ("conversationId" in result)
-    await announce(result, { name: senderName, id: senderId, icon: await avatar });
+    await announce(result, messageId, { name: senderName, id: senderId, icon: await avatar });
 }
 
 async function announce(
   notice: IncomingNotice,
+  messageId: string,
   sender: { name: string; id: string; icon?: string },
 ): Promise<void> {
   const copy = chatNotificationCopy(notice, sender.name);
   const isGroup = notice.conversationType === "group";
   const options: ChatNotificationOptions = {
     chatTitle: isGroup ? notice.chatTitle : sender.name,
+    // A reaction quotes another message than the one that brought it.
+    messageId: notice.kind === "reaction" ? undefined : messageId,
     largeIcon: sender.icon,
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
@@ -110,8 +112,6 @@ async function announceMedia(
 ): Promise<void> {
   const turn = ++lastTurn;
   const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
-  // The user has opened the chat during the wait, and nothing would remove the notification any more.
-  if (isChatSeen(conversationId)) return;
   if (!claimNotification(conversationId, turn)) return;
   if (path) {
     await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });

@@ -44,7 +44,7 @@ export function IncomingCallLayout(props: IncomingCallLayoutProps) {
       <View style={styles.caller}>
         <Text style={styles.eyebrow}>{props.eyebrow}</Text>
         <View style={styles.halo}>{props.avatar}</View>
-        <Text numberOfLines={1} style={styles.title}>
+        <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.6} style={styles.title}>
           {props.title}
         </Text>
         <Text style={styles.subtitle}>{props.subtitle}</Text>

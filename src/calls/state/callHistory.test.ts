@@ -92,6 +92,7 @@ describe("the first read", () => {
     expect(history().entries[3]).toEqual(expect.objectContaining({ endedAt: expect.any(Number) }));
     expect(history().entries[3]?.durationSec).toBeUndefined();
     expect(history().takeBecameMissed()).toEqual(["recent"]);
+    expect([history().takeCutOff(), history().takeCutOff()]).toEqual([["mine", "talk"], []]);
   });
 
   it("takes back its guess for a call that still rings, but not for one that is known to be over", async () => {

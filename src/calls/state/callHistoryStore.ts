@@ -40,6 +40,8 @@ interface CallHistoryState {
   hydrate(): Promise<void>;
   /** Hands over the ids of the incoming calls that became missed since it was last asked. */
   takeBecameMissed(): string[];
+  /** Hands over the ids of the calls that this device was in, or had placed, when its last run ended. */
+  takeCutOff(): string[];
   /** The load takes a call that was left ringing for missed. This puts it back, for one that still rings. */
   restoreRinging(callId: string): void;
   /** The call is known to be over, so nothing can put it back any more. */
@@ -58,9 +60,10 @@ interface Ledger {
   early?: { callId: string; change: Change }[];
   becameMissed: string[];
   presumedMissed: Set<string>;
+  cutOff: string[];
 }
 
-const newLedger = (): Ledger => ({ early: [], becameMissed: [], presumedMissed: new Set() });
+const newLedger = (): Ledger => ({ early: [], becameMissed: [], presumedMissed: new Set(), cutOff: [] });
 
 export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
   let ledger = newLedger();
@@ -94,17 +97,18 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
   }
 
   function adopt(stored: CallEntries): void {
-    const { early = [], becameMissed, presumedMissed } = ledger;
+    const { early = [], becameMissed, presumedMissed, cutOff } = ledger;
     const loadedAt = now();
     // A call that this run has heard of already was not left behind by the last one.
     const alive = new Set(early.map(({ callId }) => callId));
     const repaired = stored.map((entry) => {
       if (alive.has(entry.callId)) return entry;
-      if (entry.status === "ringing" && entry.direction === "incoming") {
+      const closed = repairDangling(entry, loadedAt);
+      if (closed.status === "missed" && closed !== entry) {
         presumedMissed.add(entry.callId);
         if (rangRecently(entry, loadedAt)) becameMissed.push(entry.callId);
-      }
-      return repairDangling(entry, loadedAt);
+      } else if (closed !== entry) cutOff.push(entry.callId);
+      return closed;
     });
     const entries = early
       .reduce<CallEntries>((list, { change }) => change(list), repaired)
@@ -158,6 +162,7 @@ export const useCallHistoryStore = create<CallHistoryState>()((set, get) => {
     },
 
     takeBecameMissed: () => ledger.becameMissed.splice(0),
+    takeCutOff: () => ledger.cutOff.splice(0),
 
     restoreRinging(callId) {
       if (!ledger.presumedMissed.delete(callId)) return;

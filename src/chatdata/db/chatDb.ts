@@ -25,72 +25,38 @@ export interface ChatDbOptions {
 }
 
 /** Everything that can be asked of the chat database. Chat state is changed only through the writer. */
-export interface ChatDb extends Queries {
+export type ChatDb = ReturnType<typeof queriesOver> & {
   /**
    * Completes with the result of `work` after the commit, and fails after the rollback. `work` must use only
    * the database that it is given: any other would wait for this very transaction.
    */
   inTransaction<T>(work: (db: ChatDb) => Promise<T>): Promise<T>;
-}
-
-type Groups = ReturnType<typeof queryGroups>;
-type MakeGroup = Groups[number];
-
-/** The members of all groups in one record. */
-type Queries<Rest = Groups> = Rest extends readonly [(sql: Sql) => infer Group, ...infer Others]
-  ? Group & Queries<Others>
-  : object;
+};
 
 export function createChatDb(connection: SqlConnection | SqlRunner, options: ChatDbOptions = {}): ChatDb {
-  const sql = createSql(connection);
-  const db = { inTransaction: transactionOf(sql) };
-  const makerOf = new Map<string | symbol, MakeGroup>();
-  for (const make of queryGroups(options)) {
-    const group = make(sql);
-    Object.assign(db, group);
-    for (const name of Object.keys(group)) makerOf.set(name, make);
-  }
-
-  function transactionOf(outer: Sql): ChatDb["inTransaction"] {
-    return (work) => outer.atomically((tx) => work(over(tx)));
-  }
-
-  // A transaction uses only a few of the hundred queries, so each group is made when it is first used.
-  // Transactions cannot share their groups, because a late statement of one would then run in the next.
-  function over(tx: Sql): ChatDb {
-    const groups = new Map<MakeGroup, object>();
-    return new Proxy({ inTransaction: transactionOf(tx) } as ChatDb, {
-      get(own, name) {
-        const make = makerOf.get(name);
-        if (!make) return Reflect.get(own, name);
-        const group = groups.get(make) ?? make(tx);
-        groups.set(make, group);
-        return Reflect.get(group, name);
-      },
-    });
-  }
-
-  return db as ChatDb;
+  return chatDbOver(createSql(connection), options);
 }
 
-function queryGroups({ isSearchReady = () => true, onRowsMarked }: ChatDbOptions) {
-  return [
-    conversationQueries,
-    (sql: Sql) => historyDeletionQueries(sql, onRowsMarked),
-    messageReads,
-    messageWrites,
-    mediaQueries,
-    linkQueries,
-    (sql: Sql) => searchQueries(sql, isSearchReady),
-    reactionQueries,
-    undecryptableQueries,
-    heldChangeQueries,
-    repeatQueries,
-    seenQueries,
-    healRequestQueries,
-    suspiciousWindowQueries,
-    outgoingMediaQueries,
-    keyValueQueries,
-    wholeTableQueries,
-  ] as const;
+/** Every transaction has queries of its own, because a late statement must never run in the next transaction. */
+function chatDbOver(sql: Sql, options: ChatDbOptions): ChatDb {
+  return Object.assign(queriesOver(sql, options), {
+    inTransaction: <T>(work: (db: ChatDb) => Promise<T>) =>
+      sql.atomically((tx) => work(chatDbOver(tx, options))),
+  });
+}
+
+// The groups are joined by `Object.assign` and not by spreading them into a literal, which takes V8 two
+// milliseconds for a hundred members. The typed form takes four objects at a time.
+function queriesOver(sql: Sql, { isSearchReady = () => true, onRowsMarked }: ChatDbOptions) {
+  const conversations = Object.assign(
+    conversationQueries(sql),
+    historyDeletionQueries(sql, onRowsMarked),
+    reactionQueries(sql),
+    searchQueries(sql, isSearchReady),
+  );
+  const messages = Object.assign(messageReads(sql), messageWrites(sql), mediaQueries(sql), linkQueries(sql));
+  const seen = Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql));
+  const unopened = Object.assign(undecryptableQueries(sql), heldChangeQueries(sql), healRequestQueries(sql));
+  const others = Object.assign(outgoingMediaQueries(sql), keyValueQueries(sql), wholeTableQueries(sql));
+  return Object.assign(Object.assign(conversations, messages), seen, unopened, others);
 }

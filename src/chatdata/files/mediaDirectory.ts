@@ -12,6 +12,11 @@ async function thumbDirFor(conversationId: string): Promise<string> {
   return `${await mediaDirFor(conversationId)}/thumbs`;
 }
 
+/** This is the folder of the files that wait to be sent. No conversation's folder begins with a dot. */
+export async function unsentDir(): Promise<string> {
+  return `${mediaRootFor(await requireAccountScope(), documentDir)}/.unsent`;
+}
+
 /** The extension may stem from a file name that the sender chose, so it is checked like the name. */
 export async function mediaPathFor(conversationId: string, name: string, extension: string): Promise<string> {
   return `${await mediaDirFor(conversationId)}/${safeName(name)}.${safeName(extension)}`;

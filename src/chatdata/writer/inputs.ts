@@ -85,7 +85,7 @@ export interface MessageDeletion {
   known?: KnownMediaFiles;
 }
 
-/** A held change is an edit or a deletion that waits for a message which has not been decrypted yet. */
+/** A held change is an edit or a deletion that waits for its message. */
 export type HeldChange =
   { edit: MessageEdit; deletion?: never } | { deletion: MessageDeletion; edit?: never };
 

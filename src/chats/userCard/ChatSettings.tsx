@@ -35,6 +35,7 @@ export function ChatSettings({ conversation, onSearch }: ChatSettingsProps) {
       )}
       <ListRow
         variant="flat"
+        regularTitle
         title={t("userCard.searchInChat")}
         left={<IconTile Icon={IconSearch} color={colors.brand} iconColor={colors.onAccent} />}
         chevron
@@ -58,6 +59,7 @@ function MuteRow({ conversation: { id, muteUntil } }: { conversation: Conversati
     <>
       <ListRow
         variant="flat"
+        regularTitle
         title={t("userCard.mute")}
         subtitle={status ?? undefined}
         left={<IconTile Icon={IconBellOff} color={colors.accentWarm} iconColor={colors.onAccent} />}

@@ -52,7 +52,7 @@ export function BlockRow({ offer, inert, onAction }: OfferProps<BlockOffer>) {
         };
   return (
     <Panel style={styles.panel}>
-      <ListRow {...row} variant="flat" dense disabled={inert} />
+      <ListRow {...row} variant="flat" dense regularTitle disabled={inert} />
     </Panel>
   );
 }
@@ -66,9 +66,10 @@ export function ReportRow({ userId }: { userId: string }) {
       <ListRow
         variant="flat"
         dense
+        regularTitle
         title={t("report.action")}
         titleColor={colors.danger}
-        left={<IconFlag color={colors.danger} size={22} />}
+        right={<IconFlag color={colors.danger} size={20} />}
         onPress={() => setOpen(true)}
       />
       {isOpen && <ReportDialog target={{ kind: "user", userId }} onClose={() => setOpen(false)} />}

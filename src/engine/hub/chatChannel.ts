@@ -27,6 +27,7 @@ export interface ChatChannel {
   // These wait a while for the connection.
   send(request: SendMessageRequest): Promise<SendMessageResult>;
   sendRoomKeys(conversationId: string, keys: DevicePayload[], megolmSessionId?: string): Promise<void>;
+  ping(): Promise<void>;
 
   // These fail at once without it.
   ack(ids: string[]): Promise<void>;
@@ -61,6 +62,7 @@ export function createChatChannel(callbacks: ChatChannelCallbacks): ChatChannel 
     send: async (request) => invoke(await awaitConnected(), "SendMessage", request),
     sendRoomKeys: async (conversationId, keys, megolmSessionId) =>
       invoke(await awaitConnected(), "SendRoomKeys", { conversationId, keys, megolmSessionId }),
+    ping: async () => invoke(await awaitConnected(), "Ping"),
 
     ack: async (ids) => invoke(connectedNow(), "AckMessages", ids),
     watchConversation: async (id) => invoke(connectedNow(), "WatchConversation", id),

@@ -14,6 +14,7 @@ import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
 import { cancelUnsent, retrySendMessage, unsentSeriesAfter } from "./send/unsent";
+import { settle } from "./settle";
 
 export type ChatProtocol = ReturnType<typeof createChatProtocol>;
 
@@ -25,7 +26,9 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     return (...args: Args) => run(context, ...args);
   }
 
-  const syncE2eeStatus = singleFlight(bound(e2eeStatus.syncE2eeStatus));
+  // Two runs at once could publish two sets of keys.
+  const publishKeys = singleFlight(bound(e2eeStatus.publishKeys));
+  const syncE2eeStatus = singleFlight(() => e2eeStatus.syncE2eeStatus(context, publishKeys));
   const flushQueuedMessages = singleFlight(bound(queued.flushQueuedMessages));
 
   async function onConnected(): Promise<void> {
@@ -49,7 +52,9 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     onDrainComplete: bound(onDrainComplete),
     finishArrived: bound(finishArrived),
     ingestFromPush: bound(ingestFromPush),
+    settle: bound(settle),
     flushAcks: context.acks.flushAcks,
+    publishKeys,
     syncE2eeStatus,
     hydrateServerConversations: bound(conversations.hydrateServerConversations),
     hydrateConversation: bound(conversations.hydrateConversation),

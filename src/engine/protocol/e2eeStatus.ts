@@ -1,21 +1,9 @@
 import { ApiErrorCode, httpErrorCode } from "../../foundation/errors/errorBody";
 import type { E2eeStatus } from "../../wire/e2ee";
 import type { ProtocolContext } from "./context";
-import type { ProtocolE2ee } from "./deps";
 
-/** Makes this device's keys agree with those that the server has for it. Never fails. */
-export async function syncE2eeStatus({ e2ee, sink }: ProtocolContext): Promise<void> {
-  try {
-    const status = await statusWithKeys(e2ee);
-    if (status === "not-primary") return sink.e2eeState("pending-switch");
-    sink.e2eeState(status.enabled ? "this-device" : "disabled");
-    await e2ee.topUpOneTimeKeysIfNeeded(status);
-  } catch (error) {
-    console.warn("[chat] не удалось синхронизировать статус E2EE:", error);
-  }
-}
-
-async function statusWithKeys(e2ee: ProtocolE2ee): Promise<E2eeStatus | "not-primary"> {
+/** Makes the keys that the server has for this device agree with its own, and publishes them if there are none. */
+export async function publishKeys({ e2ee }: ProtocolContext): Promise<E2eeStatus | "not-primary"> {
   const status = await e2ee.fetchStatus();
   if (status.enabled) return (await e2ee.repairMissingLocalKeys(status)) ? e2ee.fetchStatus() : status;
   try {
@@ -26,4 +14,19 @@ async function statusWithKeys(e2ee: ProtocolE2ee): Promise<E2eeStatus | "not-pri
   }
   console.log("[chat] E2EE активирован автоматически");
   return e2ee.fetchStatus();
+}
+
+/** Never fails. */
+export async function syncE2eeStatus(
+  { e2ee, sink }: ProtocolContext,
+  publish: () => ReturnType<typeof publishKeys>,
+): Promise<void> {
+  try {
+    const status = await publish();
+    if (status === "not-primary") return sink.e2eeState("pending-switch");
+    sink.e2eeState(status.enabled ? "this-device" : "disabled");
+    await e2ee.topUpOneTimeKeysIfNeeded(status);
+  } catch (error) {
+    console.warn("[chat] не удалось синхронизировать статус E2EE:", error);
+  }
 }

@@ -14,7 +14,9 @@ export function start(context: ProtocolContext, channel: ProtocolChannel): void 
   const { heal, state, e2ee, epoch } = context;
   context.channel = channel;
   void reparseUnsupported(context);
-  void quietly(context.db().then((db) => db.pruneIngested(context.now() - INGESTED_RETENTION_MS)));
+  const outdated = context.now() - INGESTED_RETENTION_MS;
+  void quietly(context.db().then((db) => db.pruneIngested(outdated)));
+  void quietly(context.db().then((db) => db.pruneHeldChanges(outdated)));
   void quietly(context.db().then((db) => db.pruneMegolmIndexes()));
   void failOrphanedSending(context);
   heal.configureSelfHeal({

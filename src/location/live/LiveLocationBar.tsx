@@ -1,7 +1,7 @@
-import { TextAction } from "../../calls/group/TextAction";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing } from "../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { TextAction } from "../../uikit/buttons/TextAction";
 import { EarthIcon } from "./EarthIcon";
 import type { LiveSession } from "./liveSession";
 import { barText } from "./wording";

@@ -11,7 +11,7 @@ import {
   spacing,
   useTheme,
 } from "../../foundation/theme";
-import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
 import { useMainNavigation } from "../../routes/routes";
@@ -108,6 +108,8 @@ const useStyles = makeStyles(({ colors }) => ({
     paddingTop: spacing.sm,
     paddingBottom: spacing.xs,
     paddingHorizontal: spacing.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surface,
     userSelect: "none",

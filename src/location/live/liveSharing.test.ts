@@ -14,6 +14,7 @@ import {
   stopLiveOnBubbleDeleted,
 } from "./liveSharing";
 import { registerLiveLocationHandler } from "./locationBridge";
+import { startSendingOwedStops } from "./owedStops";
 import { openSnapshot, sealSnapshot } from "./snapshots";
 
 const { disk, api, engine } = vi.hoisted(() => ({
@@ -127,6 +128,16 @@ describe("the own share", () => {
     fillDisk();
     await stop();
     expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
+  });
+
+  it("does not end by a stop that is still owed to its session", async () => {
+    await shareLiveLocation("chat", null, 30);
+    api.stop.mockRejectedValueOnce(new Error("offline"));
+    await stopLiveLocation("chat");
+    await shareLiveLocation("chat", null, 30);
+    startSendingOwedStops()();
+    await shareLiveLocation("other", null, 30);
+    expect(api.stop).toHaveBeenCalledOnce();
   });
 
   it("ends with its own bubble only", async () => {

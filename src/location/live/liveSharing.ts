@@ -1,27 +1,34 @@
 // This folder is the live location: a position that a device posts again and again, sealed under a key that only
 // the members of the conversation hold. This file starts and stops this device's own shares.
+import { useChatStore } from "../../chatdata/chatData";
 import type { LiveBubble } from "../../chatdata/ports";
 import { sendLiveLocationStart } from "../../engine/chatEngine";
 import { without } from "../../foundation/records";
 import { now } from "../../platform/clock";
 import type { LiveLocationEvent } from "../../platform/location";
-import { uuid } from "../../platform/random";
 import { myUserId } from "../../session/account/myUserId";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
 import { forgetKeyRequests, requestLiveKey } from "./keyExchange";
 import { forgetAllLiveKeys, newLiveKey, rememberLiveKey } from "./liveKeys";
-import { liveLocationApi } from "./liveLocationApi";
 import { useLiveLocationStore } from "./liveLocationStore";
 import { stopLiveSharingNative } from "./locationBridge";
-import { alive, loadMine, type OwnShares, pruneMine, saveMine, syncNative, withShares } from "./ownShares";
+import { shareOnServer, stopOnServer } from "./owedStops";
+import {
+  alive,
+  type LiveShare,
+  loadMine,
+  type OwnShares,
+  pruneMine,
+  saveMine,
+  syncNative,
+  withShares,
+} from "./ownShares";
 import { forgetLastFix, postFix } from "./postFix";
 import { isMineHere } from "./rules";
 
 const warn = (line: string) => (error: unknown) => console.warn(line, error);
 
 const syncOrWarn = (shares: OwnShares) => syncNative(shares).catch(warn("[live] натив не обновился:"));
-const stopOnServer = (sessionId: string) =>
-  liveLocationApi.stop(sessionId).catch(warn("[live] stop не удался:"));
 
 export const myLiveShares = async () => alive(await loadMine(), now());
 
@@ -31,22 +38,23 @@ export async function shareLiveLocation(
   peerUserId: string | null | undefined,
   periodMinutes: number,
 ): Promise<void> {
-  const { type, sessionId, until } = await liveLocationApi.share(conversationId, periodMinutes, uuid());
+  const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes);
+  const share = { sessionId, until: Date.parse(until) };
   if (type === "liveLocation.sessionStarted") {
     await announce(conversationId, peerUserId ?? undefined, sessionId).catch(async (error) => {
-      await stopOnServer(sessionId);
+      await stopOnServer([share]);
       throw error;
     });
   }
 
   await withShares(async () => {
-    const shares = { ...(await myLiveShares()), [conversationId]: { sessionId, until: Date.parse(until) } };
+    const shares = { ...(await myLiveShares()), [conversationId]: share };
     await saveMine(shares);
     forgetLastFix();
     await syncNative(shares);
   }).catch(async (error) => {
     await withShares(async () => keepOnly(without(await myLiveShares(), conversationId)));
-    await stopOnServer(sessionId);
+    await stopOnServer([share]);
     void useLiveLocationStore.getState().refresh(conversationId);
     throw error;
   });
@@ -75,6 +83,13 @@ export async function stopLiveOnBubbleDeleted({
   if (senderId === myUserId()) await stopShare(conversationId, sessionId);
 }
 
+/** Nothing on the screen could stop it any more, and whoever deletes a chat means to share nothing in it. */
+export async function stopLiveInGoneChat(conversationId: string): Promise<void> {
+  const share = (await myLiveShares())[conversationId];
+  const isGone = !useChatStore.getState().conversations[conversationId];
+  if (share && isGone) await stopShare(conversationId, share.sessionId);
+}
+
 /**
  * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
  * refuses its next position.
@@ -98,16 +113,17 @@ async function stopShare(conversationId: string, onlySessionId?: string): Promis
   });
   if (!outcome) return;
 
-  const sessionId = outcome.removed?.sessionId ?? (await unlistedSessionId(conversationId));
-  if (sessionId) await stopOnServer(sessionId);
+  const share = outcome.removed ?? (await unlistedShare(conversationId));
+  if (share) await stopOnServer([share]);
   void useLiveLocationStore.getState().refresh(conversationId);
 }
 
 /** The server may hold a share that this device's list lacks, for instance after a stop that never arrived. */
-async function unlistedSessionId(conversationId: string): Promise<string | undefined> {
+async function unlistedShare(conversationId: string): Promise<LiveShare | undefined> {
   const me = { userId: myUserId(), deviceId: await getOrCreateDeviceId() };
   const session = useLiveLocationStore.getState().sessions[conversationId];
-  return session?.shares.some((share) => isMineHere(share, me)) ? session.sessionId : undefined;
+  const share = session?.shares.find((share) => isMineHere(share, me));
+  return session && share && { sessionId: session.sessionId, until: share.until };
 }
 
 export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise<void> {
@@ -117,7 +133,7 @@ export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise
     await saveOrWarn({});
     return Object.values(shares);
   });
-  if (notifyServer) await Promise.all(taken.map(({ sessionId }) => stopOnServer(sessionId)));
+  if (notifyServer) await stopOnServer(taken);
 }
 
 /** The server has ended these already, so it is not told. A share that has taken the place of one stays. */

@@ -77,6 +77,8 @@ const useStyles = makeStyles(({ colors }) => ({
   card: {
     width: MAP_WIDTH,
     maxWidth: "100%",
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surface,
     overflow: "hidden",

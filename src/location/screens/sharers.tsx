@@ -72,7 +72,8 @@ export function SharerRow(props: SharerRowProps) {
 
 const useStyles = makeStyles(({ colors }) => ({
   label: {
-    maxWidth: 160,
+    // Any wider, and the screen's edge would cut it: the map is fitted with 60 points beside the outermost markers.
+    maxWidth: 120,
     marginTop: 2,
     paddingVertical: 2,
     paddingHorizontal: spacing.sm,

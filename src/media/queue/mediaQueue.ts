@@ -10,7 +10,7 @@ import { onForeground } from "../../foundation/onForeground";
 import { now, setTimer } from "../../platform/clock";
 import { removeTemp } from "../mediaFiles";
 import { sweptIfWiped } from "../stillWanted";
-import { discardPickedCopy, sweepUnsentFiles } from "../unsentFiles";
+import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
 import { createMediaSendQueue, type MediaSendQueue } from "./queueEngine";
@@ -56,7 +56,8 @@ export async function enqueueMediaBatch(
   if (items.length === 0) return null;
   const own = ensureSession();
   await own.loaded;
-  const { rows, messages } = buildBatchRows(conversationId, items, options, now());
+  const taken = await Promise.all(items.map(takeForSending));
+  const { rows, messages } = buildBatchRows(conversationId, taken, options, now());
   await useChatStore.getState().hydrateConversation(conversationId);
 
   const appended: string[] = [];
@@ -70,6 +71,7 @@ export async function enqueueMediaBatch(
     await own.queue.enqueue(rows);
   } catch (error) {
     await Promise.all(appended.map(useChatStore.getState().markFailed));
+    await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
   return captionSeriesAnchor(messages);
@@ -85,7 +87,7 @@ export async function resumeMediaGroup(groupKey: string): Promise<void> {
 
 export async function cancelMediaItem(msgId: string): Promise<void> {
   const row = await session?.queue.cancel(msgId);
-  if (row) await (row.pick.tempSource ? removeTemp(row.srcPath) : discardPickedCopy(row.srcPath));
+  if (row?.pick.tempSource) await removeTemp(row.srcPath);
 }
 
 /** False when the queue does not hold that message. */

@@ -9,7 +9,6 @@ import { cacheDir, exists, list } from "../../platform/files";
 import { removeTemp } from "../mediaFiles";
 import { fractionOf, putEncrypted, type RegisterAbort } from "../transfer/blobTransfer";
 import { chatMediaApi } from "../transfer/chatMediaApi";
-import { discardPickedCopy } from "../unsentFiles";
 import type { OnFraction } from "./queueDeps";
 import { QueueFatalError } from "./queueErrors";
 import { requireStored } from "./requireStored";
@@ -27,8 +26,6 @@ export async function uploadOutgoing(
   registerAbort: RegisterAbort,
 ): Promise<void> {
   const { conversationId, randomId } = row;
-  // Only now is it stored that the row is prepared, so that no attempt will ask for the source again.
-  await discardPickedCopy(row.srcPath);
   // The file goes when its chat is deleted. Trying again would hold back that chat's new media for a day.
   if (!(await exists(prepared.localPath))) throw new QueueFatalError("MEDIA_SOURCE_MISSING");
   const { path, keyB64, ivB64, sha256B64, size } = await encryptFile(prepared.localPath);

@@ -4,6 +4,7 @@ import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, spacing } from "../../foundation/theme";
 import { ActivityIndicator, Alert, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { discardPickedCopy } from "../../media/unsentFiles";
 import { measureImage } from "../../platform/images";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { closeScreen, useMainNavigation, useRouteParams } from "../../routes/routes";
@@ -21,13 +22,16 @@ export function AvatarEditScreen() {
   const { width, height, onLayout } = useLayoutSize();
   const { image, hasFailed } = useImageSize(params.uri);
   const stage = useRef<CropStageHandle>(null);
+  const lastSave = usePickedCopy(params.uri);
   const [isSaving, setSaving] = useState(false);
   const isReady = image !== undefined && width > 0 && height > 0;
 
   async function save(): Promise<void> {
     const framing = stage.current?.framing();
     if (!framing) return;
-    const outcome = await saveAvatar(params, framing);
+    const saving = saveAvatar(params, framing);
+    lastSave.current = saving;
+    const outcome = await saving;
     if (outcome === "tooLarge")
       Alert.alert(t("profile.avatarTooLargeTitle"), t("profile.avatarTooLargeText"));
     if (outcome === "saved") closeScreen(navigation);
@@ -69,6 +73,16 @@ export function AvatarEditScreen() {
       )}
     </View>
   );
+}
+
+/** Deletes the picker's copy when the screen closes, or at the end of a save that goes on without it. */
+function usePickedCopy(uri: string) {
+  const lastSave = useRef<Promise<unknown>>(undefined);
+  useEffect(
+    () => () => void Promise.allSettled([lastSave.current]).then(() => discardPickedCopy(uri)),
+    [uri],
+  );
+  return lastSave;
 }
 
 function useImageSize(uri: string): { image?: ImageSize; hasFailed?: true } {

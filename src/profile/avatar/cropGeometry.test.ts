@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { clampTransform, cropRectInSourceSpace } from "./cropGeometry";
+import { clampTransform, cropRectInSourceSpace, IDENTITY_TRANSFORM } from "./cropGeometry";
 
 it.each([
   ["a square has no slack, and no negative zero", [1000, 1000], [1, -20, -20], [1, 0, 0]],
@@ -22,4 +22,9 @@ it.each([
 ] as const)("cuts %s", (_, [scale, tx, ty], [w, h], [x, y, side]) => {
   const rect = cropRectInSourceSpace({ scale, tx, ty }, 300, { w: 2000, h: 1000 }, { w, h });
   expect(rect).toEqual({ x, y, width: side, height: side });
+});
+
+it("cuts a long strip where the circle is, though rounding has made its scaled copy a little thinner", () => {
+  const rect = cropRectInSourceSpace(IDENTITY_TRANSFORM, 300, { w: 10_000, h: 100 }, { w: 2048, h: 20 });
+  expect(rect).toEqual({ x: 1014, y: 0, width: 20, height: 20 });
 });

@@ -58,7 +58,8 @@ export function cropRectInSourceSpace(
   const width = Math.round(side);
 
   function startOf(offset: number, axis: keyof ImageSize): number {
-    const centre = (display[axis] / 2 - offset / pointsPerPixel) * ratio;
+    // Each side of the copy was rounded by itself, so those of a long strip differ a little in their ratio.
+    const centre = (display[axis] / 2 - offset / pointsPerPixel) * (source[axis] / display[axis]);
     const start = clamp(centre - side / 2, 0, source[axis] - side);
     return clamp(Math.round(start), 0, source[axis] - width);
   }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { landscapeJpeg } from "../../../tests/support/pictures";
+import { user } from "../../../tests/support/shellState";
 import { cacheDir, exists, writeBytes } from "../../platform/files";
 import * as images from "../../platform/images";
+import { useAuthStore } from "../../session/account/authStore";
 import { appConfig, useAppConfigStore } from "../../session/config/appConfigStore";
 import * as storage from "../../uikit/avatars/putToPresigned";
 import { moodPhotoApi } from "../moods/moodPhotoApi";
@@ -16,6 +18,7 @@ const CONFIG = appConfig();
 beforeEach(async () => {
   await writeBytes(PHOTO, landscapeJpeg({ width: 80, height: 60 }));
   useMoodPhotosStore.getState().reset();
+  useAuthStore.setState({ user: null });
   useAppConfigStore.setState({ config: CONFIG });
   vi.spyOn(storage, "putToPresigned").mockResolvedValue();
   vi.spyOn(moodPhotoApi, "requestUploadUrls").mockResolvedValue({
@@ -37,6 +40,13 @@ it.each([
   ["outdated", () => useMoodPhotosStore.getState().reset()],
   ["tooLarge", () => useAppConfigStore.setState({ config: { ...CONFIG, avatarMaxBytes: 100 } })],
   ["offline", () => vi.mocked(storage.putToPresigned).mockRejectedValue(new Error("offline"))],
+  [
+    "outdated",
+    () => {
+      vi.mocked(storage.putToPresigned).mockRejectedValue(new Error("the session has ended"));
+      useAuthStore.setState({ user: user({ id: "boris" }) });
+    },
+  ],
 ])("leaves only the picked photo behind when a mood ends as %s", async (outcome, meanwhile) => {
   const makers = [vi.spyOn(images, "resizeImage"), vi.spyOn(images, "cropImage")];
   const saving = saveAvatar({ uri: `file://${PHOTO}`, target: "mood" }, FRAMING);

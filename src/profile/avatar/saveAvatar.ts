@@ -3,6 +3,7 @@ import { chatApi } from "../../engine/chatApi";
 import type { ImageFile } from "../../platform/images";
 import type { MainRoutes } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
+import { myUserId } from "../../session/account/myUserId";
 import { appConfig } from "../../session/config/appConfigStore";
 import { confirmAvatar, requestUploadUrls } from "../../uikit/avatars/avatarApi";
 import { putToPresigned } from "../../uikit/avatars/putToPresigned";
@@ -16,11 +17,21 @@ import {
   withScratchImages,
 } from "./avatarImages";
 
-/** "outdated": the account was left while its mood was on the way. */
+/** "outdated": the account was left while its picture was on the way. */
 export type SaveOutcome = "saved" | "tooLarge" | "outdated";
 
 /** Cuts the framed square and makes it the own photo, a group's photo or a new mood. */
-export function saveAvatar(
+export async function saveAvatar(photo: MainRoutes["AvatarEdit"], framing: Framing): Promise<SaveOutcome> {
+  const userId = myUserId();
+  try {
+    return await cutAndUpload(photo, framing);
+  } catch (error) {
+    if (myUserId() !== userId) return "outdated";
+    throw error;
+  }
+}
+
+function cutAndUpload(
   { uri, conversationId, target, moodKind = "smile" }: MainRoutes["AvatarEdit"],
   framing: Framing,
 ): Promise<SaveOutcome> {

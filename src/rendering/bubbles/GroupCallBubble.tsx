@@ -3,14 +3,14 @@ import { joinGroupCall } from "../../calls/group/groupCallActions";
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { ParticipantFaces } from "../../calls/group/ParticipantFaces";
 import { bubbleView } from "../../calls/group/rules";
-import { TextAction } from "../../calls/group/TextAction";
 import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { formatCallDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { TextAction } from "../../uikit/buttons/TextAction";
 import { IconCall } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "./bubbleProps";
 import { BubbleFooter } from "./parts/BubbleFooter";
@@ -83,6 +83,8 @@ const useStyles = makeStyles(({ colors }) => ({
     paddingTop: spacing.md,
     paddingBottom: spacing.xs,
     paddingHorizontal: spacing.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surface,
     cursor: "auto",

@@ -37,7 +37,7 @@ export function ContactBubble({ message, mine, statusGlyph, chips, onLongPress }
           </Text>
           {userName ? <Text numberOfLines={1} style={detail}>{`@${cut(userName)}`}</Text> : null}
           {phones[0] ? (
-            <Text numberOfLines={1} style={detail}>
+            <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75} style={detail}>
               {cut(phones[0])}
             </Text>
           ) : null}

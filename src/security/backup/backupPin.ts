@@ -1,3 +1,5 @@
+import { getErrorCode } from "../../foundation/errors/apiError";
+import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import type { BackupRewrap } from "../../wire/account";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
@@ -61,7 +63,7 @@ export async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey,
 
 /**
  * A phone that got its chats from the old one has never fetched the secret, and opens no version without it.
- * This never fails: the change that follows may still succeed with the recovery key.
+ * When the server refuses, the change that follows may still succeed with the recovery key.
  */
 export async function fetchMissingPinSecret(
   userId: string,
@@ -71,9 +73,10 @@ export async function fetchMissingPinSecret(
   const [cloudKey, pinSecret] = await Promise.all([readCloudKey(userId), readPinSecret(userId)]);
   if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin) return;
   if (await holdsCurrentSecret(backup, { cloudKey, pinSecret })) return;
-  await unlockPinSecret(userId, cloudKey, pin).catch((error) =>
-    console.warn("[backup] половина PIN не получена:", error),
-  );
+  await unlockPinSecret(userId, cloudKey, pin).catch((error) => {
+    if (!getErrorCode(error)) throw error;
+    console.warn("[backup] половина PIN не получена:", error);
+  });
 }
 
 export async function setBackupPin(
@@ -81,10 +84,10 @@ export async function setBackupPin(
   backup: SavedBackup,
   pin: string,
   currentPin?: string,
-  freshStart = false,
+  hasOwnHistory = false,
 ): Promise<AccountPinState> {
-  const cloudKey = await cloudKeyForChange(userId, freshStart);
-  const opened = await openAllVersions(userId, backup, cloudKey, freshStart);
+  const cloudKey = await cloudKeyForChange(userId, hasOwnHistory);
+  const opened = await openAllVersions(userId, backup, cloudKey, hasOwnHistory);
   const secret = randomKeyB64();
   const wraps = await rewrapCloud(opened, cloudKey, secret);
   const { data } = await ownedBy(userId, accountPinApi).set({
@@ -100,19 +103,26 @@ export async function removeBackupPin(
   userId: string,
   backup: SavedBackup,
   proof: PinRemovalProof,
-  freshStart = false,
+  hasOwnHistory = false,
 ): Promise<void> {
-  const cloudKey = await cloudKeyForChange(userId, freshStart);
-  const opened = await openAllVersions(userId, backup, cloudKey, freshStart);
+  const cloudKey = await cloudKeyForChange(userId, hasOwnHistory);
+  const opened = await openAllVersions(userId, backup, cloudKey, hasOwnHistory);
   await ownedBy(userId, accountPinApi).delete({ ...proof, backup: await rewrapCloud(opened, cloudKey) });
   await deletePinSecret(userId);
 }
 
-async function cloudKeyForChange(userId: string, freshStart: boolean): Promise<string> {
-  return freshStart ? (await ensureCloudKey(userId)).key : requireCloudKey(userId);
+/** Tells that the phone has no key that opens the backup. */
+export const isKeyFailure = (error: unknown): boolean =>
+  ["CLOUD_KEY_MISSING", "GCM_TAG_INVALID"].includes(errorMessageOf(error));
+
+async function cloudKeyForChange(userId: string, hasOwnHistory: boolean): Promise<string> {
+  return hasOwnHistory ? (await ensureCloudKey(userId)).key : requireCloudKey(userId);
 }
 
-/** A phone that has started fresh is `tolerant`: it has given up the old versions, and need not open them. */
+/**
+ * With `tolerant`, a version that does not open keeps its wrap, and only its recovery key opens it from then on.
+ * A phone of another platform has none of the old keys, and could otherwise neither change the PIN nor back up.
+ */
 async function openAllVersions(
   userId: string,
   backup: SavedBackup,

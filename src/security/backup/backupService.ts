@@ -47,7 +47,7 @@ function makesBackups(): boolean {
 /** A call that finds a run under way neither waits for it nor starts another. */
 export async function runBackupNow(
   userId: string,
-  options: Omit<BackupRunOptions, "freshStart"> = {},
+  options: Omit<BackupRunOptions, "hasOwnHistory"> = {},
 ): Promise<BackupOutcome> {
   const store = await storeFor(userId);
   const atStart = store();
@@ -59,7 +59,7 @@ export async function runBackupNow(
     const result = await withBackupKeys(() =>
       createBackup(userId, (progress) => store()?.setProgress(progress), {
         ...options,
-        freshStart: atStart.freshStartAt !== null,
+        hasOwnHistory: atStart.restoreResolved,
       }),
     );
     store()?.setRemote(result.state);
@@ -68,7 +68,9 @@ export async function runBackupNow(
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
   } catch (error) {
-    if (error instanceof BackupPinRequiredError && store()) {
+    // With the session its uploads end too, and that must not be told to whoever comes next.
+    if (!store()) throw new RunOwnerGoneError();
+    if (error instanceof BackupPinRequiredError) {
       store()?.setPinNeeded(error.reason);
       void refreshBackupState();
     }
@@ -150,9 +152,10 @@ export function resolveRestore(choice: "restored" | "freshStart"): Promise<void>
   return useBackupStore.getState().update({ restoreResolved: true, freshStartAt });
 }
 
-export async function startedFresh(userId: string): Promise<boolean> {
+/** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
+export async function hasOwnHistory(userId: string): Promise<boolean> {
   const store = await storeFor(userId);
-  return typeof store()?.freshStartAt === "number";
+  return store()?.restoreResolved ?? false;
 }
 
 /** It never fails. */

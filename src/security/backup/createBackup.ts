@@ -1,4 +1,5 @@
-import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
+import { ApiErrorCode, getStatus, isApiError } from "../../foundation/errors/apiError";
+import { wait } from "../../platform/clock";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import type { BackupState } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
@@ -23,11 +24,14 @@ import type { OnBackupProgress } from "./progress";
 // A backup is an encrypted archive on the server, whose key is wrapped once for the cloud key with the PIN
 // secret, and once for the recovery key. This file makes a version; `backupService.ts` decides when.
 
+/** A phone that leaves its Wi-Fi is back on a network after about this long. */
+const NETWORK_CHANGE_MS = 2000;
+
 export interface BackupRunOptions {
   rotateRecoveryKey?: boolean;
   askPin?: AskPin;
-  /** The user has declined the saved backup on this phone. */
-  freshStart?: boolean;
+  /** The new version holds all that counts, so those that this phone cannot open may stay closed. */
+  hasOwnHistory?: boolean;
 }
 
 export interface BackupRunResult {
@@ -40,7 +44,7 @@ export interface BackupRunResult {
 export async function createBackup(
   userId: string,
   onProgress?: OnBackupProgress,
-  { rotateRecoveryKey = false, askPin, freshStart }: BackupRunOptions = {},
+  { rotateRecoveryKey = false, askPin, hasOwnHistory }: BackupRunOptions = {},
 ): Promise<BackupRunResult> {
   const [cloud, storedSecret, before, accountPin] = await Promise.all([
     ensureCloudKey(userId),
@@ -63,7 +67,7 @@ export async function createBackup(
   let remote = before;
   let pinSecret = plan === "local" ? storedSecret : null;
   if (withPin && backup) {
-    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, freshStart);
+    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, hasOwnHistory);
     await withPin<unknown>(
       plan === "protect" ? protect : (pin) => unlockOrProtect(userId, cloud.key, pin, protect),
     );
@@ -123,9 +127,9 @@ async function saveVersion(
     const { backupId, uploadUrl } = (await api.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, onProgress);
 
-    // If the answer is lost, the server has a key that the user was never shown.
+    // If every answer is lost, the server may have a key that the user was never shown.
     if (rotateRecoveryKey) await holdRecoveryKey(userId);
-    const { data } = await api.saveBackup({
+    const version = {
       backupId,
       size: archive.size,
       formatVersion: ARCHIVE_FORMAT_VERSION,
@@ -133,13 +137,28 @@ async function saveVersion(
       sha256: archive.sha256B64,
       ...wraps,
       ...(rotateRecoveryKey && { rotateRecoveryKey }),
-    });
+    };
+    const { data } = await untilAnswered(() => api.saveBackup(version));
     const saved = savedBackupOf(data);
     if (!saved) throw new Error("сервер не подтвердил копию");
     await saveRecoveryKey(userId, recoveryKey);
     return { saved, counts: archive.counts };
   } finally {
     await discardArchive(archive);
+  }
+}
+
+/**
+ * Without an answer nobody knows whether the server has taken the version, and with a new recovery key it has then
+ * dropped all others. So the call is made once more, which changes nothing where the first one arrived.
+ */
+async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await call();
+  } catch (error) {
+    if (getStatus(error) !== undefined) throw error;
+    await wait(NETWORK_CHANGE_MS);
+    return call();
   }
 }
 

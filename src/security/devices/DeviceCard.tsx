@@ -64,5 +64,5 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   warning: { color: colors.pendingText },
   primary: { color: colors.brand },
-  action: { minWidth: 44, alignSelf: "flex-start" },
+  action: { minWidth: 44, alignSelf: "flex-start", alignItems: "flex-start" },
 }));

@@ -1,5 +1,4 @@
-import { extractApiError } from "../../foundation/errors/apiError";
-import type { TextKey } from "../../foundation/i18n/bundles";
+import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { devicesApi } from "../../session/device/devicesApi";
@@ -8,11 +7,8 @@ import type { DeviceAuthorization } from "../../wire/account";
 import { deviceActionLabel, deviceNameOf } from "./deviceRules";
 import { useDevicesStore } from "./devicesStore";
 
-const alertFailure = (fallback: TextKey) => (error: unknown) =>
-  Alert.alert(t("common.error"), extractApiError(error, t(fallback)));
-
 export function loadDevices(options?: { silent: boolean }): Promise<void> {
-  return useDevicesStore.getState().refresh(options).catch(alertFailure("devices.loadFailed"));
+  return alertingFailure(useDevicesStore.getState().refresh(options), t("devices.loadFailed"));
 }
 
 const reloadSilently = () => loadDevices({ silent: true });
@@ -24,7 +20,7 @@ export function confirmEndSession(device: DeviceAuthorization): void {
     button: deviceActionLabel(device),
   };
   confirmDestructive(question, () =>
-    devicesApi.remove(device.deviceId).then(reloadSilently, alertFailure("devices.terminateFailed")),
+    alertingFailure(devicesApi.remove(device.deviceId).then(reloadSilently), t("devices.terminateFailed")),
   );
 }
 
@@ -39,6 +35,6 @@ export function confirmEndOtherSessions(): void {
     button: t("devices.logoutEverywhere"),
   };
   confirmDestructive(question, () =>
-    devicesApi.revokeOthers().then(reloadSilently, alertFailure("devices.revokeOthersFailed")),
+    alertingFailure(devicesApi.revokeOthers().then(reloadSilently), t("devices.revokeOthersFailed")),
   );
 }

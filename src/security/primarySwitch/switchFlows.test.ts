@@ -77,7 +77,7 @@ it("does not approve in the name of the next user", async () => {
   await app.signIn("boris");
   build.resolve();
   await expect(run).rejects.toMatchObject({ code: "RUN_OWNER_GONE" });
-  expect(app.server.calls("account.getTransferUploadUrl")).toEqual([]);
+  expect(app.server.calls("account.approvePrimarySwitch")).toEqual([]);
 });
 
 it("shares the reads of the switch and of the devices, and drops those from before a sign-out", async () => {

@@ -1,3 +1,4 @@
+import { publishKeys } from "../../engine/chatEngine";
 import { getStatus } from "../../foundation/errors/apiError";
 import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
@@ -22,6 +23,9 @@ import { usePrimarySwitchStore } from "./primarySwitchStore";
 /** The item holds the id of the switch, and tells a later start that a history may be waiting. */
 export const pendingSwitchKey = (userId: string) => `primarySwitch.pending.${userId}`;
 
+/** Stands in for the size of a history that is not built yet. Nothing is uploaded to the address that this gets. */
+const UNKNOWN_SIZE = 1;
+
 const keyService = (switchId: string) => `com.dozezer.transfer.${switchId}`;
 const saveTransferPrivateKey = (switchId: string, key: string) =>
   setCredential(keyService(switchId), "transfer", key);
@@ -39,6 +43,8 @@ const inTurn = createSerialQueue();
 export function prepareAsNewDevice(userId: string, { switchId, transferKey }: PrimarySwitchPending) {
   return inTurn(async (): Promise<void> => {
     await setItem(pendingSwitchKey(userId), switchId).catch(noteMarkerFailure);
+    // With its keys published this phone is written to from the very moment of the switch, and not a little later.
+    await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
     if (transferKey && (await readTransferPrivateKey(switchId))) return;
 
     const { publicKey, privateKey } = await createTransferKeyPair();
@@ -53,6 +59,8 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
   const api = ownedBy(userId, primarySwitchApi);
   try {
+    // From the first request for an address on, the server keeps messages for the new phone too.
+    await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
     await sendHistory(userId, {
       publicKey: transferKey,
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),

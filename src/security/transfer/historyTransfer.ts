@@ -1,6 +1,7 @@
 // This folder moves the history from one device of an account to another: to a linked tablet, or to a new
 // primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
 
+import { settle } from "../../engine/chatEngine";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
 import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
 import {
@@ -21,7 +22,9 @@ interface Delivery {
   onProgress: OnBackupProgress;
 }
 
+/** By now others must be writing to the receiver too. What they sent before that has to be in the archive. */
 export async function sendHistory(userId: string, delivery: Delivery): Promise<void> {
+  await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
   const archive = await buildEncryptedArchive(userId, delivery.onProgress);
   try {
     const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);

@@ -18,6 +18,7 @@ it.each([
 
 it.each([
   ["/api/auth.signIn?from=a/b", true],
+  ["/api/auth.importLoginToken", true],
   ["/api/auth.signInLater", false],
   ["", false],
 ])("%j needs the fingerprint: %s", (path, isNeeded) => {

@@ -12,6 +12,7 @@ const SIGN_IN_METHODS = new Set([
   "auth.importExternalAuthorization",
   "auth.signUpExternal",
   "auth.confirmExternalEmail",
+  "auth.importLoginToken",
   "auth.importVkAuthorization",
   "auth.importLinkToken",
 ]);

@@ -1,6 +1,7 @@
 import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
 import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
+import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
@@ -13,6 +14,7 @@ import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
+import { startSendingOwedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -28,6 +30,7 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
   const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
   bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
+  bestEffort(hangUpCutOffCalls());
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(usePhoneBookStore.getState().hydrateBook());
@@ -56,10 +59,11 @@ export function startMessaging(): Stop {
 export function startForegroundChecks(): Stop {
   const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
-  return onForeground(() => {
+  const stopForeground = onForeground(() => {
     reconcile();
     bestEffort(useLimitsStore.getState().refreshIfStale());
   });
+  return stopAll([startSendingOwedStops(), stopForeground]);
 }
 
 export function startPushServices(): Stop {

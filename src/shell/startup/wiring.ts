@@ -1,5 +1,6 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { withdrawStaleNotifications } from "../../calls/notifications/withdrawStale";
 import { callUpdates } from "../../calls/oneToOne/callUpdates";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
@@ -23,7 +24,11 @@ import {
 } from "../../location/live/keyExchange";
 import { liveKeyFor, rememberLiveKey } from "../../location/live/liveKeys";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
-import { resetLiveLocationOnLogout, stopLiveOnBubbleDeleted } from "../../location/live/liveSharing";
+import {
+  resetLiveLocationOnLogout,
+  stopLiveInGoneChat,
+  stopLiveOnBubbleDeleted,
+} from "../../location/live/liveSharing";
 import { clearLocationSnapshots, removeLocationSnapshots } from "../../location/map/locationSnapshot";
 import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/download/download";
 import { retryMediaItem } from "../../media/queue/mediaQueue";
@@ -94,7 +99,12 @@ function wireSession(): void {
 }
 
 function wireChatData(): void {
-  bindChatDataPorts({ stopLiveOnBubbleDeleted, removeLocationSnapshots } satisfies ChatDataPorts);
+  bindChatDataPorts({
+    stopLiveOnBubbleDeleted,
+    stopLiveInGoneChat,
+    removeLocationSnapshots,
+    withdrawStaleNotifications,
+  } satisfies ChatDataPorts);
 }
 
 function wireEngine(): void {

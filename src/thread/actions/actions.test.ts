@@ -74,7 +74,8 @@ describe("selecting for a forward", () => {
     ["ignores a row with nothing to forward", "a", "x", "a"],
     ["stops at ten", "012345678", "ab", "012345678a"],
   ])("%s", (_, selected, tapped, expected) => {
-    const after = toggleForwardSelection(new Set(row(selected).map(addrKey)), row(tapped));
-    expect([...after]).toEqual(row(expected).map(addrKey));
+    const before = new Map(row(selected).map((message) => [addrKey(message), message]));
+    const after = toggleForwardSelection(before, row(tapped));
+    expect([...after.keys()]).toEqual(row(expected).map(addrKey));
   });
 });

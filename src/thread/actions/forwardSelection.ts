@@ -1,13 +1,16 @@
 import { useState } from "react";
-import { addrKey, type ChatMessage } from "../../chatdata/model/message";
+import { addrKey, type ChatMessage, type MessageRef } from "../../chatdata/model/message";
 import { isForwardable } from "../../chats/actions/messageRules";
 import { useMainNavigation } from "../../routes/routes";
 
 export const FORWARD_SELECTION_MAX = 10;
 
+/** By `addrKey`. A jump may have taken some of them out of the loaded window since. */
+export type SelectedMessages = ReadonlyMap<string, MessageRef>;
+
 export interface ForwardSelection {
-  /** The `addrKey`s of the selected messages; undefined outside selection mode. */
-  keys: ReadonlySet<string> | undefined;
+  /** Undefined outside selection mode. */
+  selected: SelectedMessages | undefined;
   start(message: ChatMessage): void;
   toggle(row: readonly ChatMessage[]): void;
   end(): void;
@@ -16,32 +19,33 @@ export interface ForwardSelection {
 
 /** Deselecting a row removes all of its messages; selecting it adds as many as the limit allows. */
 export function toggleForwardSelection(
-  selected: ReadonlySet<string>,
+  selected: SelectedMessages,
   row: readonly ChatMessage[],
-): Set<string> {
-  const keys = row.filter(isForwardable).map(addrKey);
-  if (keys.every((key) => selected.has(key)))
-    return new Set([...selected].filter((key) => !keys.includes(key)));
-  return new Set([...new Set([...selected, ...keys])].slice(0, FORWARD_SELECTION_MAX));
+): SelectedMessages {
+  const tapped = byKey(row.filter(isForwardable));
+  if ([...tapped.keys()].every((key) => selected.has(key)))
+    return new Map([...selected].filter(([key]) => !tapped.has(key)));
+  return new Map([...new Map([...selected, ...tapped])].slice(0, FORWARD_SELECTION_MAX));
 }
 
-export function useForwardSelection(
-  conversationId: string,
-  messages: readonly ChatMessage[],
-): ForwardSelection {
+export function useForwardSelection(conversationId: string): ForwardSelection {
   const navigation = useMainNavigation();
-  const [keys, setKeys] = useState<ReadonlySet<string>>();
+  const [selected, setSelected] = useState<SelectedMessages>();
   return {
-    keys,
-    start: (message) => setKeys(new Set([addrKey(message)])),
-    toggle: (row) => setKeys((selected) => selected && toggleForwardSelection(selected, row)),
-    end: () => setKeys(undefined),
+    selected,
+    start: (message) => setSelected(byKey([message])),
+    toggle: (row) => setSelected((before) => before && toggleForwardSelection(before, row)),
+    end: () => setSelected(undefined),
     forward() {
-      const addresses = messages
-        .filter((message) => keys?.has(addrKey(message)))
-        .map(({ senderId, msgId }) => ({ senderId, msgId }));
-      setKeys(undefined);
+      const addresses = [...(selected?.values() ?? [])];
+      setSelected(undefined);
       navigation.navigate("ForwardPicker", { sourceConversationId: conversationId, addresses });
     },
   };
+}
+
+function byKey(messages: readonly ChatMessage[]): SelectedMessages {
+  return new Map(
+    messages.map((message) => [addrKey(message), { senderId: message.senderId, msgId: message.msgId }]),
+  );
 }

@@ -100,6 +100,17 @@ it("takes commands from the system's selection menu for as long as it is mounted
   expect(menu.detach).toHaveBeenCalledWith(menu.attach.mock.lastCall?.[0]);
 });
 
+it("still knows a mention after an edit that was emptied meanwhile", async () => {
+  const onSend = vi.fn();
+  const { rerender } = renderThemed(<Owner draft="hi [anna](zuna://user/u1)" onSend={onSend} />);
+  rerender(<Owner onSend={onSend} editTarget={aMessage("m1")} />);
+  type("");
+  type("hi @anna");
+  rerender(<Owner onSend={onSend} />);
+  await press("Отправить");
+  expect(onSend).toHaveBeenCalledWith("hi [anna](zuna://user/u1)");
+});
+
 it("shows a loaded mention by its label, sends it as a link, and forgets it with the draft", async () => {
   const onSend = vi.fn();
   renderThemed(<Owner draft="hi [anna](zuna://user/u1)" onSend={onSend} />);

@@ -30,8 +30,8 @@ export function ThreadHeader(props: ThreadHeaderProps) {
   return (
     <ThreadTopBar
       title={
-        selection.keys && !search.isOpen ? (
-          <SelectionCount count={selection.keys.size} />
+        selection.selected && !search.isOpen ? (
+          <SelectionCount count={selection.selected.size} />
         ) : (
           <Title thread={thread} />
         )
@@ -102,8 +102,8 @@ function Buttons({ thread, search, selection }: ThreadHeaderProps) {
       />
     );
   }
-  if (selection.keys) {
-    const empty = selection.keys.size === 0;
+  if (selection.selected) {
+    const empty = selection.selected.size === 0;
     return (
       <GlyphButton
         Icon={IconForward}

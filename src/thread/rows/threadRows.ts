@@ -28,7 +28,7 @@ export interface ThreadRows {
   /** Only while the search is open. The same list for as long as the terms are the same. */
   searchTerms?: readonly string[];
   /** The `addrKey`s of the selected messages, only in selection mode. */
-  selectedKeys?: ReadonlySet<string>;
+  selectedKeys?: Pick<ReadonlySet<string>, "has">;
   actions: RowActions;
 }
 

@@ -69,7 +69,10 @@ export function useRenderMessage(rows: ThreadRows) {
   );
 }
 
-function selectionOf(messages: readonly ChatMessage[], selectedKeys: ReadonlySet<string>): Selection {
+function selectionOf(
+  messages: readonly ChatMessage[],
+  selectedKeys: NonNullable<ThreadRows["selectedKeys"]>,
+): Selection {
   const forwardable = messages.filter(isForwardable);
   if (forwardable.length === 0) return "unselectable";
   return forwardable.every((message) => selectedKeys.has(addrKey(message))) ? "selected" : "unselected";

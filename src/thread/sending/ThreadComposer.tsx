@@ -1,4 +1,5 @@
 import { useCallback, useRef } from "react";
+import { useChatStore } from "../../chatdata/chatData";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing } from "../../foundation/theme";
 import { Text, useWindowDimensions } from "../../foundation/trackedToolkit";
@@ -14,6 +15,7 @@ import { ExpressionPanel } from "../expression/ExpressionPanel";
 import { stickerPanelHeight } from "../expression/panelHeight";
 import { useExpressionPanel } from "../expression/useExpressionPanel";
 import type { KeyboardState } from "../frame/useKeyboardHeight";
+import { currentVersionOf } from "./outbox";
 import { sendSticker } from "./sendCards";
 import { sendComposerText } from "./sendText";
 import { signalTyping, useRecordingSignal } from "./typingSignals";
@@ -28,9 +30,10 @@ interface ThreadComposerProps {
 
 /** The only reader of the draft's text: a keystroke redraws nothing above it. */
 export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerProps) {
-  const { text, attachments, editTarget, replyTarget, sending, cancelEdit, cancelReply } = useStore(
+  const { text, attachments, editTarget, replyTarget, sending, endEdit, cancelReply } = useStore(
     thread.draft,
   );
+  const answered = useChatStore((chats) => replyTarget && currentVersionOf(replyTarget, chats));
   const composer = useRef<ComposerHandle>(null);
   useComposerKeyboard(composer, editTarget ?? replyTarget, attachments);
   const panel = useExpressionPanel(keyboard);
@@ -61,9 +64,9 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
         sending={sending}
         onPutAway={(linked) => thread.draft.setState({ text: linked })}
         editTarget={editTarget ?? null}
-        onCancelEdit={cancelEdit}
-        replyTarget={replyTarget ?? null}
-        replyAuthorName={replyTarget ? thread.authorName(replyTarget.senderId) : ""}
+        onCancelEdit={endEdit}
+        replyTarget={answered ?? null}
+        replyAuthorName={answered ? thread.authorName(answered.senderId) : ""}
         onCancelReply={cancelReply}
         mentionCandidates={mentionCandidates}
         keyboardOpen={keyboard.open || panel.isOpen}

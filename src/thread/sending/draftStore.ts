@@ -9,6 +9,8 @@ export interface Draft {
   text: string;
   attachments: readonly PendingAttachment[];
   editTarget?: ChatMessage;
+  /** What the edit has taken the place of, and what comes back when it ends. */
+  textBeforeEdit?: string;
   replyTarget?: ChatMessage;
 }
 
@@ -27,7 +29,8 @@ export interface DraftState extends Draft {
   startReply(message: ChatMessage): void;
   cancelReply(): void;
   startEdit(message: ChatMessage): void;
-  cancelEdit(): void;
+  /** Whether it is given up or sent. */
+  endEdit(): void;
   attach(attachments: readonly PendingAttachment[]): void;
   /** Takes back what could not be sent, and loses nothing that the user has added since. */
   giveBack(unsent: Partial<Draft>): void;
@@ -53,24 +56,35 @@ export function createDraftStore(): DraftStore {
       set((draft) => ({ ...unsent.reduceRight<Draft>(withUnsent, draft), sending: false }));
     },
     inTurn: createSerialQueue(),
-    startReply: (replyTarget) => set({ replyTarget, editTarget: undefined }),
+    startReply: (replyTarget) => set((draft) => ({ ...withoutEdit(draft), replyTarget })),
     cancelReply: () => set({ replyTarget: undefined }),
     startEdit(editTarget) {
       const { body, entities } = editTarget;
-      set({ editTarget, replyTarget: undefined, text: toMarkdown({ body, entities }) });
+      set((draft) => ({
+        editTarget,
+        textBeforeEdit: withoutEdit(draft).text,
+        replyTarget: undefined,
+        text: toMarkdown({ body, entities }),
+      }));
     },
-    cancelEdit: () => set({ editTarget: undefined, text: "" }),
+    endEdit: () => set(withoutEdit),
     attach: (added) => set(({ attachments }) => ({ attachments: [...attachments, ...added] })),
     giveBack: (unsent) => set((draft) => withUnsent(draft, unsent)),
   }));
 }
 
+function withoutEdit(draft: Draft): Draft {
+  if (!draft.editTarget) return draft;
+  return { ...draft, text: draft.textBeforeEdit ?? "", textBeforeEdit: undefined, editTarget: undefined };
+}
+
 function withUnsent(draft: Draft, unsent: Partial<Draft>): Draft {
-  const { editTarget, replyTarget } = draft.editTarget || draft.replyTarget ? draft : unsent;
-  return {
-    text: [unsent.text, draft.text].filter(Boolean).join("\n"),
-    attachments: [...(unsent.attachments ?? []), ...draft.attachments],
-    editTarget,
-    replyTarget,
-  };
+  const { text = "", editTarget, replyTarget } = unsent;
+  const kept = { ...draft, attachments: [...(unsent.attachments ?? []), ...draft.attachments] };
+  const above = (written = "") => [text, written].filter(Boolean).join("\n");
+  // It waits for the end of an edit, or it would be saved into that message.
+  if (draft.editTarget) return { ...kept, textBeforeEdit: above(draft.textBeforeEdit) };
+  if (draft.replyTarget) return { ...kept, text: above(draft.text) };
+  if (editTarget) return { ...kept, text, editTarget, textBeforeEdit: draft.text };
+  return { ...kept, text: above(draft.text), replyTarget };
 }

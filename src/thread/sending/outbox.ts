@@ -1,8 +1,11 @@
+import { useChatStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { stickerEmoji } from "../../chatdata/previews/boundPreview";
+import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import { chatReplySnippet } from "../../chatdata/thread/replyPreview";
+import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { resolveDirectConversation } from "../../chats/actions/directChats";
 import type { ReplyRef } from "../../content/envelope/payloads";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
@@ -40,8 +43,18 @@ export async function ensureThreadConversation(meta: ConversationMeta): Promise<
 
 export function replyRefFor(message: ChatMessage | undefined): ReplyRef | undefined {
   if (!message) return undefined;
-  const excerpt = chatReplySnippet(message, stickerEmoji).slice(0, EXCERPT_MAX);
+  const current = currentVersionOf(message, useChatStore.getState());
+  const excerpt = chatReplySnippet(current, stickerEmoji).slice(0, EXCERPT_MAX);
   return { msgId: message.msgId, senderId: message.senderId, excerpt };
+}
+
+/** A message may be edited or deleted while it is being answered, and what it said must not live on. */
+export function currentVersionOf(
+  message: ChatMessage,
+  { messages }: Pick<ChatMemoryState, "messages">,
+): ChatMessage {
+  const { conversationId, senderId, msgId } = message;
+  return findMessageByAddress(messages[conversationId], senderId, msgId) ?? message;
 }
 
 /** For the errors of the engine and of the content rules, which carry their code in their message. */

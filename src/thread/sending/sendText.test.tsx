@@ -1,12 +1,14 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { later } from "../../../tests/support/scriptedPhone";
+import { useChatStore } from "../../chatdata/chatData";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { chatApi } from "../../engine/chatApi";
 import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
+import type { Outbox } from "./outbox";
 import { sendComposerText } from "./sendText";
 
 // Unless a test says otherwise the engine is the real one, which is not running and so appends nothing.
@@ -77,7 +79,7 @@ describe("sending the composer's text", () => {
     ["as it was", {}, { text: "noon", replyTarget: question }],
     ["before what was typed meanwhile", { text: "or one" }, { text: "noon\nor one", replyTarget: question }],
     ["without displacing a new reply", { replyTarget: another }, { text: "noon", replyTarget: another }],
-    ["without displacing an edit", { editTarget: another }, { editTarget: another, replyTarget: undefined }],
+    ["after an edit", { editTarget: another }, { editTarget: another, text: "", textBeforeEdit: "noon" }],
   ])("gives back a message that got no row, %s", async (_, meanwhile, expected) => {
     const { draft, done } = send({ text: "noon", replyTarget: question });
     expect(draft.getState().text).toBe("");
@@ -98,12 +100,44 @@ describe("sending the composer's text", () => {
     expect(alerts()).toEqual(expected);
   });
 
+  it.each<[string, (outbox: Outbox) => unknown]>([
+    ["sent", (outbox) => sendComposerText(outbox, "When exactly?")],
+    ["given up", ({ draft }) => draft.getState().endEdit()],
+    ["left for a reply", ({ draft }) => draft.getState().startReply(another)],
+    [
+      "left for another edit, and that one given up",
+      ({ draft }) => {
+        draft.getState().startEdit(another);
+        draft.getState().endEdit();
+      },
+    ],
+  ])("gives back what an edit has interrupted when it is %s", async (_, end) => {
+    vi.mocked(sendEditMessage).mockResolvedValue();
+    const draft = createDraftStore();
+    draft.setState({ text: "a caption" });
+    draft.getState().startEdit(question);
+    expect(draft.getState().text).toBe("When?");
+    await end({ draft, meta: draftMeta("chat", "anna") });
+    expect(draft.getState()).toMatchObject({ text: "a caption", editTarget: undefined });
+  });
+
   it("goes back into a failed edit", async () => {
     vi.mocked(sendEditMessage).mockRejectedValue(new Error("offline"));
     const { draft, done } = send({ text: "Where?", editTarget: question });
     await done;
     expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: question });
     expect(alerts()).toEqual(["Не удалось выполнить действие"]);
+  });
+
+  it("gives back the new text of a message that was deleted meanwhile", async () => {
+    const deleted = { ...question, deleted: true };
+    useChatStore.setState({ messages: { [question.conversationId]: [deleted] } });
+    const { draft, done } = send({ text: "Where?", editTarget: question });
+    await done;
+    useChatStore.setState({ messages: {} });
+    expect(sendEditMessage).not.toHaveBeenCalled();
+    expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: undefined });
+    expect(alerts()).toEqual(["Сообщение не найдено"]);
   });
 
   it("sends nothing when the conversation cannot be created", async () => {

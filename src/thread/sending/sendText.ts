@@ -1,3 +1,4 @@
+import { useChatStore } from "../../chatdata/chatData";
 import { MAX_MESSAGE_LENGTH } from "../../content/richText";
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { isChatDeleted } from "../../engine/protocol/refusals";
@@ -6,7 +7,13 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Unsent } from "./draftStore";
-import { ensureThreadConversation, hasRecipients, type Outbox, replyRefFor } from "./outbox";
+import {
+  currentVersionOf,
+  ensureThreadConversation,
+  hasRecipients,
+  type Outbox,
+  replyRefFor,
+} from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 
@@ -21,7 +28,8 @@ export async function sendComposerText(outbox: Outbox, input: string): Promise<v
   if (decision.kind === "tooLong") return alertError(t("errors.MESSAGE_TOO_LONG", decision));
   if (decision.kind === "editTooLong") return alertError(t("errors.MESSAGE_EDIT_TOO_LONG", decision));
 
-  draft.setState({ text: "", editTarget: undefined, replyTarget: undefined });
+  if (decision.kind === "edit") draft.getState().endEdit();
+  else draft.setState({ text: "", replyTarget: undefined });
   await draft
     .getState()
     .trackSend(() => (decision.kind === "edit" ? sendEdit(outbox, decision) : sendNew(outbox, decision)));
@@ -53,6 +61,11 @@ async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Pro
 }
 
 async function sendEdit({ meta }: Outbox, decision: Decision<"edit">): Promise<Unsent> {
+  // Nobody would see the new text of a message that has been deleted meanwhile.
+  if (currentVersionOf(decision.editing, useChatStore.getState()).deleted) {
+    alertError(t("chats.jump.notFound"));
+    return { text: decision.draft };
+  }
   try {
     await sendEditMessage(meta.id, meta.peerUserId, decision.editing, decision.text);
     return undefined;

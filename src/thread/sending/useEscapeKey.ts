@@ -9,8 +9,8 @@ export function useEscapeKey(draft: DraftStore, isComposing: boolean): void {
     useCallback(() => {
       if (!isComposing) return;
       return onEscape(() => {
-        const { editTarget, replyTarget, text, attachments, cancelEdit, cancelReply } = draft.getState();
-        if (editTarget) cancelEdit();
+        const { editTarget, replyTarget, text, attachments, endEdit, cancelReply } = draft.getState();
+        if (editTarget) endEdit();
         else if (replyTarget) cancelReply();
         else return text.trim() !== "" || attachments.length > 0;
         return true;

@@ -69,10 +69,14 @@ export function OnboardingStep(props: OnboardingStepProps) {
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={{ paddingTop: spacing.xl, paddingBottom: bottom + spacing.xl }}
       >
-        <Text accessibilityRole="header" style={[styles.title, hero]}>
+        <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
           {title}
         </Text>
-        {text ? <Text style={styles.text}>{text}</Text> : null}
+        {text ? (
+          <Text textBreakStrategy="balanced" style={styles.text}>
+            {text}
+          </Text>
+        ) : null}
         {children}
       </ScrollView>
     </KeyboardFrame>

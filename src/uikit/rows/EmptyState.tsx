@@ -16,8 +16,14 @@ export function EmptyState({ title, hint, icon, primaryAction, secondaryAction }
   return (
     <View style={styles.column}>
       {icon ? <View style={styles.disc}>{icon}</View> : null}
-      <Text style={styles.title}>{title}</Text>
-      {hint ? <Text style={styles.hint}>{hint}</Text> : null}
+      <Text textBreakStrategy="balanced" style={styles.title}>
+        {title}
+      </Text>
+      {hint ? (
+        <Text textBreakStrategy="balanced" style={styles.hint}>
+          {hint}
+        </Text>
+      ) : null}
       {primaryAction ? <View style={styles.primary}>{primaryAction}</View> : null}
       {secondaryAction ? <View style={styles.secondary}>{secondaryAction}</View> : null}
     </View>

@@ -1,9 +1,9 @@
-// The whole app, started as its own page starts it, with handles to change its look under a standing scene.
+// The whole app, started by its own page's script, with handles to change its look under a standing scene.
+import "../../../src/shell/main";
 import { useThemeStore } from "../../../src/foundation/theme/themeStore";
-import { preparePlatform } from "../../../src/platform/start";
 import { testPlatform } from "../../../src/platform/testing";
 import { useLanguageStore } from "../../../src/session/language/languageStore";
-import { launchApp } from "../../../src/shell/entry";
+import { currentRoute, openRoute } from "../../../src/shell/navigation/navigationRef";
 import { AUTH_ROUTES } from "../../../src/shell/navigation/tables/authRoutes";
 import { MAIN_ROUTES, STAGE_ROUTES } from "../../../src/shell/navigation/tables/rootRoutes";
 import { TAB_ROUTES } from "../../../src/shell/navigation/tables/tabRoutes";
@@ -14,9 +14,7 @@ export { useBootstrapStore } from "../../../src/session/account/bootstrapStore";
 export { reloadAppConfig } from "../../../src/session/config/appConfigStore";
 export { inspect } from "../../looks/inspection/inspect";
 export { findScreenReaderFaults } from "../../looks/inspection/screenReader";
-export { testPlatform };
-
-const launched = preparePlatform().then(launchApp);
+export { currentRoute, openRoute, testPlatform };
 
 /** React draws in one frame, views measure themselves in the next, and are drawn again by the third. */
 const SETTLING_FRAMES = 4;
@@ -34,10 +32,8 @@ export const SCREEN_ROUTES = [STAGE_ROUTES, AUTH_ROUTES, MAIN_ROUTES, TAB_ROUTES
   .flatMap(Object.keys)
   .filter((name) => name !== "Auth" && name !== "Main");
 
-export { currentRoute, openRoute } from "../../../src/shell/navigation/navigationRef";
-
 export async function speak(language: Language): Promise<void> {
-  await launched;
+  while (!currentRoute()) await new Promise(requestAnimationFrame);
   useLanguageStore.getState().setChoice(language);
   await settle();
 }

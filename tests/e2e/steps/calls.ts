@@ -137,8 +137,8 @@ export async function expectCallOver(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     await expect(page.getByTestId("active-call").or(page.getByText("INCOMING CALL"))).toHaveCount(0);
     await expect.poll(() => openDevices(page)).toEqual([]);
-    expect(await heardSoFar(page)).toEqual([]);
-    expect(await isRingbackHeard(page)).toBe(false);
+    await expect.poll(() => heardSoFar(page)).toEqual([]);
+    await expect.poll(() => isRingbackHeard(page)).toBe(false);
   }
 }
 

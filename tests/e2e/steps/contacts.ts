@@ -1,8 +1,7 @@
 import type { Locator, Page } from "@playwright/test";
+import type { TestBackend } from "../../support/backend";
 import { expect } from "../fixture";
-import { button, field, type Person } from "./account";
-
-const LONG_PRESS_MS = 800;
+import { button, field, newPerson, type Person, signUp } from "./account";
 
 /** From anywhere on the main tabs. */
 export async function openContacts(page: Page): Promise<void> {
@@ -12,10 +11,6 @@ export async function openContacts(page: Page): Promise<void> {
 /** The row of a contact, or of a sent request on its tab. A press on a contact's opens the chat. */
 export function contactRow(page: Page, { name, userName }: Person): Locator {
   return button(page, `${name} @${userName}`);
-}
-
-export function longPress(target: Locator): Promise<void> {
-  return target.click({ delay: LONG_PRESS_MS });
 }
 
 export function answerAlert(page: Page, answer: string): Promise<void> {
@@ -50,6 +45,14 @@ export async function becomeContacts(
   await invite(page, other);
   await acceptInvitation(otherPage, person);
   await expect(contactRow(page, other)).toBeVisible();
+}
+
+/** Signs both up on fresh pages and makes them contacts. Both phones end on the Contacts tab. */
+export async function meet(annas: Page, boriss: Page, backend: TestBackend) {
+  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
+  await Promise.all([signUp(annas, backend, anna), signUp(boriss, backend, boris)]);
+  await becomeContacts(annas, anna, boriss, boris);
+  return { anna, boris };
 }
 
 /** From anywhere on the main tabs. */

@@ -6,8 +6,9 @@ import type { TestBackend } from "../../support/backend";
 import { landscapeJpeg } from "../../support/pictures";
 import { expect, openHarness } from "../fixture";
 import type * as SampleVideo from "../harness/sampleVideo.harness";
-import { button, newPerson, signUp } from "./account";
-import { becomeContacts, openChatWith } from "./contacts";
+import { button } from "./account";
+import { meet, openChatWith } from "./contacts";
+import { filesOnPhone } from "./phoneFiles";
 import { composer } from "./thread";
 
 // Unless it says otherwise, each of these starts and ends in an open thread.
@@ -20,9 +21,7 @@ export interface DeviceFile {
 
 /** Starts on two fresh pages, and ends with two new contacts who both have their chat open. */
 export async function twoInChat(annas: Page, boriss: Page, backend: TestBackend) {
-  const [anna, boris] = [newPerson("Anna"), newPerson("Boris")];
-  await Promise.all([signUp(annas, backend, anna), signUp(boriss, backend, boris)]);
-  await becomeContacts(annas, anna, boriss, boris);
+  const { anna, boris } = await meet(annas, boriss, backend);
   await Promise.all([openChatWith(annas, boris), openChatWith(boriss, anna)]);
   return { anna, boris };
 }
@@ -76,44 +75,11 @@ export function sendFile(page: Page, file: DeviceFile | string): Promise<void> {
 /** The photos and posters that have loaded. */
 export const shownPictures = (page: Page) => page.getByTestId("media-picture").locator("img");
 
-/** The paths of the phone's files below one of its folders, such as "Caches" or "Documents/chat-media". */
-export function filesOnPhone(page: Page, folder: string): Promise<string[]> {
-  return page.evaluate(async (prefix) => {
-    async function walk(handle: FileSystemHandle, path: string): Promise<string[]> {
-      if (!(handle instanceof FileSystemDirectoryHandle)) return [path];
-      const paths: string[] = [];
-      for await (const [name, child] of handle) paths.push(...(await walk(child, `${path}/${name}`)));
-      return paths;
-    }
-    return (await walk(await navigator.storage.getDirectory(), ""))
-      .filter((path) => path.startsWith(prefix))
-      .sort();
-  }, `/main/${folder}/`);
-}
-
-/** Without the previews. */
-export async function mediaOnPhone(page: Page): Promise<string[]> {
-  return (await filesOnPhone(page, "Documents/chat-media")).filter((path) => !path.includes("/thumbs/"));
-}
-
-export async function readOnPhone(page: Page, path: string): Promise<Buffer> {
-  const address = await page.evaluate(async (names) => {
-    let folder = await navigator.storage.getDirectory();
-    for (const name of names.slice(1, -1)) folder = await folder.getDirectoryHandle(name);
-    const reader = new FileReader();
-    reader.readAsDataURL(await (await folder.getFileHandle(names.at(-1)!)).getFile());
-    return new Promise<string>((resolve) =>
-      reader.addEventListener("load", () => resolve(String(reader.result))),
-    );
-  }, path.split("/"));
-  return Buffer.from(address.slice(address.indexOf(",") + 1), "base64");
-}
-
-/** Only avatars, and the picked copy of a profile's photo, may stay in the cache. */
+/** Only avatars may stay in the cache. */
 export async function expectNoTemporaries(...pages: Page[]): Promise<void> {
   for (const page of pages) {
     const leftovers = async () =>
-      (await filesOnPhone(page, "Caches")).filter((path) => !/\/(picked|avatars)\//.test(path));
+      (await filesOnPhone(page, "Caches")).filter((path) => !path.includes("/avatars/"));
     await expect.poll(leftovers).toEqual([]);
   }
 }
@@ -142,10 +108,4 @@ export async function lineOf(page: Page) {
   const unlimited = { offline: false, latency: 0, downloadThroughput: -1 };
   return (uploadThroughput: number) =>
     network.send("Network.emulateNetworkConditions", { ...unlimited, uploadThroughput });
-}
-
-/** What was picked for a chat goes as soon as the message has its own copy. */
-export async function expectNoPickedCopies(page: Page): Promise<void> {
-  const copies = async () => (await filesOnPhone(page, "Caches")).filter((path) => path.includes("/picked/"));
-  await expect.poll(copies).toEqual([]);
 }

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import { expect as usualExpect } from "../fixture";
 import { button } from "./account";
+import { touch, way } from "./fingers";
 import { chooseInAttachSheet } from "./media";
 
 /** Without a graphics card, a map on a busy machine slows everything around it. */
@@ -35,17 +36,11 @@ export async function openPicker(page: Page): Promise<void> {
 
 /** The finger rests before it lifts, so the map does not glide on. */
 export async function dragMap(page: Page, right: number, down: number): Promise<void> {
-  const devtools = await page.context().newCDPSession(page);
-  const touch = (type: "touchStart" | "touchMove", share: number) =>
-    devtools.send("Input.dispatchTouchEvent", {
-      type,
-      touchPoints: [{ x: 195 + right * share, y: 330 + down * share }],
-    });
-  await touch("touchStart", 0);
-  for (const share of [0.2, 0.6, 1]) await touch("touchMove", share);
-  await page.waitForTimeout(300);
-  await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  await devtools.detach();
+  const path = way([
+    { x: 195, y: 330 },
+    { x: 195 + right, y: 330 + down },
+  ]);
+  await touch(page, [path], () => page.waitForTimeout(300));
 }
 
 /** From the picker; ends in the thread. */

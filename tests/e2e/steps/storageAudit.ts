@@ -1,5 +1,6 @@
 import type { Page } from "@playwright/test";
 import { shownNotifications } from "./notifications";
+import { storedFiles } from "./phoneFiles";
 
 /** One thing that the browser keeps for the app's origin, such as "file /main/Logs/today.log". */
 export interface StoredItem {
@@ -13,33 +14,13 @@ const READ_BYTES = 1_000_000;
 /** The pool's files have random names and outlive their databases. Each begins with a head that names its tenant. */
 const POOL_HEAD_BYTES = 4096;
 
-function readFiles(page: Page): Promise<StoredItem[]> {
-  return page.evaluate(
-    async ([readBytes, headBytes]) => {
-      async function walk(handle: FileSystemHandle, path: string): Promise<StoredItem[]> {
-        if (handle instanceof FileSystemFileHandle) {
-          const file = await handle.getFile();
-          const content = await file.slice(0, readBytes).text();
-          if (!path.includes("/.sqlite/")) return [{ name: `file ${path}`, content }];
-          const [tenant] = content.split("\0", 1);
-          return tenant || file.size > headBytes ? [{ name: `database ${tenant || path}`, content }] : [];
-        }
-        const items = [{ name: `folder ${path}/`, content: "" }];
-        for await (const [name, child] of handle as FileSystemDirectoryHandle)
-          items.push(...(await walk(child, `${path}/${name}`)));
-        return items;
-      }
-      for (;;) {
-        try {
-          return await walk(await navigator.storage.getDirectory(), "");
-        } catch (error) {
-          // A file that is deleted or rewritten under the walk makes it start over, so that none is passed by.
-          if (!(error instanceof DOMException && /^Not(Found|Readable)Error$/.test(error.name))) throw error;
-        }
-      }
-    },
-    [READ_BYTES, POOL_HEAD_BYTES] as const,
-  );
+async function readFiles(page: Page): Promise<StoredItem[]> {
+  return (await storedFiles(page, READ_BYTES)).flatMap(({ path, isFolder, size, head }) => {
+    if (isFolder) return { name: `folder ${path}/`, content: "" };
+    if (!path.includes("/.sqlite/")) return { name: `file ${path}`, content: head };
+    const [tenant] = head.split("\0", 1);
+    return tenant || size > POOL_HEAD_BYTES ? { name: `database ${tenant || path}`, content: head } : [];
+  });
 }
 
 function readRecords(page: Page): Promise<StoredItem[]> {

@@ -1,6 +1,7 @@
 import type { Locator, Page } from "@playwright/test";
 import { expect } from "../fixture";
 import { button } from "./account";
+import { touch } from "./fingers";
 
 // Each of these starts and ends in an open thread, unless it says otherwise.
 
@@ -27,12 +28,8 @@ export async function holdUntilShown(target: Locator, shown: Locator): Promise<v
   await expect(page.locator("[aria-modal]")).toHaveCount(0);
   await target.click({ trial: true });
   const { x, y, width, height } = (await target.boundingBox())!;
-  const touch = await page.context().newCDPSession(page);
-  const touchPoints = [{ x: x + Math.min(width / 2, 20), y: y + height / 2 }];
-  await touch.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
-  await expect(shown).toBeVisible();
-  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  await touch.detach();
+  const point = { x: x + Math.min(width / 2, 20), y: y + height / 2 };
+  await touch(page, [[point]], () => expect(shown).toBeVisible());
 }
 
 export async function openMessageMenu(page: Page, text: string): Promise<Locator> {

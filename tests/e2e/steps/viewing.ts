@@ -4,72 +4,7 @@ import { button } from "./account";
 
 // Each of these starts and ends in an open thread, unless it says otherwise.
 
-interface Point {
-  x: number;
-  y: number;
-}
-
-interface PickedFile {
-  name: string;
-  mimeType: string;
-  buffer: Buffer;
-}
-
 export const gallery = (page: Page) => page.getByTestId("gallery");
-
-/** A sun over hills, in the given hue. */
-export async function drawnPhoto(page: Page, hue: number): Promise<PickedFile> {
-  const address = await page.evaluate((hue) => {
-    const canvas = Object.assign(document.createElement("canvas"), { width: 1200, height: 900 });
-    const context = canvas.getContext("2d")!;
-    const discs = [
-      [hue, 80, 600, 450, 900],
-      [45, 65, 880, 220, 110],
-      [hue + 30, 45, 300, 1100, 620],
-      [hue + 50, 32, 950, 1250, 680],
-    ] as const;
-    for (const [tint, lightness, x, y, radius] of discs) {
-      context.fillStyle = `hsl(${tint} 65% ${lightness}%)`;
-      context.beginPath();
-      context.arc(x, y, radius, 0, 2 * Math.PI);
-      context.fill();
-    }
-    return canvas.toDataURL("image/jpeg");
-  }, hue);
-  return {
-    name: `${hue}.jpg`,
-    mimeType: "image/jpeg",
-    buffer: Buffer.from(address.split(",")[1]!, "base64"),
-  };
-}
-
-/** At least this many seconds of the fake camera. */
-export async function filmedVideo(page: Page, seconds: number): Promise<PickedFile> {
-  const bytes = await page.evaluate(async (seconds) => {
-    const stream = await navigator.mediaDevices.getUserMedia({ video: { width: 320, height: 240 } });
-    const recorder = new MediaRecorder(stream, {
-      mimeType: "video/mp4;codecs=avc1.42E01E",
-      videoBitsPerSecond: 200_000,
-    });
-    const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
-    recorder.onstart = () => setTimeout(() => recorder.stop(), seconds * 1000);
-    recorder.start();
-    const { data } = await recorded;
-    for (const track of stream.getTracks()) track.stop();
-    return [...new Uint8Array(await data.arrayBuffer())];
-  }, seconds);
-  return { name: "clip.mp4", mimeType: "video/mp4", buffer: Buffer.from(bytes) };
-}
-
-export async function sendPicked(page: Page, files: PickedFile[], caption = ""): Promise<void> {
-  await button(page, "Attach").click();
-  const chooser = page.waitForEvent("filechooser");
-  await button(page, "Photo or video from gallery").click();
-  await (await chooser).setFiles(files);
-  await expect(button(page, "Remove attachment")).toHaveCount(files.length);
-  await page.getByTestId("composer-input").fill(caption);
-  await button(page, "Send").click();
-}
 
 export async function sendVoiceMessage(page: Page, seconds: number): Promise<void> {
   await expect(async () => {
@@ -114,22 +49,3 @@ const secondsFrom = (seconds: number) => new RegExp(`^00:(0[${seconds}-9]|[1-5]\
 
 export const playedSeconds = (holder: Locator) =>
   holder.locator("video").evaluate((video: HTMLVideoElement) => video.currentTime);
-
-/** Each finger goes from its first point to its second. */
-export async function moveFingers(page: Page, ...fingers: [Point, Point][]): Promise<void> {
-  const touch = await page.context().newCDPSession(page);
-  const steps = 6;
-  for (let step = 0; step <= steps; step++) {
-    const touchPoints = fingers.map(([from, to], id) => ({
-      id,
-      x: from.x + ((to.x - from.x) * step) / steps,
-      y: from.y + ((to.y - from.y) * step) / steps,
-    }));
-    await touch.send("Input.dispatchTouchEvent", {
-      type: step === 0 ? "touchStart" : "touchMove",
-      touchPoints,
-    });
-  }
-  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  await touch.detach();
-}

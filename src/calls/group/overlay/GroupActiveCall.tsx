@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useAuthorName } from "../../../chats/contacts/useAuthorName";
 import { t } from "../../../foundation/i18n/translate";
@@ -6,11 +6,12 @@ import { Alert, StatusBar, StyleSheet, View } from "../../../foundation/trackedT
 import { useAuthStore } from "../../../session/account/authStore";
 import { JitsiConference } from "../../conference/JitsiConference";
 import { JITSI_CONFIG_AUDIO, JITSI_FLAGS } from "../../conference/kitSettings";
-import { refreshAudioDevices, setAudioRoute, setCallAudioOnly } from "../../conference/mediaControls";
+import { setCallAudioOnly } from "../../conference/mediaControls";
 import { useConference, useJitsiCallState } from "../../conference/useJitsiCallState";
 import { useOngoingCallNotification } from "../../conference/useOngoingCallNotification";
 import { AudioRouteSheet } from "../../controls/AudioRouteSheet";
 import { CallControls } from "../../controls/CallControls";
+import { useAudioRouteSheet } from "../../controls/useAudioRouteSheet";
 import { useWholeScreen } from "../../controls/useWholeScreen";
 import type { ActiveGroupCall } from "../../state/callStore";
 import { IncomingGroupCallBanner } from "../IncomingGroupCallBanner";
@@ -39,7 +40,7 @@ export function GroupActiveCall({ call }: { call: ActiveGroupCall }) {
   const { layout, setLayout } = useGroupCallLayoutStore();
   const { ending, hangUp, onRoomClosed } = useGroupCallEnd(call, () => conference.current?.close());
   const participants = useParticipantsSheet(call, roster, myUserId);
-  const [isChoosingSound, setChoosingSound] = useState(false);
+  const soundSheet = useAudioRouteSheet();
 
   const leave = () => hangUp("leave");
   const toggleMic = () => conference.current?.setAudioMuted(mic === "on");
@@ -94,21 +95,10 @@ export function GroupActiveCall({ call }: { call: ActiveGroupCall }) {
         snapshot={snapshot}
         onToggleMic={toggleMic}
         onParticipants={participants.open}
-        onOpenAudioSheet={() => {
-          refreshAudioDevices();
-          setChoosingSound(true);
-        }}
+        onOpenAudioSheet={soundSheet.open}
         onHangup={call.isModerator ? () => askModerator(hangUp) : leave}
       />
-      <AudioRouteSheet
-        visible={isChoosingSound}
-        devices={snapshot.audioDevices}
-        onSelect={(id) => {
-          setAudioRoute(id);
-          setChoosingSound(false);
-        }}
-        onClose={() => setChoosingSound(false)}
-      />
+      <AudioRouteSheet {...soundSheet.props} devices={snapshot.audioDevices} />
       {participants.isOpen && !ending && (
         <GroupCallParticipantsSheet {...participants.props} nameOf={nameOf} />
       )}

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, useTheme } from "../../../foundation/theme";
 import { ScrollView, Text } from "../../../foundation/trackedToolkit";
+import { TextAction } from "../../../uikit/buttons/TextAction";
 import { BottomSheet } from "../../../uikit/modals/BottomSheet";
 import { SheetItem } from "../../../uikit/modals/SheetItem";
 import { SheetTitle } from "../../../uikit/modals/SheetTitle";
@@ -9,7 +10,6 @@ import { IconUserPlus } from "../../../uikit/UiKit";
 import type { RunningGroupCall } from "../../../wire/phone";
 import { MemberPicker, MemberRow } from "../MemberPicker";
 import type { GroupRosterEntry } from "../overlay/roster";
-import { TextAction } from "../TextAction";
 
 interface ParticipantsSheetProps {
   roster: readonly GroupRosterEntry[];

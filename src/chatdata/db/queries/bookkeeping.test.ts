@@ -43,6 +43,15 @@ function upload(msgId: string, fields: Partial<OutgoingMediaRow> = {}): Outgoing
   };
 }
 
+it("changes of a message that does not come are held for a time only", async () => {
+  const { db } = await openTestDb();
+  const deletion = { conversationId: "chat", senderId: "peer", placeholder: "" };
+  for (const [targetMsgId, heldAt] of [["old", daysAgo(31)] as const, ["new", daysAgo(29)] as const])
+    await db.holdChange("chat", "peer", targetMsgId, { deletion: { ...deletion, targetMsgId } }, heldAt);
+  await db.pruneHeldChanges(daysAgo(30));
+  expect((await db.listHeldChanges()).map((held) => held?.deletion?.targetMsgId)).toEqual(["new"]);
+});
+
 describe("messages that cannot be read yet", () => {
   it("keeps ciphertexts for 30 days, direct ones apart from those of a session", async () => {
     const { db } = await openTestDb();

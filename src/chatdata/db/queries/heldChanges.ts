@@ -1,7 +1,6 @@
 import type { HeldChange } from "../../writer/inputs";
 import { storedRecord } from "../rows/columns";
 import type { Sql } from "../sql";
-import { KEPT } from "./clauses";
 import { keyValueQueries } from "./keyValue";
 
 const PREFIX = "chat.heldChange.";
@@ -12,26 +11,13 @@ const keyOf = (conversationId: string, senderId: string, msgId: string) =>
   `${prefixOf(conversationId)}${senderId}:${msgId}`;
 
 /**
- * A placeholder does not know its message's id, so an edit or a deletion of that message has to wait for it.
- * A deletion also waits for a message that an import has yet to bring.
+ * An edit or a deletion can come before its message: that is a placeholder still, which does not know its id, or is
+ * in a history that has yet to be imported.
  */
 export function heldChangeQueries(sql: Sql) {
   const { setKv, deleteKv, deleteKvByPrefix } = keyValueQueries(sql);
 
   return {
-    /**
-     * Placeholders in direct chats do not count: a message that is sent again has its newest text, and a
-     * deleted one is never sent again. The "+" in the query makes SQLite read the few unparsed rows instead
-     * of the whole conversation.
-     */
-    hasUnopenedFrom: async (conversationId: string, senderId: string) =>
-      (await sql.number(
-        `SELECT EXISTS (SELECT 1 FROM undecryptable WHERE conversation_id = ? AND sender_id = ? AND session_id != '')
-         OR EXISTS (SELECT 1 FROM messages WHERE unparsed_payload IS NOT NULL AND +conversation_id = ? AND sender_id = ?
-                    AND ${KEPT})`,
-        [conversationId, senderId, conversationId, senderId],
-      )) === 1,
-
     getHeldChange: (conversationId: string, senderId: string, msgId: string) =>
       sql.first((row) => storedRecord<HeldChange>(row.value), "SELECT value FROM kv WHERE key = ?", [
         keyOf(conversationId, senderId, msgId),
@@ -42,12 +28,20 @@ export function heldChangeQueries(sql: Sql) {
         `${PREFIX}%`,
       ]),
 
-    holdChange: (conversationId: string, senderId: string, msgId: string, change: HeldChange) =>
-      setKv(keyOf(conversationId, senderId, msgId), JSON.stringify(change)),
+    holdChange: (
+      conversationId: string,
+      senderId: string,
+      msgId: string,
+      change: HeldChange,
+      heldAt: number,
+    ) => setKv(keyOf(conversationId, senderId, msgId), JSON.stringify({ ...change, heldAt })),
 
     dropHeldChange: (conversationId: string, senderId: string, msgId: string) =>
       deleteKv(keyOf(conversationId, senderId, msgId)),
 
     dropHeldChangesOf: (conversationId: string) => deleteKvByPrefix(prefixOf(conversationId)),
+
+    pruneHeldChanges: (before: number) =>
+      sql.run("DELETE FROM kv WHERE key LIKE ? AND value ->> 'heldAt' < ?", [`${PREFIX}%`, before]),
   };
 }

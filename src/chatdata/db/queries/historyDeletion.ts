@@ -1,9 +1,12 @@
-import { number, optionalText, text } from "../rows/columns";
+import { number, optionalText } from "../rows/columns";
 import type { Sql } from "../sql";
 import { IN_CONVERSATION } from "./clauses";
 import { markDeleted } from "./deletedRows";
 import { heldChangeQueries } from "./heldChanges";
+import { keyValueQueries } from "./keyValue";
 import { REPEATED_LATER, repeatQueries } from "./repeats";
+
+const DELETED_AT = "chat.deletedAt.";
 
 /**
  * These are the ids of the rows that outlast a cut of the conversation ?1 at the time ?2. A message that is
@@ -45,6 +48,12 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
         await tx.run("DELETE FROM conversations WHERE id = ?", [id]);
       }),
 
+    /** The server's time of the latest deletion that this device has heard of. */
+    deletedAt: (id: string) =>
+      sql.number("SELECT CAST(value AS INTEGER) FROM kv WHERE key = ?", [DELETED_AT + id]),
+
+    noteDeletedAt: (id: string, time: number) => keyValueQueries(sql).setKv(DELETED_AT + id, String(time)),
+
     async hasMessagesAfter(id: string, time: number) {
       return (
         (await sql.number(`SELECT 1 FROM ${KEPT_LATER} AND kind != 'system' LIMIT 1`, [id, time])) !== null
@@ -77,11 +86,10 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
         return files;
       }),
 
-    messageIdsUpTo: (id: string, time: number) =>
-      sql.all(
-        (row) => text(row.msg_id),
-        `SELECT msg_id FROM messages WHERE ${IN_CONVERSATION} AND sent_at <= ?`,
-        [id, time],
-      ),
+    rowIdsUpTo: (id: string, time: number) =>
+      sql.all((row) => number(row.id), `SELECT id FROM messages WHERE ${IN_CONVERSATION} AND sent_at <= ?`, [
+        id,
+        time,
+      ]),
   };
 }

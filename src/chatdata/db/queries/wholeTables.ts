@@ -48,7 +48,7 @@ export function wholeTableQueries(sql: Sql) {
 
   /**
    * Inserts the rows that are missing. Existing rows are not changed, except that an empty preview is filled
-   * in.
+   * in, and that the placeholder of an unreadable message gives way to the message.
    */
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
@@ -58,6 +58,7 @@ export function wholeTableQueries(sql: Sql) {
       // The statements travel together and run in order.
       await sql.atomically((tx) =>
         Promise.all([
+          ...(table === "messages" ? dropPlaceholdersOf(tx, rows) : []),
           ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
             const { text, params } = valueRows(values);
             return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
@@ -97,6 +98,16 @@ function runsOfLikeRows(rows: readonly SqlRow[], columns: readonly string[]) {
     else if (names) runs.push({ names, values: [values] });
   }
   return runs;
+}
+
+/** The row of a placeholder has its server id for a message id. */
+function dropPlaceholdersOf(sql: Sql, rows: readonly SqlRow[]): Promise<void>[] {
+  const readable = rows.flatMap(({ server_id: id, msg_id }) => (id && id !== msg_id ? [id] : []));
+  const isReadable = "server_id IN (SELECT value FROM json_each(?))";
+  return [
+    `DELETE FROM messages WHERE ${isReadable} AND msg_id = server_id AND deleted = 0`,
+    `DELETE FROM undecryptable WHERE ${isReadable}`,
+  ].map((statement) => sql.run(statement, [JSON.stringify(readable)]));
 }
 
 /** A conversation that came from the server's list before the import has no preview yet. */

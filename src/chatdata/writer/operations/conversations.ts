@@ -114,13 +114,14 @@ export async function removeConversation(
   asOf?: number,
 ): Promise<TrimmedHistory | undefined> {
   const { db } = context;
+  if (asOf !== undefined) await db.noteDeletedAt(id, asOf);
   if (asOf === undefined || !(await db.hasMessagesAfter(id, asOf))) {
     await db.deleteConversationCascade(id);
     return undefined;
   }
   const files = await db.keepMessagesAfter(id, asOf);
   const patches = [await markReadUpTo(context, id, asOf), await lastAfterRemoval(context, id)];
-  return { upTo: asOf, spared: await db.messageIdsUpTo(id, asOf), files, patches };
+  return { upTo: asOf, spared: await db.rowIdsUpTo(id, asOf), files, patches };
 }
 
 export async function clearHistory({ db }: WriteContext, id: string): Promise<ConversationPatch | undefined> {

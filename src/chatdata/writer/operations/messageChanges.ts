@@ -20,23 +20,28 @@ export interface AppliedDeletion {
   liveSessionId?: string;
 }
 
-export async function applyEdit({ db, preview }: WriteContext, edit: MessageEdit) {
+export async function applyEdit(context: WriteContext, edit: MessageEdit) {
+  const { db, preview } = context;
   const { conversationId, senderId, targetMsgId, body, entities, editedAt, franking } = edit;
   await db.updateMessageBody(conversationId, senderId, targetMsgId, { body, entities }, editedAt, franking);
   const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
-  if (!message) await hold(db, edit, { edit });
+  if (!message) await hold(context, edit, { edit });
   const tookEffect = message && !message.deleted && message.body === body;
   return tookEffect
     ? refreshPreview(db, message, preview(message, message.status !== "received"))
     : undefined;
 }
 
-export async function applyDelete({ db }: WriteContext, deletion: MessageDeletion): Promise<AppliedDeletion> {
+export async function applyDelete(
+  context: WriteContext,
+  deletion: MessageDeletion,
+): Promise<AppliedDeletion> {
+  const { db } = context;
   const { conversationId, senderId, targetMsgId, notice, placeholder } = deletion;
   const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
   await db.markMessageDeleted(conversationId, senderId, targetMsgId, notice);
   if (!message) {
-    await hold(db, deletion, { deletion });
+    await hold(context, deletion, { deletion });
     return { deletion };
   }
   return {
@@ -48,7 +53,8 @@ export async function applyDelete({ db }: WriteContext, deletion: MessageDeletio
 
 /**
  * Fills a placeholder and applies the edit or deletion held for it in the same step, so that the outdated
- * text is never stored or shown.
+ * text is never stored or shown. Completes with nothing when the database has kept the placeholder, because the
+ * message is stored already.
  */
 export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
   const { db, preview } = context;
@@ -56,7 +62,8 @@ export async function applyRetroDecrypt(context: WriteContext, input: RetroDecry
   const content = withoutAbsent<RetroDecryptedMessage>({ ...input, mediaState });
   await db.applyRetroDecrypted(content.serverId, content);
   const message = await db.getMessageByServerId(content.serverId);
-  if (!message || message.deleted) return { content };
+  if (message?.msgId !== content.msgId) return undefined;
+  if (message.deleted) return { content };
   const patch = await refreshPreview(db, message, preview(message, false));
   const { edit, deletion } = (await takeHeld(db, message)) ?? {};
   return {
@@ -80,16 +87,15 @@ export async function removeMessage(context: WriteContext, removal: MessageRemov
   };
 }
 
-/**
- * Keeps a change that found no message. An edit holds a text, so it is kept only when that message may be one of
- * its sender's placeholders, and not one that the user has removed.
- */
-async function hold(db: ChatDb, target: MessageEdit | MessageDeletion, change: HeldChange): Promise<void> {
-  const { conversationId, senderId, targetMsgId } = target;
-  if (change.edit && !(await db.hasUnopenedFrom(conversationId, senderId))) return;
+/** Keeps a change that found no message. */
+async function hold(
+  { db, now }: WriteContext,
+  { conversationId, senderId, targetMsgId }: MessageEdit | MessageDeletion,
+  change: HeldChange,
+): Promise<void> {
   const held = await db.getHeldChange(conversationId, senderId, targetMsgId);
-  if (!held || rankOf(change) >= rankOf(held))
-    await db.holdChange(conversationId, senderId, targetMsgId, change);
+  if (!held || rankOf(change) > rankOf(held))
+    await db.holdChange(conversationId, senderId, targetMsgId, change, now());
 }
 
 /** A later edit replaces an earlier one, and a deletion is final. */

@@ -2,12 +2,12 @@ import { alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { ActivityIndicator, Alert, FlatList, Text, View } from "../../../foundation/trackedToolkit";
+import { TitledModal } from "../../../uikit/modals/TitledModal";
 import { ListRow, SearchField, UserAvatar } from "../../../uikit/UiKit";
 import type { UserCard } from "../../../wire/records";
 import { contactActions } from "../../actions/contactActions";
 import { PanelRow, PERSON_AVATAR_SIZE } from "../PanelRow";
 import { handleOf } from "../personCards";
-import { PickerModal } from "../pick/PickerModal";
 import { RowButton } from "../RowButton";
 import { useUserSearch } from "./useUserSearch";
 
@@ -37,7 +37,7 @@ export function AddContactModal({ visible, onClose }: AddContactModalProps) {
   }
 
   return (
-    <PickerModal visible={visible} title={t("contacts.findTitle")} onClose={close}>
+    <TitledModal visible={visible} title={t("contacts.findTitle")} onClose={close}>
       <View style={styles.searchRow}>
         <SearchField
           autoFocus
@@ -61,7 +61,7 @@ export function AddContactModal({ visible, onClose }: AddContactModalProps) {
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={styles.results}
       />
-    </PickerModal>
+    </TitledModal>
   );
 }
 

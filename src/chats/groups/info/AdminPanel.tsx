@@ -4,10 +4,10 @@ import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, spacing } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
 import { DialogModal } from "../../../uikit/modals/DialogModal";
+import { TitledModal } from "../../../uikit/modals/TitledModal";
 import { Panel, PanelDivider, PrimaryButton } from "../../../uikit/UiKit";
 import { groupActions } from "../../actions/groupActions";
 import { ContactPicker } from "../../contacts/pick/ContactPicker";
-import { PickerModal } from "../../contacts/pick/PickerModal";
 import { useContactCards } from "../../contacts/useContactCards";
 import { GroupTitleField } from "../GroupTitleField";
 import { useChosenPeople } from "../useChosenPeople";
@@ -89,7 +89,7 @@ function AddMembers({ group }: GroupProps) {
   return (
     <>
       <ActionRow title={t("chats.addParticipants")} chevron onPress={open} />
-      <PickerModal visible={isOpen} title={t("chats.addParticipants")} onClose={close}>
+      <TitledModal visible={isOpen} title={t("chats.addParticipants")} onClose={close}>
         <ContactPicker cards={addable} chosenIds={chosenIds} onPress={toggle} />
         <View style={styles.footer}>
           <PrimaryButton
@@ -99,7 +99,7 @@ function AddMembers({ group }: GroupProps) {
             onPress={add}
           />
         </View>
-      </PickerModal>
+      </TitledModal>
     </>
   );
 }

@@ -10,6 +10,7 @@ import { makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { View } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useMainNavigation } from "../../../routes/routes";
+import { TitledModal } from "../../../uikit/modals/TitledModal";
 import {
   EmptyState,
   IconButton,
@@ -25,7 +26,6 @@ import { resolveChatTitle } from "../../contacts/displayNames";
 import type { PersonCard } from "../../contacts/personCards";
 import { lookUpPerson } from "../../contacts/personLookup";
 import { ContactPicker } from "../../contacts/pick/ContactPicker";
-import { PickerModal } from "../../contacts/pick/PickerModal";
 import { useContactCards } from "../../contacts/useContactCards";
 import { ChatList } from "../ChatList";
 import { CHAT_LIST_TABS } from "../listRules";
@@ -84,9 +84,9 @@ export function ChatsScreen() {
       />
       <CreateMenu visible={isMenuOpen} onClose={() => setMenuOpen(false)} onNewChat={pickContact} />
       <HeldChatMenu chat={heldChat} onClose={() => setHeldChat(undefined)} />
-      <PickerModal visible={isPicking} title={t("chats.pickContact")} onClose={() => setPicking(false)}>
+      <TitledModal visible={isPicking} title={t("chats.pickContact")} onClose={() => setPicking(false)}>
         <ContactPicker cards={contacts} onPress={startChat} />
-      </PickerModal>
+      </TitledModal>
     </View>
   );
 }

@@ -65,6 +65,7 @@ export async function applyResent(
   console.log(`[heal] повтор от ${senderId}: восстановлено ${restored} из ${items.length}`);
   void context.heal.recordHealStat("healedByResend", restored);
   await context.heal.resolveIfDone({ conversationId, match: { senderId } });
+  if (restored > 0) await context.heal.askForRest({ conversationId, senderId });
 }
 
 function mayAskForResend({ state }: ProtocolContext, conversationId: string, userId: string): boolean {

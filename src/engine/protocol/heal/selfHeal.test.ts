@@ -86,6 +86,20 @@ describe("a request for a group key", () => {
   });
 });
 
+it("a sender who answers is soon asked for the rest, however long the request has waited", async () => {
+  const { db, heal, asked, steps } = await setUp([]);
+  const place = { conversationId: "chat", senderId: "friend", senderKey: "", sessionId: "", payload: "" };
+  await db.insertUndecryptable({ ...place, serverId: "late", sentAt: Date.now() });
+  await heal.noteMissingDirect(place);
+  const timesOfFriend = () => asked.flatMap(([second, device]) => (device === "friend" ? [second] : []));
+  await steps(6);
+  const [answeredAt = 0] = timesOfFriend().slice(-1);
+  await heal.askForRest(place);
+  await until(() => expect(vi.getTimerCount()).toBe(1));
+  await steps(1);
+  expect(timesOfFriend().at(-1)).toBe(answeredAt + 60);
+});
+
 it("counters that are raised at the same time all count", async () => {
   const { heal } = await setUp([]);
   await Promise.all([

@@ -1,6 +1,6 @@
 import type { HealReport } from "../../../chatdata/db/queries/healRequests";
 import type { UndecryptableMatch } from "../../../chatdata/db/queries/undecryptable";
-import { directHealId, groupHealId, HEAL_BATCH_MS } from "./healRules";
+import { afterStage, directHealId, groupHealId, HEAL_BATCH_MS, OWNER_STAGE } from "./healRules";
 import { createHealStats, type HealDeps } from "./healStats";
 import { createHealPasses } from "./passes";
 
@@ -60,6 +60,17 @@ export function createSelfHeal(deps: HealDeps) {
     async nudgeOwner(conversationId: string, senderId: string) {
       if ((await (await db()).nudgeHealRequests(conversationId, senderId, now())) > 0)
         await tick("owner-online");
+    },
+
+    /**
+     * One answer brings a limited number of messages. The rest need not wait as long as for a sender who does not
+     * answer at all.
+     */
+    async askForRest({ conversationId, senderId }: { conversationId: string; senderId: string }) {
+      const { stage, round, nextAt } = afterStage({ stage: OWNER_STAGE, round: 0 }, 1, now());
+      await (await db()).updateHealSchedule(directHealId(conversationId, senderId), stage, round, nextAt);
+      // The answer is handled on the incoming chain, which must not wait for a request that is still going out.
+      void tick("missing");
     },
 
     /** Closes the request when none of its messages waits any more. */

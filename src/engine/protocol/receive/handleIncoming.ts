@@ -1,4 +1,5 @@
-import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import type { TransportEnvelope } from "../../../wire/hub";
+import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
 import { hydrateOrForget } from "../conversations";
 import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
 import { commitDeferredAppends } from "./batch";
@@ -24,8 +25,10 @@ export async function handleIncoming(context: ProtocolContext, arrival: Arrival)
     return DUPLICATE;
   }
 
-  await fetchUnknownConversation(context, arrival);
-  if (envelopeKind === "megolm_message" && isForeign(context, arrival)) {
+  const isForDeletedChat = await belongsToDeletedChat(context, envelope);
+  if (!isForDeletedChat) await fetchUnknownConversation(context, arrival);
+  const isUnwanted = isForDeletedChat || (envelopeKind === "megolm_message" && isForeign(context, arrival));
+  if (isDeduped(envelope) && isUnwanted) {
     await ackAfterIngested(context, arrival);
     return SKIPPED;
   }
@@ -73,10 +76,19 @@ async function drop(context: ProtocolContext, arrival: Arrival, reason: string):
   return SKIPPED;
 }
 
+/** Only a message that was written after the deletion brings the chat back. */
+async function belongsToDeletedChat(context: ProtocolContext, envelope: TransportEnvelope): Promise<boolean> {
+  const { conversationId, envelopeKind, service } = envelope;
+  await context.state.ensureHydrated();
+  if (context.state.conversation(conversationId)) return false;
+  const deletedAt = await (await context.db()).deletedAt(conversationId);
+  if (deletedAt === null) return false;
+  return service || envelopeKind === "olm_room_key" || serverTimeOf(context, envelope) <= deletedAt;
+}
+
 async function fetchUnknownConversation(context: ProtocolContext, arrival: Arrival) {
   const { envelope, epoch } = arrival;
   const { conversationId } = envelope;
-  await context.state.ensureHydrated();
   const isKnown = context.state.conversation(conversationId) || isForeign(context, arrival);
   if (isKnown || epoch !== context.epoch) return;
   await hydrateOrForget(context, conversationId).catch((error) =>

@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../chatdata/model/message";
+import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
 import { t } from "../../../foundation/i18n/translate";
@@ -6,21 +6,27 @@ import { type ProtocolContext, routeTo, sessionOver } from "../context";
 import { noteCorrection } from "./corrections";
 import { sendEnvelope, WAKES_NOBODY } from "./sendEnvelope";
 
-/** The row changes only after the server has taken the edit. */
+/**
+ * The row changes only after the server has taken the edit. Its status is read anew, because the message may
+ * have gone out since the user began to edit it.
+ */
 export async function sendEditMessage(
   context: ProtocolContext,
   conversationId: string,
   peerUserId: string | undefined,
-  { senderId, msgId, status }: ChatMessage,
+  { senderId, msgId }: MessageRef,
   text: RichTextValue,
 ): Promise<void> {
   assertEditFits(text);
+  const route = routeTo(context, conversationId, peerUserId);
+  const row = await (await context.db()).getMessageByAddress(conversationId, senderId, msgId);
+  if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
+  const status = row?.status;
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
   if (status === "failed") await noteCorrection(context, msgId);
   // The next flush or retry sends the new text as the message itself.
   if (status === "queued" || status === "failed") return context.writer.applyEdit(edit);
 
-  const route = routeTo(context, conversationId, peerUserId);
   await sendEnvelope(context, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
   if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
   await context.writer.applyEdit({ ...edit, editedAt: context.now() });

@@ -1,5 +1,3 @@
-import type { OwnMessageStatus } from "../../../chatdata/model/message";
-import { parseIsoTime } from "../../../chatdata/model/serverTimes";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import type { SendMessageResult } from "../../../wire/hub";
@@ -7,12 +5,16 @@ import {
   isGroup,
   type ProtocolContext,
   type Route,
+  requireHub,
   routeTo,
   sessionOver,
   type TextSeriesItem,
 } from "../context";
 import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
-import { sendUnlessCancelled } from "./sendEnvelope";
+import { inTurn } from "./inTurn";
+import { sendQueued } from "./queued";
+import { transmitRow } from "./sendEnvelope";
+import { markSent, markStatus } from "./status";
 
 /** For a row that its caller has appended: media from the send queue, and forwards. */
 export function sendPreparedEnvelope(
@@ -33,7 +35,8 @@ export async function deliver(context: ProtocolContext, route: Route, item: Text
   const { msgId } = item;
   let answer: SendMessageResult | undefined;
   try {
-    answer = await sendUnlessCancelled(context, route, item);
+    requireHub(context, route.epoch);
+    answer = await inTurn(context, route.conversationId, () => sendBehindQueued(context, route, item));
   } catch (error) {
     return settleFailure(context, route, msgId, error);
   }
@@ -44,6 +47,21 @@ export async function deliver(context: ProtocolContext, route: Route, item: Text
   await markSent(context, msgId, answer);
   context.hooks.outgoingSent(route.conversationId);
   releaseFollowers(context, route, msgId, true);
+}
+
+/** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
+async function sendBehindQueued(context: ProtocolContext, route: Route, item: TextSeriesItem) {
+  if (isGroup(context, route.conversationId)) return transmitRow(context, route, item);
+  try {
+    await sendQueued(context, route);
+    return await transmitRow(context, route, item);
+  } catch (error) {
+    if (isPeerNotEnabled(error) && route.epoch === context.epoch) {
+      console.log(`[chat] у ${route.peerUserId} ещё нет ключей — сообщение ${item.msgId} в очередь`);
+      await markStatus(context, item.msgId, "queued");
+    }
+    throw error;
+  }
 }
 
 /** Strictly one after another. A failure takes the rest with it, so that no part overtakes an earlier one. */
@@ -72,26 +90,8 @@ export async function failAll(
   }
 }
 
-/** A status that could not be written never changes the outcome of a send. */
-export function markStatus(
-  { writer }: ProtocolContext,
-  msgId: string,
-  status: Exclude<OwnMessageStatus, "sent">,
-): Promise<void> {
-  return quietly(writer.setStatus({ msgId, status }));
-}
-
-export function markSent(
-  { writer }: ProtocolContext,
-  msgId: string,
-  answer: SendMessageResult,
-): Promise<void> {
-  const sentAt = parseIsoTime(answer.createdAt);
-  return quietly(writer.setStatus({ msgId, status: "sent", serverId: answer.messageId, sentAt }));
-}
-
 async function settleFailure(context: ProtocolContext, route: Route, msgId: string, error: unknown) {
-  const { conversationId, peerUserId, epoch } = route;
+  const { conversationId, epoch } = route;
   const { writer, state } = context;
   if (epoch !== context.epoch) {
     console.warn(`[chat] отправка ${msgId} оборвалась после конца сессии — статус не пишу:`, error);
@@ -100,10 +100,7 @@ async function settleFailure(context: ProtocolContext, route: Route, msgId: stri
 
   const peerLacksKeys = isPeerNotEnabled(error) && !isGroup(context, conversationId);
   releaseFollowers(context, route, msgId, peerLacksKeys);
-  if (peerLacksKeys) {
-    console.log(`[chat] у ${peerUserId} ещё нет ключей — сообщение ${msgId} в очередь`);
-    return markStatus(context, msgId, "queued");
-  }
+  if (peerLacksKeys) return;
 
   console.warn("[chat] отправка не удалась:", error);
   await markStatus(context, msgId, "failed");

@@ -5,33 +5,42 @@ import type { ProtocolContext, Route } from "../context";
 import { isPeerNotEnabled } from "../refusals";
 import { correctionOf } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
-import { markSent, markStatus } from "./outcome";
-import { sendUnlessCancelled } from "./sendEnvelope";
+import { inTurn } from "./inTurn";
+import { transmitRow } from "./sendEnvelope";
+import { markSent, markStatus } from "./status";
 
-type NextStep = "next-row" | "skip-conversation" | "end-run";
-
-/** Sends, oldest first, what waits for a peer who had no keys. Never fails. */
+/** Sends what waits for peers who had no keys. Never fails. */
 export async function flushQueuedMessages(context: ProtocolContext): Promise<void> {
   const { epoch, state } = context;
-  const skipped = new Set<string>();
   try {
-    const db = await context.db();
-    for (const listed of await db.getQueuedMessages()) {
+    const rows = await (await context.db()).getQueuedMessages();
+    for (const conversationId of new Set(rows.map((row) => row.conversationId))) {
       if (epoch !== context.epoch || !context.channel?.isConnected()) {
         return console.log("[chat] флаш отложенных: нет соединения — повторю на коннекте");
       }
-      const { conversationId } = listed;
       const peerUserId = state.conversation(conversationId)?.peerUserId;
-      if (!peerUserId) skipped.add(conversationId);
-      if (skipped.has(conversationId)) continue;
-      const row = await stillQueued(context, db, listed);
-      if (!row) continue;
-      const next = await sendQueued(context, { conversationId, peerUserId, epoch }, row);
-      if (next === "end-run") return;
-      if (next === "skip-conversation") skipped.add(conversationId);
+      if (!peerUserId) continue;
+      const route = { conversationId, peerUserId, epoch };
+      await inTurn(context, conversationId, () => sendQueued(context, route)).catch((error) => {
+        if (!isPeerNotEnabled(error)) throw error;
+      });
     }
   } catch (error) {
-    console.warn("[chat] флаш очереди не удался:", error);
+    if (!isHubDisconnected(error)) console.warn("[chat] флаш очереди не удался:", error);
+  }
+}
+
+/**
+ * Sends, oldest first, what waits in one conversation. It runs within a turn, so that no later message overtakes
+ * these, and fails when the rest has to go on waiting.
+ */
+export async function sendQueued(context: ProtocolContext, route: Route): Promise<void> {
+  const db = await context.db();
+  for (const listed of await db.getQueuedMessages()) {
+    if (listed.conversationId !== route.conversationId) continue;
+    const row = await stillQueued(context, db, listed);
+    if (route.epoch !== context.epoch) return;
+    if (row) await sendRow(context, route, row);
   }
 }
 
@@ -42,36 +51,26 @@ async function stillQueued({ cancelledSends }: ProtocolContext, db: ChatDb, list
   return row?.status === "queued" && !row.deleted && !cancelledSends.has(msgId) ? row : undefined;
 }
 
-async function sendQueued(context: ProtocolContext, route: Route, row: ChatMessage): Promise<NextStep> {
+async function sendRow(context: ProtocolContext, route: Route, row: ChatMessage): Promise<void> {
   const { msgId } = row;
   const isOver = () => route.epoch !== context.epoch;
   try {
     const plaintext = await encodeExistingEnvelope(row, context.hooks.liveLocation.keyFor);
     const correction = await correctionOf(context, row);
-    if (isOver()) return "end-run";
+    if (isOver()) return;
     if (!plaintext) {
       console.warn(`[chat] отложенное ${msgId}: конверт не собрать (нет ключа трансляции)`);
-      await markStatus(context, msgId, "failed");
-      return "next-row";
+      return await markStatus(context, msgId, "failed");
     }
-    const answer = await sendUnlessCancelled(context, route, { msgId, plaintext, correction });
-    if (isOver()) return "end-run";
-    if (!answer) return "next-row";
+    const answer = await transmitRow(context, route, { msgId, plaintext, correction });
+    if (isOver() || !answer) return;
     await markSent(context, msgId, answer);
     console.log(`[chat] отложенное ${msgId} отправлено ${route.peerUserId}`);
-    return "next-row";
   } catch (error) {
-    return isOver() ? "end-run" : settleFailure(context, msgId, error);
+    const isCutOff = isHubDisconnected(error);
+    if (isCutOff) console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
+    if (isCutOff || isOver() || isPeerNotEnabled(error)) throw error;
+    console.warn(`[chat] флаш отложенного ${msgId} не удался:`, error);
+    await markStatus(context, msgId, "failed");
   }
-}
-
-async function settleFailure(context: ProtocolContext, msgId: string, error: unknown): Promise<NextStep> {
-  if (isPeerNotEnabled(error)) return "skip-conversation";
-  if (isHubDisconnected(error)) {
-    console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
-    return "end-run";
-  }
-  console.warn(`[chat] флаш отложенного ${msgId} не удался:`, error);
-  await markStatus(context, msgId, "failed");
-  return "next-row";
 }

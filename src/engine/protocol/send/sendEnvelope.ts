@@ -41,21 +41,21 @@ export async function sendEnvelope(
   return inTurn(context, route.conversationId, () => transmit(context, route, envelope, extra));
 }
 
-/** The same for the envelope of a row. Completes with nothing when the user has cancelled it before its turn. */
-export async function sendUnlessCancelled(
+/**
+ * The same for the envelope of a row, within a turn that the caller has taken. Completes with nothing when the user
+ * has cancelled it before.
+ */
+export async function transmitRow(
   context: ProtocolContext,
   route: Route,
   { msgId, plaintext, correction }: TextSeriesItem,
 ): Promise<SendMessageResult | undefined> {
-  requireHub(context, route.epoch);
-  return inTurn(context, route.conversationId, async () => {
-    if (context.cancelledSends.delete(msgId)) return undefined;
-    if (correction) {
-      await transmit(context, route, correction, WAKES_NOBODY);
-      await quietly(forgetCorrection(context, msgId));
-    }
-    return transmit(context, route, plaintext);
-  });
+  if (context.cancelledSends.delete(msgId)) return undefined;
+  if (correction) {
+    await transmit(context, route, correction, WAKES_NOBODY);
+    await quietly(forgetCorrection(context, msgId));
+  }
+  return transmit(context, route, plaintext);
 }
 
 async function transmit(context: ProtocolContext, route: Route, envelope: string, extra?: ServiceFields) {

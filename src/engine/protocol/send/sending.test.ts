@@ -298,6 +298,22 @@ describe("queued messages", () => {
     expect(await boris.bodies()).toEqual(["first", "new text", "last"]);
   });
 
+  it("take an edit to the peer that was begun before they went out", async () => {
+    const { anna, boris } = await queuedForBoris("typo");
+    const [asQueued] = await anna.rows();
+    await anna.protocol.flushQueuedMessages();
+    await anna.protocol.sendEditMessage(DIRECT, "boris", asQueued!, { body: "fixed" });
+    await boris.receive();
+    expect([await anna.bodies(), await boris.bodies()]).toEqual([["fixed"], ["fixed"]]);
+  });
+
+  it("go out before what is written next", async () => {
+    const { anna, boris } = await queuedForBoris("one", "two");
+    await anna.write("three");
+    await boris.receive();
+    expect(await boris.bodies()).toEqual(["one", "two", "three"]);
+  });
+
   it("go out as they were listed when they cannot be read again", async () => {
     const { anna } = await queuedForBoris("one");
     vi.spyOn(anna.db, "getMessageByAddress").mockRejectedValue(new Error("busy"));

@@ -6,7 +6,8 @@ import type { ProtocolContext, Route, TextSeriesItem } from "../context";
 import { correctionOf, forgetCorrection } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { appendTextSeries } from "./messages";
-import { deliver, markStatus, sendSeries } from "./outcome";
+import { deliver, sendSeries } from "./outcome";
+import { markStatus } from "./status";
 
 /** A send that fails again shows in the row's status; the caller hears only of what kept it from starting. */
 export async function retrySendMessage(

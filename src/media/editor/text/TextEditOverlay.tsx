@@ -60,6 +60,8 @@ export function TextEditOverlay({ draft, top, bottom, onChange, onDone }: TextEd
           autoFocus
           multiline
           rows={1}
+          // The words on the photo do not grow with the phone's type, and here they would break in the middle.
+          allowFontScaling={false}
           value={draft.text}
           maxLength={TEXT_MAX_LENGTH}
           accessibilityLabel={t("photoEdit.textPlaceholder")}

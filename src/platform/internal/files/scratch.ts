@@ -15,22 +15,36 @@ export const videosDir = `${cacheDir}/videos`;
 
 const SCRATCH_DIRS = [pickedDir, imagesDir, videosDir];
 
-export const SCRATCH_LIFE_MS = 24 * 60 * 60 * 1000;
+const SCRATCH_LIFE_MS = 24 * 60 * 60 * 1000;
 
 /** Every picked file gets a folder of its own, so that two of one name never take each other's place. */
 export function newPickedPath(fileName: string): string {
   return `${pickedDir}/${uuid()}/${safeBaseName(fileName)}`;
 }
 
-/** Does nothing for a path that is not the picker's copy: the user's own files are never ours to delete. */
-export async function removePickedCopy(path: string): Promise<void> {
-  const folder = parentOf(resolvePath(path));
-  if (parentOf(folder) === pickedDir) await removeIfPresent(folder);
+/** False for the user's own files, which are never ours to move or delete. */
+export function isPickedCopy(path: string): boolean {
+  return parentOf(parentOf(resolvePath(path))) === pickedDir;
 }
 
-/** Deletes every picked copy, resized picture and compressed video, whatever its age. */
-export async function clearScratchFiles(): Promise<void> {
-  await Promise.all(SCRATCH_DIRS.map(removeIfPresent));
+export async function removePickedCopy(path: string): Promise<void> {
+  if (isPickedCopy(path)) await removeIfPresent(parentOf(resolvePath(path)));
+}
+
+/** Deletes the picked copies, resized pictures and compressed videos that are older than `writtenBefore`. */
+export async function clearScratchFiles(
+  writtenBefore = Number.POSITIVE_INFINITY,
+  except: readonly string[] = [],
+): Promise<void> {
+  for (const dir of SCRATCH_DIRS) {
+    if (!(await exists(dir))) continue;
+    for (const entry of await list(dir)) {
+      // A folder has no time of its own in the browser.
+      const files = entry.isDir ? await list(entry.path) : [entry];
+      if (files.every((file) => file.modifiedAt < writtenBefore && !except.includes(file.path)))
+        await unlink(entry.path);
+    }
+  }
 }
 
 async function removeIfPresent(path: string): Promise<void> {
@@ -40,7 +54,7 @@ async function removeIfPresent(path: string): Promise<void> {
 /** Must run before the app does, while nothing is being written. */
 export async function sweepScratchFiles(): Promise<void> {
   await Promise.all([
-    ...SCRATCH_DIRS.map(removeOldEntries),
+    clearScratchFiles(now() - SCRATCH_LIFE_MS),
     removeIfPresent(unfinishedDir),
     isNode ? undefined : removeSwapFiles(cacheDir),
     removeCipherFiles(),
@@ -50,13 +64,4 @@ export async function sweepScratchFiles(): Promise<void> {
 /** These are the two sides of a transfer that a reload has cut off. It begins anew, so they are of no use. */
 async function removeCipherFiles(): Promise<void> {
   for (const { name, path } of await list(cacheDir)) if (/\.(enc|dec)$/.test(name)) await unlink(path);
-}
-
-async function removeOldEntries(dir: string): Promise<void> {
-  if (!(await exists(dir))) return;
-  for (const entry of await list(dir)) {
-    // A folder has no time of its own in the browser.
-    const files = entry.isDir ? await list(entry.path) : [entry];
-    if (files.every((file) => now() - file.modifiedAt > SCRATCH_LIFE_MS)) await unlink(entry.path);
-  }
 }

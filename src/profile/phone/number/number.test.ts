@@ -14,6 +14,7 @@ it.each([
 
 it.each([
   ["+44", { region: "GB", national: "" }],
+  ["+1", { region: "US", national: "" }],
   [" +49 151 23456789", { region: "DE", national: "15123456789" }],
   ["+7 7012345678", { region: "KZ", national: "7012345678" }],
   ["+7", { region: "RU", national: "" }],

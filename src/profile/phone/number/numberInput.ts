@@ -1,8 +1,8 @@
 import {
   AsYouType,
   type CountryCode,
-  getCountries,
   getCountryCallingCode,
+  mainCountryOf,
   parsePhoneNumberFromString,
 } from "../../../platform/phoneNumbers";
 import { digitsOf } from "../formatPhone";
@@ -22,12 +22,11 @@ function readInternational(region: CountryCode, text: string): TypedNumber | und
   formatter.input(text);
   const callingCode = formatter.getCallingCode();
   if (!callingCode) return undefined;
-  const hasCode = (country: CountryCode) => getCountryCallingCode(country) === callingCode;
   const found =
     formatter.getCountry() ??
-    (hasCode(region) ? region : undefined) ??
+    (getCountryCallingCode(region) === callingCode ? region : undefined) ??
     parsePhoneNumberFromString(text)?.country ??
-    getCountries().find(hasCode);
+    mainCountryOf(callingCode);
   return { region: found ?? region, national: formatter.getNumber()?.nationalNumber ?? "" };
 }
 

@@ -28,7 +28,9 @@ export function MethodPage({ flow, state }: PageProps<"chooseMethod">) {
         </PageBody>
       )}
       {choices.length === 0 ? (
-        <InlineNotice text={t("profile.phone.choose.none")} />
+        <PageBody>
+          <InlineNotice text={t("profile.phone.choose.none")} />
+        </PageBody>
       ) : (
         <Panel>
           <Divided>

@@ -1,12 +1,14 @@
 import { formatCountdown } from "../../../foundation/format/durations";
 import { t } from "../../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles } from "../../../foundation/theme";
+import { fontSize, fontWeight, lineHeight, makeStyles } from "../../../foundation/theme";
 import { Text } from "../../../foundation/trackedToolkit";
 import { now } from "../../../platform/clock";
 import { InlineNotice, OtpSlots, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import { formatPhoneE164 } from "../formatPhone";
 import { buttonFor, ChooseOtherButton, Hint, PageBody, type PageProps, WaitingLine } from "./pageParts";
 import { sentActions } from "./panelViews";
+
+const NO_BREAK_SPACE = "\u00a0";
 
 export function SentPage({ flow, state }: PageProps<"sent">) {
   const { resend, chooseOther } = sentActions(state, flow.available, now());
@@ -39,7 +41,9 @@ function Proof({ flow, state: { phone, sent, attemptsLeft } }: PageProps<"sent">
     case "sentCodeTypeSms":
       return (
         <>
-          <Text style={styles.label}>{t("profile.phone.smsSentTo", { phone: formatPhoneE164(phone) })}</Text>
+          <Text textBreakStrategy="balanced" style={styles.label}>
+            {t("profile.phone.smsSentTo", { phone: formatPhoneE164(phone).replaceAll(" ", NO_BREAK_SPACE) })}
+          </Text>
           <OtpSlots
             autoFocus
             length={codeType.length}
@@ -58,7 +62,7 @@ function Proof({ flow, state: { phone, sent, attemptsLeft } }: PageProps<"sent">
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  label: { color: colors.muted, fontSize: fontSize.md, textAlign: "center" },
+  label: { color: colors.muted, fontSize: fontSize.md, lineHeight: lineHeight.md, textAlign: "center" },
   figures: { color: colors.ink, fontSize: fontSize.lg, fontVariant: ["tabular-nums"], textAlign: "center" },
   number: { fontSize: fontSize.xl, fontWeight: fontWeight.bold },
 }));

@@ -39,7 +39,11 @@ export function PageBody({ children }: { children: ReactNode }) {
 }
 
 export function Hint({ children }: { children: string }) {
-  return <Text style={useStyles().hint}>{children}</Text>;
+  return (
+    <Text textBreakStrategy="balanced" style={useStyles().hint}>
+      {children}
+    </Text>
+  );
 }
 
 export function WaitingLine({ text }: { text: string }) {

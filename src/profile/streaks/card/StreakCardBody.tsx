@@ -25,7 +25,7 @@ export function StreakCardBody(props: StreakCardProps & { style?: string }) {
         </StreakPreview>
       </View>
       {streakCardRows(view, props).map(({ key, params, headline }) => (
-        <Text key={key} style={headline ? styles.headline : styles.row}>
+        <Text key={key} textBreakStrategy="balanced" style={headline ? styles.headline : styles.row}>
           {t(key, params)}
         </Text>
       ))}

@@ -80,5 +80,5 @@ const useStyles = makeStyles(({ colors }) => ({
   card: { minWidth: 220, paddingTop: spacing.md, paddingBottom: spacing.xs, borderRadius: radius.lg },
   ownCard: { borderColor: bubbleTone(colors, true).bg, backgroundColor: bubbleTone(colors, true).bg },
   opens: { cursor: "pointer" },
-  plaque: { paddingVertical: spacing.sm, borderRadius: radius.lg },
+  plaque: { minHeight: 44, justifyContent: "center", paddingVertical: spacing.sm, borderRadius: radius.lg },
 }));

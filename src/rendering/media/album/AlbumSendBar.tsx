@@ -36,7 +36,7 @@ export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] })
   const action = actionOf(summary, entries);
   return (
     <View style={styles.bar}>
-      <Text numberOfLines={1} style={styles.label}>
+      <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75} style={styles.label}>
         {labelOf(summary)}
       </Text>
       {action && (

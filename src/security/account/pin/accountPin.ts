@@ -8,11 +8,12 @@ import type { AccountPinState } from "../../../wire/records";
 import { fetchBackupState } from "../../backup/backupApi";
 import {
   fetchMissingPinSecret,
+  isKeyFailure,
   type PinRemovalProof,
   removeBackupPin,
   setBackupPin,
 } from "../../backup/backupPin";
-import { refreshBackupState, startedFresh, withBackupKeys } from "../../backup/backupService";
+import { hasOwnHistory, refreshBackupState, withBackupKeys } from "../../backup/backupService";
 import { savedBackupOf } from "../../backup/policy";
 import { ownedBy } from "../../runOwner";
 import { declinePinOffer } from "./pinOffer";
@@ -24,9 +25,17 @@ export async function applyAccountPin(
   pin: string,
   currentPin?: string,
 ): Promise<AccountPinState> {
+  const setAlone = async () =>
+    (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
   const state = await changePin(userId, currentPin, async (backup) => {
-    if (backup) return setBackupPin(userId, backup, pin, currentPin, await startedFresh(userId));
-    return (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
+    if (!backup) return setAlone();
+    try {
+      return await setBackupPin(userId, backup, pin, currentPin, await hasOwnHistory(userId));
+    } catch (error) {
+      // Until the demanded PIN is set, the user gets to no screen on which to restore the backup or to decline it.
+      if (!useAuthStore.getState().user?.pinRequired || !isKeyFailure(error)) throw error;
+      return setAlone();
+    }
   });
   if (myUserId() !== userId) return state;
 
@@ -38,7 +47,7 @@ export async function applyAccountPin(
 export async function removeAccountPin(userId: string, proof: PinRemovalProof): Promise<void> {
   const currentPin = "currentPin" in proof ? proof.currentPin : undefined;
   await changePin(userId, currentPin, async (backup) => {
-    if (backup) await removeBackupPin(userId, backup, proof, await startedFresh(userId));
+    if (backup) await removeBackupPin(userId, backup, proof, await hasOwnHistory(userId));
     else await ownedBy(userId, accountPinApi).delete(proof);
   });
   if (myUserId() !== userId) return;

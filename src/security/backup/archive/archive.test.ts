@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { message, openTestDb } from "../../../../tests/support/chatDatabase";
+import { now } from "../../../platform/clock";
 import { ArchiveFormatError } from "./format";
 import { readArchive, splitLines, verifyArchive } from "./readArchive";
 import { normalizeArchiveMs, sanitizeMessageRow } from "./sanitizeRows";
@@ -46,6 +47,25 @@ it("carries a history over several batches, once however often it is read, and w
   expect(stored.map(({ msgId }) => msgId).sort()).toEqual(
     ["already here", ...sent.map(({ msgId }) => msgId)].sort(),
   );
+});
+
+it("puts a message in the place of its placeholder, which no late key can then fill again", async () => {
+  const { db, insert } = await openTestDb();
+  const kept = { conversationId: "chat", senderId: "peer", senderKey: "k", sessionId: "s", payload: "p" };
+  for (const serverId of ["s1", "s2"]) {
+    await insert(message(serverId, { serverId }));
+    await db.insertUndecryptable({ ...kept, serverId, sentAt: now() });
+  }
+  const from = await openTestDb();
+  await from.insert(message("m1", { serverId: "s1" }));
+  await from.insert(message("s2", { serverId: "s2" }));
+  await db.importRows(
+    "messages",
+    (await from.db.exportPage("messages", 0, 9)).map((row) => sanitizeMessageRow(row)!),
+  );
+
+  expect((await db.getRecentMessages("chat", 9)).map(({ msgId }) => msgId).sort()).toEqual(["m1", "s2"]);
+  expect((await db.getUndecryptable("chat", "k", "s")).map(({ serverId }) => serverId)).toEqual(["s2"]);
 });
 
 it.each([

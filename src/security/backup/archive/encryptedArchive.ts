@@ -85,16 +85,18 @@ export async function importEncryptedArchive(
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
     const counts = await readArchive(lines(), ownedBy(userId, chatDbLazy), userId, report);
-    await applyHeldDeletions(userId);
+    await applyHeldChanges(userId);
     await ownedBy(userId, useChatStore.getState()).rehydrate();
     return counts;
   });
 }
 
-/** The device receives while it waits for the history, and what was deleted meanwhile must not come back with that. */
-async function applyHeldDeletions(userId: string): Promise<void> {
+/** The device receives while it waits for the history, which is as old as its archive. */
+async function applyHeldChanges(userId: string): Promise<void> {
   for (const held of await ownedBy(userId, chatDbLazy).listHeldChanges()) {
-    if (held?.deletion) await ownedBy(userId, chatWriter).applyDelete(held.deletion);
+    const writer = ownedBy(userId, chatWriter);
+    if (held?.edit) await writer.applyEdit(held.edit);
+    if (held?.deletion) await writer.applyDelete(held.deletion);
   }
 }
 

@@ -57,7 +57,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
       <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
         <View style={styles.heading}>
           <BrandMascot height={120} />
-          <Text accessibilityRole="header" style={[styles.title, hero]}>
+          <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
             {t(isDone ? "backup.restore.doneTitle" : "backup.restore.title")}
           </Text>
           <Note>
@@ -126,11 +126,7 @@ function Choices({ offer, isResolved, leave }: { offer: RestoreOffer; isResolved
         onPress={offer.start}
       />
       {path !== "recovery" && (
-        <SecondaryButton
-          title={t("backup.restore.useRecovery")}
-          disabled={busy}
-          onPress={() => offer.setPath("recovery")}
-        />
+        <SecondaryButton title={t("backup.restore.useRecovery")} disabled={busy} onPress={offer.preferKey} />
       )}
       <SecondaryButton
         variant="ghost"

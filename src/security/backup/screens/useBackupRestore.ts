@@ -54,5 +54,5 @@ export function useBackupRestore(backup: SavedBackup | null) {
     }
   }
 
-  return { path, setPath, busy, error, setError, progress, run };
+  return { path, busy, error, setError, progress, run };
 }

@@ -11,6 +11,8 @@ export type RestoreOffer = ReturnType<typeof useRestoreOffer>;
 /** Holds the choices on the screen that offers a backup after a sign-in, and what its restore button does. */
 export function useRestoreOffer(backup: SavedBackup) {
   const restore = useBackupRestore(backup);
+  const [prefersKey, setPrefersKey] = useState(false);
+  const path = prefersKey ? "recovery" : restore.path;
   const [selected, select] = useState(0);
   const [typedKey, typeKey] = useState("");
   const [isPinOpen, setPinOpen] = useState(false);
@@ -36,19 +38,21 @@ export function useRestoreOffer(backup: SavedBackup) {
   }
 
   function start(): void {
-    if (restore.path === "cloudWithPin") void restoreWithPin();
-    if (restore.path === "cloud") void run({ kind: "cloud" });
-    if (restore.path === "recovery" && recoveryKey) void run({ kind: "recovery", recoveryKey });
+    if (path === "cloudWithPin") void restoreWithPin();
+    if (path === "cloud") void run({ kind: "cloud" });
+    if (path === "recovery" && recoveryKey) void run({ kind: "recovery", recoveryKey });
   }
 
   return {
     ...restore,
+    path,
+    preferKey: () => setPrefersKey(true),
     selected,
     select,
     typedKey,
     typeKey,
     restoredMessages,
-    canStart: !restore.busy && restore.path !== null && (restore.path !== "recovery" || recoveryKey !== null),
+    canStart: !restore.busy && path !== null && (path !== "recovery" || recoveryKey !== null),
     start,
     isPinOpen,
     submitPin: (pin: string) => run({ kind: "cloud", pin }),

@@ -22,7 +22,7 @@ export function LinkThisDeviceScreen() {
 
   return (
     <FlowPage>
-      <FlowHeading title={t("deviceLink.thisTitle")} text={t("deviceLink.thisSteps")} />
+      <FlowHeading title={t("deviceLink.thisTitle")} text={t("deviceLink.thisSteps")} isList />
       {endedText && <InlineNotice text={endedText} />}
       <View style={styles.qrBox}>{session && <QrCode value={session.qr} size={QR_SIZE} />}</View>
       {session && <ShownCode hint={t("deviceLink.codeHint")} code={session.code} />}

@@ -17,19 +17,25 @@ import type { Draft } from "./useDraft";
 /** In the draft a mention is only "@" and a label; whom each label means is remembered here. */
 export function useMentions(
   draft: Draft,
-  { mentionCandidates: candidates, onPutAway }: Pick<ChatInputPanelProps, "mentionCandidates" | "onPutAway">,
+  {
+    mentionCandidates: candidates,
+    editTarget,
+    onPutAway,
+  }: Pick<ChatInputPanelProps, "mentionCandidates" | "editTarget" | "onPutAway">,
 ) {
   const placed = useRef<DraftMention[]>([]);
 
   // Mentions arrive as links with a message to edit, a draft given back, or a paste.
   const collapseLinks = useEffectEvent((text: string) => {
-    if (text === "") placed.current = [];
+    // After an edit, the text that it has interrupted comes back with its labels.
+    if (text === "" && !editTarget) placed.current = [];
     const collapsed = collapseMentionMarkup(text, draft.latest().selection.start);
     if (!collapsed) return;
     placed.current.push(...collapsed.mentions);
     draft.editAndMoveCaret(collapsed);
   });
-  useLayoutEffect(() => collapseLinks(draft.text), [draft.text]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of an edit may leave the text empty as it was
+  useLayoutEffect(() => collapseLinks(draft.text), [draft.text, editTarget]);
 
   const expandedDraft = () => expandDraftMentions(draft.latest().text, placed.current);
   const putAway = useEffectEvent(() => {

@@ -1,19 +1,20 @@
 import type { ReactNode } from "react";
-import { t } from "../../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
-import { Text, View } from "../../../foundation/trackedToolkit";
-import { GlyphButton } from "../../../uikit/buttons/GlyphButton";
-import { FullScreenModal } from "../../../uikit/modals/FullScreenModal";
-import { IconClose } from "../../../uikit/UiKit";
+import { t } from "../../foundation/i18n/translate";
+import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { Text, View } from "../../foundation/trackedToolkit";
+import { GlyphButton } from "../buttons/GlyphButton";
+import { IconClose } from "../icons/actions";
+import { FullScreenModal } from "./FullScreenModal";
 
-interface PickerModalProps {
+interface TitledModalProps {
   visible: boolean;
   title: string;
   onClose(): void;
   children: ReactNode;
 }
 
-export function PickerModal({ visible, title, onClose, children }: PickerModalProps) {
+/** A page over the whole screen, with its title and a cross in the corner. */
+export function TitledModal({ visible, title, onClose, children }: TitledModalProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   return (
