@@ -21,8 +21,11 @@ it("stores a write whole or not at all when the app is killed", async () => {
   ]);
 });
 
-it("goes on with a deletion after a kill, and loses and doubles nothing", async () => {
-  await (await restart()).killWhileErasing();
+it.each([
+  ["a kill", "killWhileErasing"],
+  ["a sign-out", "signOutWhileErasing"],
+] as const)("goes on with a deletion after %s, and loses and doubles nothing", async (_, leave) => {
+  await (await restart())[leave]();
 
   const app = await restart();
   const kept = { window: ["meanwhile"], found: ["meanwhile", "untouched"], unread: 1 };

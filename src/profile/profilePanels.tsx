@@ -39,8 +39,7 @@ export function DetailsPanel({ user, about }: { user: AuthUser; about: string | 
       {user.email ? (
         <>
           <InfoRow
-            // An address too long for one line breaks before its domain.
-            value={user.email.replace("@", "\u200b@")}
+            value={user.email}
             label="Email"
             left={<Tile Icon={IconMail} />}
             right={user.isEmailVerified && <Tick />}

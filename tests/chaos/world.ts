@@ -79,9 +79,9 @@ export function watchSends({ written }: World, author: Person): void {
     });
     outgoingAppended(message, patch);
   };
-  sink.statusChanged = (change, patch) => {
+  sink.statusChanged = (change, sent, patch) => {
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;
-    statusChanged(change, patch);
+    statusChanged(change, sent, patch);
   };
 }
 

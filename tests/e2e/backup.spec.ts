@@ -58,18 +58,19 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
   playwright,
   launchOptions,
   backend,
-  newPhone,
 }) => {
   test.setTimeout(600_000);
   const anna = newPerson("Anna");
   // The profiles of one browser share the cloud key, as the phones of one platform account do.
   const folder = mkdtempSync(join(tmpdir(), "zuna-browser-"));
-  async function launch() {
+  // On disk, as a user's are: in a private window a restore takes many times longer.
+  async function launch(folder: string) {
     const context = await playwright.chromium.launchPersistentContext(folder, launchOptions);
     await removePhoneBook(context);
     return context;
   }
-  let browser = await launch();
+  let browser = await launch(folder);
+  const otherBrowser = await launch("");
   let recoveryKey = "";
 
   try {
@@ -102,7 +103,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
     });
 
     await test.step("after the restart nothing is left in the clear, and the restore runs whole", async () => {
-      browser = await launch();
+      browser = await launch(folder);
       const second = await browser.newPage();
       await second.goto("/api/health");
       expect(await archiveFilesOf(second, "second")).toContainEqual(expect.stringMatching(/\.jsonl$/));
@@ -118,7 +119,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
     });
 
     await test.step("a third phone, without the cloud key, restores by the recovery key", async () => {
-      const third = await newPhone();
+      const third = await otherBrowser.newPage();
       await moveAccountTo(third, anna);
       await field(third, "Recovery key").fill("0".repeat(64));
       await button(third, "Restore").click();
@@ -128,7 +129,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await expectWholeHistory(third);
     });
   } finally {
-    await browser.close();
+    await Promise.all([browser.close(), otherBrowser.close()]);
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 });

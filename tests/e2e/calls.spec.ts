@@ -14,6 +14,7 @@ import {
   watchConnections,
 } from "./steps/calls";
 import { answerAlert, becomeContacts, openContacts } from "./steps/contacts";
+import { openChats } from "./steps/groups";
 
 // Without a graphics card, moving pictures and their recording would take most of the machine.
 test.use({ deviceScaleFactor: 1, trace: "off" });
@@ -137,9 +138,14 @@ test("a call is declined, cancelled, unanswered, busy, cut off, broken, and with
     await expect(button(boris.page, "Accept")).toBeVisible();
   }
 
+  // The menu waits beneath the call.
+  await openChats(boris.page);
+  await button(boris.page, "Create").click();
   await ring();
   await button(boris.page, "Decline").click();
   await expectCallOver(anna.page, boris.page);
+  await button(boris.page, "New group").click({ trial: true });
+  await boris.page.keyboard.press("Escape");
 
   await ring();
   await pressCallControl(anna.page, "End call");

@@ -5,7 +5,7 @@ import { createChatWriter } from "../../src/chatdata/writer/chatWriter";
 import { wait } from "../../src/platform/clock";
 import { openDatabase } from "../../src/platform/database";
 import { testPlatform } from "../../src/platform/testing";
-import { dbNameFor, setActiveAccount } from "../../src/session/account/accountScope";
+import { clearActiveAccount, dbNameFor, setActiveAccount } from "../../src/session/account/accountScope";
 
 const LONG_HISTORY = 10 * ROWS_PER_SLICE;
 
@@ -19,8 +19,8 @@ const arriving = (conversationId: string, msgId: string) => ({
   body: "слово",
 });
 
-/** Deletes a long chat, receives a message for it, and kills the app while the old rows are being erased. */
-export async function killWhileErasing() {
+/** Deletes a long chat, receives a message for it, and completes while the old rows are being erased. */
+async function beginErasing() {
   await setActiveAccount("anna");
   const writer = createChatWriter({ db: chatDbHandle });
   await writer.appendIncoming([
@@ -30,7 +30,18 @@ export async function killWhileErasing() {
   await writer.removeConversation("long");
   await writer.appendIncoming([arriving("long", "meanwhile")]);
   await wait(200);
+}
+
+export async function killWhileErasing() {
+  await beginErasing();
   testPlatform.kill();
+}
+
+/** The history stays on the device, and is closed until the account signs in again. */
+export async function signOutWhileErasing() {
+  await beginErasing();
+  await clearActiveAccount();
+  await closeDb();
 }
 
 /** What the user can see, and whether the deletion still has rows to erase. */

@@ -21,7 +21,7 @@ export function GroupCallBar({ call: { participants }, inThisCall, nameOf, onJoi
     <View testID="groupCallBar" style={styles.bar}>
       <IconCall filled size={18} color={colors.brand} />
       <ParticipantFaces userIds={participants} nameOf={nameOf} />
-      <Text numberOfLines={1} style={styles.text}>
+      <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7} style={styles.text}>
         {t("groupCall.bar", { count: participants.length })}
       </Text>
       {!inThisCall && <TextAction label={t("groupCall.join")} onPress={onJoin} />}

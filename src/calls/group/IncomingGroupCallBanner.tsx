@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, radius, spacing } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, View, type ViewStyle } from "../../foundation/trackedToolkit";
 import { setTimer } from "../../platform/clock";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { TextAction } from "../../uikit/buttons/TextAction";
@@ -12,6 +12,12 @@ import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { declineInvite, switchToInvite } from "./groupCallActions";
 import { dismissGroupCallInvite } from "./invites";
 import { inviteBannerTtlMs } from "./rules";
+
+/**
+ * The call's status line lies beneath, and must not be read through the banner. The toolkit's types do not know
+ * the property.
+ */
+const BLURRING = { backdropFilter: "blur(12px)" } as ViewStyle;
 
 interface BannerProps {
   /** Completes once the running call has been left. */
@@ -50,7 +56,7 @@ function Banner({ invite, onLeaveCurrent }: BannerProps & { invite: IncomingGrou
     right: insets.right + spacing.lg,
   };
   return (
-    <View accessibilityLiveRegion="polite" style={[styles.banner, place]}>
+    <View accessibilityLiveRegion="polite" style={[styles.banner, BLURRING, place]}>
       <Text numberOfLines={2} style={styles.text}>
         {t("groupCall.banner", { title })}
       </Text>

@@ -55,12 +55,8 @@ function queriesOver(sql: Sql, { isSearchReady = () => true, onRowsMarked }: Cha
     searchQueries(sql, isSearchReady),
   );
   const messages = Object.assign(messageReads(sql), messageWrites(sql), mediaQueries(sql), linkQueries(sql));
-  const protocol = Object.assign(
-    undecryptableQueries(sql),
-    heldChangeQueries(sql),
-    healRequestQueries(sql),
-    Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql)),
-  );
+  const seen = Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql));
+  const unopened = Object.assign(undecryptableQueries(sql), heldChangeQueries(sql), healRequestQueries(sql));
   const others = Object.assign(outgoingMediaQueries(sql), keyValueQueries(sql), wholeTableQueries(sql));
-  return Object.assign(conversations, messages, protocol, others);
+  return Object.assign(Object.assign(conversations, messages), seen, unopened, others);
 }

@@ -27,12 +27,15 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
 
   async function readAround(id: string, { senderId, msgId }: MessageRef): Promise<Stretch | undefined> {
     await writer.idle();
-    const anchor = await reads.getMessageByAddress(id, senderId, msgId);
-    if (anchor?.dbId === undefined) return undefined;
-    const [older, newer] = await Promise.all([
-      reads.getMessagesBefore(id, anchor.sentAt, anchor.dbId, pageSize),
-      reads.getMessagesAfter(id, anchor.sentAt, anchor.dbId, pageSize),
+    const found = await reads.getMessageByAddress(id, senderId, msgId);
+    if (found?.dbId === undefined) return undefined;
+    // The message is read again together with its neighbours, because it may have been deleted meanwhile.
+    const [older, anchor, newer] = await Promise.all([
+      reads.getMessagesBefore(id, found.sentAt, found.dbId, pageSize),
+      reads.getMessageByAddress(id, senderId, msgId),
+      reads.getMessagesAfter(id, found.sentAt, found.dbId, pageSize),
     ]);
+    if (!anchor) return undefined;
     return {
       window: [...older, anchor, ...newer],
       hasOlder: older.length === pageSize,

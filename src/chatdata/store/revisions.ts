@@ -46,7 +46,12 @@ export function afterRetroDecrypt(content: RetroDecryptedMessage): Revision {
   const { media, mediaState, contact, sticker, location, live, groupCall } = content;
   const written = { msgId, kind, body, entities, replyTo, forwardedFrom, groupId };
   const attached = { media, mediaState, contact, sticker, location, live, groupCall };
-  return (message) => (message.deleted ? undefined : { ...message, ...written, ...attached });
+  return (message) => ({
+    ...message,
+    ...written,
+    ...attached,
+    ...(message.deleted && { body: "", entities: undefined }),
+  });
 }
 
 export function afterSuspicion({ senderId, from, to }: SuspiciousWindow): Revision {

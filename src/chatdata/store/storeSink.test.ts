@@ -194,6 +194,7 @@ describe("conversation events", () => {
 
   it("change the members and tell of it in the thread", async () => {
     await chats().upsertGroupConversation({ id: "chat", title: "Old" });
+    await chats().hydrateConversation("chat");
     const names = { by: "Анна", who: "Борис" };
     await chats().applyParticipantChange("chat", "boris", "boris", "added", names, 1);
     await chats().applyParticipantChange("chat", "boris", "anna", "added", names, 2);

@@ -31,7 +31,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
   function isOnUnreadPage(message: ChatMessage): boolean {
     const { messages, hasMore } = get();
     const first = messages[message.conversationId]?.[0];
-    return hasMore[message.conversationId] === true && first !== undefined && isAfter(first, message);
+    return hasMore[message.conversationId] !== false && first !== undefined && isAfter(first, message);
   }
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
@@ -51,8 +51,12 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     return windows;
   }
 
-  function placeLine(windows: Windows, line: ChatMessage): Windows {
-    return isOnUnreadPage(line) ? windows : placeInWindow(windows, line);
+  // A conversation that has no window will read its newest page when it is opened, and would not if a window with
+  // nothing but the line were there already.
+  function placeIfInReach(windows: Windows, message: ChatMessage): Windows {
+    return windows[message.conversationId] && !isOnUnreadPage(message)
+      ? placeInWindow(windows, message)
+      : windows;
   }
 
   return {
@@ -76,9 +80,16 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       if (hasNewer[id]) void jumps.jumpToLatest(id);
     },
 
-    statusChanged(change, patch) {
-      const revised = reviseOwnMessage(get().messages, change.msgId, afterStatusChange(change));
-      store(carrySeriesAlong(revised, change.msgId), patch);
+    statusChanged(change, sent, patch) {
+      const { messages, hasNewer } = get();
+      const revised = reviseOwnMessage(messages, change.msgId, afterStatusChange(change));
+      if (!sent) return store(revised, patch);
+      const { conversationId: id } = sent;
+      const placed = revised === messages ? placeIfInReach(messages, sent) : revised;
+      // The next page of a detached window begins behind its last message. If that were this one, which may have
+      // overtaken others, the page would pass over them.
+      const isBeyond = hasNewer[id] && isSameMessage(placed[id]?.at(-1), sent);
+      store(isBeyond ? removeMessage(placed, id, sent) : carrySeriesAlong(placed, sent), patch);
     },
 
     edited(edit, patch) {
@@ -95,13 +106,10 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
     retroDecrypted(content, patch) {
       const { messages } = get();
-      const { conversationId: id, serverId, msgId } = content;
+      const { conversationId: id, serverId } = content;
       const placeholder = messages[id]?.find((message) => message.serverId === serverId);
-      const holder = placeholder && heldCopy(id, { senderId: placeholder.senderId, msgId });
-      // If another message already has this address, the database has kept the placeholder, and so does the
-      // store.
-      if (!placeholder || (holder && holder !== placeholder)) return store(messages, patch);
-      store(reviseMessage(messages, id, placeholder, afterRetroDecrypt(content)), patch);
+      const opened = placeholder && reviseMessage(messages, id, placeholder, afterRetroDecrypt(content));
+      store(opened ?? messages, patch);
     },
 
     messageRemoved(removal, patch) {
@@ -114,12 +122,12 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     systemAppended(line) {
-      store(placeLine(get().messages, line));
+      store(placeIfInReach(get().messages, line));
     },
 
     peerSecurityApplied({ lines, mark }) {
       const { messages } = get();
-      const placed = lines.filter((line) => messages[line.conversationId]).reduce(placeLine, messages);
+      const placed = lines.reduce(placeIfInReach, messages);
       if (!mark) return store(placed);
       ledger.tails = reviseAllWindows(ledger.tails, afterSuspicion(mark));
       store(reviseAllWindows(placed, afterSuspicion(mark)));
@@ -145,8 +153,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     historyTrimmed(id, { upTo, spared, files, patches }) {
-      const { conversations, messages } = get();
-      const stays = ({ sentAt, msgId }: ChatMessage) => sentAt > upTo || spared.includes(msgId);
+      const { conversations, messages, hasNewer } = get();
+      const stays = ({ sentAt, dbId = 0 }: ChatMessage) => sentAt > upTo || spared.includes(dbId);
       const trim = (windows: Windows) =>
         windows[id] ? withEntry(windows, id, windows[id].filter(stays)) : windows;
       const tails = trim(ledger.tails);
@@ -154,7 +162,10 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       hooks.messagesGone?.(id);
       ledger.invalidateWindow(id);
       ledger.tails = tails;
-      set({ conversations: applyPatches(conversations, patches), messages: trim(messages) });
+      const trimmed = trim(messages);
+      set({ conversations: applyPatches(conversations, patches), messages: trimmed });
+      // A detached window that has lost everything cannot be extended from its end.
+      if (hasNewer[id] && trimmed[id]?.length === 0) void jumps.jumpToLatest(id);
     },
 
     historyCleared(id, patch) {

@@ -58,19 +58,18 @@ export function reviseOwnMessage(windows: Windows, msgId: string, revise: Revisi
 }
 
 /** When one part of a series has been sent, the unsent parts move to its new time, as they do in the database. */
-export function carrySeriesAlong(windows: Windows, sentMsgId: string): Windows {
-  const hit = findInWindows(windows, sentMsgId, ({ status }) => status === "sent");
-  const sent = hit?.list[hit.idx];
-  if (!hit || !sent?.groupId) return windows;
-  const isOvertaken = ({ groupId, status, dbId = Infinity }: ChatMessage) =>
-    groupId === sent.groupId && status !== "sent" && status !== "received" && dbId > (sent.dbId ?? Infinity);
-  return hit.list
-    .slice(0, hit.idx)
-    .filter(isOvertaken)
-    .reduce(
-      (carried, { msgId }) => reviseOwnMessage(carried, msgId, (part) => ({ ...part, sentAt: sent.sentAt })),
-      windows,
-    );
+export function carrySeriesAlong(windows: Windows, sent: ChatMessage): Windows {
+  const isOvertaken = ({ groupId, status, sentAt, dbId = Infinity }: ChatMessage) =>
+    groupId === sent.groupId &&
+    status !== "sent" &&
+    status !== "received" &&
+    sentAt < sent.sentAt &&
+    dbId > (sent.dbId ?? Infinity);
+  const overtaken = sent.groupId ? (windows[sent.conversationId]?.filter(isOvertaken) ?? []) : [];
+  return overtaken.reduce(
+    (carried, { msgId }) => reviseOwnMessage(carried, msgId, (part) => ({ ...part, sentAt: sent.sentAt })),
+    windows,
+  );
 }
 
 export function removeMessage(windows: Windows, conversationId: string, target: MessageRef): Windows {

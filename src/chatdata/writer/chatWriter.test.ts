@@ -176,7 +176,7 @@ describe("outgoing messages", () => {
       lastMessagePreview: "Вы: last",
       lastMessageStatus: "queued",
     });
-    expect(sink.statusChanged.mock.calls.map(([, patch]) => patch?.changed)).toEqual([
+    expect(sink.statusChanged.mock.calls.map(([, , patch]) => patch?.changed)).toEqual([
       undefined,
       ["lastMessageStatus"],
     ]);

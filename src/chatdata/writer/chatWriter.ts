@@ -122,7 +122,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write(
         `status:${change.status}`,
         (context) => outgoing.setStatus(context, change),
-        (patch) => sink()?.statusChanged(change, patch),
+        ({ sent, patch }) => sink()?.statusChanged(change, sent, patch),
       );
     },
 
@@ -173,7 +173,9 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write(
         "applyRetroDecrypt",
         (context) => changes.applyRetroDecrypt(context, message),
-        ({ content, patch, edited, deleted }) => {
+        (opened) => {
+          if (!opened) return;
+          const { content, patch, edited, deleted } = opened;
           sink()?.retroDecrypted(content, patch);
           if (edited) sink()?.edited(edited.edit, edited.patch);
           if (deleted) announceDeletion(deleted);

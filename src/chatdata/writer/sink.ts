@@ -22,7 +22,7 @@ export type PendingCounts = Record<string, number>;
 export interface TrimmedHistory {
   upTo: number;
   /** These are the ids of the earlier messages that stay: they are still being sent, or came again later. */
-  spared: string[];
+  spared: number[];
   files: KnownMediaFiles[];
   patches: (ConversationPatch | undefined)[];
 }
@@ -43,7 +43,8 @@ export interface ChatSink {
     pending?: PendingCounts,
   ): void;
   outgoingAppended(message: ChatMessage, patch?: ConversationPatch): void;
-  statusChanged(change: StatusChange, patch?: ConversationPatch): void;
+  /** A message that was just sent comes as it is now stored: its new time may have moved it into a window. */
+  statusChanged(change: StatusChange, sent: ChatMessage | null, patch?: ConversationPatch): void;
   edited(edit: MessageEdit, patch?: ConversationPatch): void;
   deleted(deletion: MessageDeletion, patch?: ConversationPatch): void;
   retroDecrypted(message: RetroDecryptedMessage, patch?: ConversationPatch): void;

@@ -9,7 +9,7 @@ import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { formatCallDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { TextAction } from "../../uikit/buttons/TextAction";
 import { IconCall } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "./bubbleProps";
@@ -83,6 +83,8 @@ const useStyles = makeStyles(({ colors }) => ({
     paddingTop: spacing.md,
     paddingBottom: spacing.xs,
     paddingHorizontal: spacing.md,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
     borderRadius: radius.md,
     backgroundColor: colors.surface,
     cursor: "auto",

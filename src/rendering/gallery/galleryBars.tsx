@@ -23,7 +23,7 @@ export function GalleryTopBar({ heading, onClose, onMenu }: TopBarProps) {
         <Text numberOfLines={1} style={styles.author}>
           {heading?.author}
         </Text>
-        <Text numberOfLines={1} style={styles.subtitle}>
+        <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.7} style={styles.subtitle}>
           {heading?.subtitle}
         </Text>
       </View>

@@ -55,6 +55,7 @@ export function SharedMediaSection({ conversationId, title }: { conversationId: 
                 variant="flat"
                 dense
                 chevron
+                regularTitle
                 title={t("sharedMedia.showAll", { count: counts[category] })}
                 onPress={openAll}
               />

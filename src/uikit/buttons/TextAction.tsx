@@ -9,6 +9,9 @@ interface TextActionProps {
   onPress(): unknown;
 }
 
+/** Any larger, and a long word would leave the row of a narrow phone no room for its own text. */
+const MAX_LABEL_SCALE = 1.1;
+
 /** A small button at the end of a row that is nothing but its word. */
 export function TextAction({ label, color, disabled, onPress }: TextActionProps) {
   const { colors } = useTheme();
@@ -20,7 +23,9 @@ export function TextAction({ label, color, disabled, onPress }: TextActionProps)
       onPress={() => onPress()}
       style={({ pressed }) => (pressed || disabled) && styles.dimmed}
     >
-      <Text style={[styles.label, { color: color ?? colors.brand }]}>{label}</Text>
+      <Text maxFontSizeMultiplier={MAX_LABEL_SCALE} style={[styles.label, { color: color ?? colors.brand }]}>
+        {label}
+      </Text>
     </Pressable>
   );
 }

@@ -181,9 +181,10 @@ const useStyles = makeStyles(({ colors }) => ({
     justifyContent: "center",
     gap: 2,
     paddingVertical: spacing.sm,
-    // A focus ring that lies inside the box must not touch the letters.
+    // A focus ring that lies inside the box must not touch the letters. It takes the box's corners.
     marginHorizontal: -6,
     paddingHorizontal: 6,
+    borderRadius: radius.sm,
   },
   roomy: { paddingVertical: spacing.md },
   title: { fontSize: fontSize.md, lineHeight: lineHeight.md, fontWeight: fontWeight.semibold },

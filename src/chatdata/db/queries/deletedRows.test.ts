@@ -75,7 +75,7 @@ describe("a deleted history that is not erased yet", () => {
     ["getUnparsedMessages"],
     ["markSuspicious", "peer", 0, 999],
     ["hasMessagesAfter", "chat", 0],
-    ["messageIdsUpTo", "chat", 999],
+    ["rowIdsUpTo", "chat", 999],
     ["keepMessagesAfter", "chat", 999],
     ["exportPage", "messages", 0, 9],
     ["exportPage", "reactions", 0, 9],

@@ -1,4 +1,4 @@
-import { number, optionalText, text } from "../rows/columns";
+import { number, optionalText } from "../rows/columns";
 import type { Sql } from "../sql";
 import { IN_CONVERSATION } from "./clauses";
 import { markDeleted } from "./deletedRows";
@@ -86,11 +86,10 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
         return files;
       }),
 
-    messageIdsUpTo: (id: string, time: number) =>
-      sql.all(
-        (row) => text(row.msg_id),
-        `SELECT msg_id FROM messages WHERE ${IN_CONVERSATION} AND sent_at <= ?`,
-        [id, time],
-      ),
+    rowIdsUpTo: (id: string, time: number) =>
+      sql.all((row) => number(row.id), `SELECT id FROM messages WHERE ${IN_CONVERSATION} AND sent_at <= ?`, [
+        id,
+        time,
+      ]),
   };
 }

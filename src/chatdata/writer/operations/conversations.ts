@@ -121,7 +121,7 @@ export async function removeConversation(
   }
   const files = await db.keepMessagesAfter(id, asOf);
   const patches = [await markReadUpTo(context, id, asOf), await lastAfterRemoval(context, id)];
-  return { upTo: asOf, spared: await db.messageIdsUpTo(id, asOf), files, patches };
+  return { upTo: asOf, spared: await db.rowIdsUpTo(id, asOf), files, patches };
 }
 
 export async function clearHistory({ db }: WriteContext, id: string): Promise<ConversationPatch | undefined> {

@@ -53,7 +53,8 @@ export async function applyDelete(
 
 /**
  * Fills a placeholder and applies the edit or deletion held for it in the same step, so that the outdated
- * text is never stored or shown.
+ * text is never stored or shown. Completes with nothing when the database has kept the placeholder, because the
+ * message is stored already.
  */
 export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
   const { db, preview } = context;
@@ -61,7 +62,8 @@ export async function applyRetroDecrypt(context: WriteContext, input: RetroDecry
   const content = withoutAbsent<RetroDecryptedMessage>({ ...input, mediaState });
   await db.applyRetroDecrypted(content.serverId, content);
   const message = await db.getMessageByServerId(content.serverId);
-  if (!message || message.deleted) return { content };
+  if (message?.msgId !== content.msgId) return undefined;
+  if (message.deleted) return { content };
   const patch = await refreshPreview(db, message, preview(message, false));
   const { edit, deletion } = (await takeHeld(db, message)) ?? {};
   return {

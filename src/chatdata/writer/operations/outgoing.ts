@@ -20,12 +20,13 @@ export async function appendOutgoing({ db, preview }: WriteContext, input: Outgo
 }
 
 export async function setStatus({ db }: WriteContext, change: StatusChange) {
-  const [, conversation] = await Promise.all([
+  const [, sent, conversation] = await Promise.all([
     markStatus(db, change),
+    change.status === "sent" ? db.getOwnMessageByMsgId(change.msgId) : null,
     db.findConversationByLastMessage(change.msgId),
   ]);
   const after = conversation && afterStatus(protocolOf(conversation), change.msgId, change.status);
-  return after ? writeProtocol(db, conversation, after) : undefined;
+  return { sent, patch: after ? await writeProtocol(db, conversation, after) : undefined };
 }
 
 /** Runs after the upload, and replaces the provisional preview of the conversation with the final one. */
