@@ -174,3 +174,17 @@ it("a member's new name reaches the group's list of members", async () => {
     ),
   );
 });
+
+it("a fellow member who is no contact cannot put a chat into one's list", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const mallory = await newUser(backend, "mallory");
+  await directChat(anna, mallory);
+  await anna.app.groupActions.addMembers(chat, [named(mallory)]);
+  const uninvited = await mallory.app.resolveDirectConversation(boris.userId);
+  const keys = await mallory.app.e2ee.encryptTo(boris.userId, "no key");
+  await mallory.app.requireConnected().invoke("SendRoomKeys", { conversationId: uninvited, keys });
+
+  await anna.write(chat, "after");
+  await boris.find(chat, "after");
+  expect(Object.keys(boris.app.useChatStore.getState().conversations)).toEqual([chat]);
+});
