@@ -2,9 +2,10 @@ import type { InputOf } from "../../src/wire/api";
 import type { WirePin } from "../../src/wire/chat";
 import type { IsoTime } from "../../src/wire/records";
 import type { Caller } from "../backend";
+import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { appendUpdate } from "../updates/log";
-import { type Membership, membershipOf, tellMembers } from "./conversations";
+import { isReadOnly, type Membership, membershipOf, tellMembers } from "./conversations";
 import { requireAdmin, requireOpen } from "./groups";
 
 export const pinsSeenBy = ({ conversation, member }: Membership): WirePin[] =>
@@ -20,6 +21,8 @@ export function setPinned(caller: Caller, input: InputOf<"chat.updatePinnedMessa
     requireOpen(conversation);
     requireAdmin(member);
   }
+  // A pin for both would be a way to reach somebody who has ended the contact.
+  if (scope === "all" && isReadOnly(conversation, account)) refuse("CONTACT_NOT_FOUND");
 
   const existing = pinsSeenBy(membership).find(
     (pin) => pin.scope === scope && pin.senderId === target.senderId && pin.msgId === target.msgId,

@@ -36,9 +36,14 @@ it("lets only the one who was asked accept, also by asking back", async () => {
 
 it("after a removal makes the chat read-only, until the removed one asks again", async () => {
   await befriend(alice, boris);
-  await boris.call("chat.resolveDirect", { userId: alice.asInput });
+  const { conversationId } = await boris.call("chat.resolveDirect", { userId: alice.asInput });
+  const target = { senderId: alice.userId, msgId: "m" };
+  const pinForBoth = { conversationId, target, scope: "all", pinned: true } as const;
   await boris.news();
   await alice.call("contacts.deleteContacts", { id: [boris.asInput] });
+  await expect(boris.call("chat.updatePinnedMessage", pinForBoth)).rejects.toMatchObject({
+    error: "CONTACT_NOT_FOUND",
+  });
   await expect(add(alice, boris)).rejects.toMatchObject({ error: "CONTACTS_BLOCKED" });
   await befriend(boris, alice);
 

@@ -21,15 +21,22 @@ export function statusOf(backend: Backend, userId: string, viewer: Account): Use
   return { type: "userStatusOffline", wasOnline: iso(account.lastOnlineAt) };
 }
 
+/** The connections that watch the user. What they are told is for contacts only. */
+export function watchersOf(
+  backend: Backend,
+  { id, contacts }: Account,
+  mayHear: (contact: Account) => boolean = () => true,
+): HubConnection[] {
+  return [...contacts.keys()]
+    .map((contactId) => accountOf(backend, contactId))
+    .filter(mayHear)
+    .flatMap((contact) => connectionsOf(backend, contact))
+    .filter(({ watchedUserId }) => watchedUserId === id);
+}
+
 function tellWatchers(backend: Backend, account: Account): void {
-  for (const contactId of account.contacts.keys()) {
-    const contact = accountOf(backend, contactId);
-    if (!sharesPresence(contact)) continue;
-    for (const connection of connectionsOf(backend, contact)) {
-      if (connection.watchedUserId !== account.id) continue;
-      connection.emit("realtimeEvent", { type: "userPresenceChanged", userId: account.id });
-    }
-  }
+  for (const watcher of watchersOf(backend, account, sharesPresence))
+    watcher.emit("realtimeEvent", { type: "userPresenceChanged", userId: account.id });
 }
 
 /** The account's first connection has opened, or its last one has closed. */

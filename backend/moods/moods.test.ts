@@ -55,6 +55,19 @@ it("shows a mood for its hours and then ends it by itself, also after a restart"
   });
 });
 
+it("tells those who watch the user at once, but nobody whom the user has blocked", async () => {
+  const moodId = await addMood();
+  const carol = await signUp(backend, "carol");
+  await befriend(alice, carol);
+  const hubs = await Promise.all([boris.connect(), carol.connect()]);
+  for (const hub of hubs) await hub.invoke("WatchUser", alice.userId);
+  await alice.call("contacts.block", { id: boris.asInput });
+  await alice.call("account.setMood", { moodId, hours: 4 });
+  const [toBoris, toCarol] = await Promise.all(hubs.map((hub) => hub.heard()));
+  expect(toBoris?.events).toEqual([]);
+  expect(toCarol?.events).toEqual([{ type: "userMoodChanged", userId: alice.userId }]);
+});
+
 it("keeps a mood's files until it is deleted, which also takes it off", async () => {
   const moodId = await addMood();
   const clip = () => fetch(`${backend.origin}/avatars/${alice.userId}/${moodId.slice(2)}.mp4`, { headers });

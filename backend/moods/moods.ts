@@ -5,6 +5,7 @@ import { accountOf } from "../accounts/accounts";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { announceCard } from "../chats/audience";
+import { watchersOf } from "../contacts/presence";
 import { isRecord } from "../core/checks";
 import { countTry } from "../core/flood";
 import { describeCrash, refuse } from "../core/refusal";
@@ -105,10 +106,8 @@ export async function deleteMood(backend: Backend, account: Account, moodId: str
 function announceMood(backend: Backend, account: Account): void {
   announceCard(backend, account);
   appendUpdate(backend, account, { type: "updateMoodPhotos" });
-  for (const connection of backend.connections.values()) {
-    if (connection.watchedUserId !== account.id) continue;
-    connection.emit("realtimeEvent", { type: "userMoodChanged", userId: account.id });
-  }
+  for (const watcher of watchersOf(backend, account))
+    watcher.emit("realtimeEvent", { type: "userMoodChanged", userId: account.id });
 }
 
 function endDueMoods(backend: Backend): void {

@@ -134,6 +134,20 @@ it.each([
   expect(await boris.bodies(chat)).toEqual([]);
 });
 
+it("what is written into a group that has just been deleted is stored nowhere, and its author learns why", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const message = await boris.find(chat, "before");
+  await anna.app.chatActions.deleteChat(chat, "group");
+  await soon(() => expect(boris.conversation(chat)).toBeUndefined());
+
+  const deleted = { name: "ChatDeletedError" };
+  await expect(boris.write(chat, "late")).rejects.toMatchObject(deleted);
+  await expect(boris.app.sendEditMessage(chat, undefined, message, { body: "late" })).rejects.toMatchObject(
+    deleted,
+  );
+  expect(await boris.bodies(chat)).toEqual([]);
+});
+
 it("a member who was signed out reads the group's messages after signing in again", async () => {
   const { anna, boris, chat } = await setUp(groupChat);
   const vera = await newUser(backend, "veronika");
@@ -159,4 +173,18 @@ it("a member's new name reaches the group's list of members", async () => {
       expect.objectContaining({ displayName: "Anya" }),
     ),
   );
+});
+
+it("a fellow member who is no contact cannot put a chat into one's list", async () => {
+  const { anna, boris, chat } = await setUp(groupChat);
+  const mallory = await newUser(backend, "mallory");
+  await directChat(anna, mallory);
+  await anna.app.groupActions.addMembers(chat, [named(mallory)]);
+  const uninvited = await mallory.app.resolveDirectConversation(boris.userId);
+  const keys = await mallory.app.e2ee.encryptTo(boris.userId, "no key");
+  await mallory.app.requireConnected().invoke("SendRoomKeys", { conversationId: uninvited, keys });
+
+  await anna.write(chat, "after");
+  await boris.find(chat, "after");
+  expect(Object.keys(boris.app.useChatStore.getState().conversations)).toEqual([chat]);
 });

@@ -88,7 +88,9 @@ async function belongsToDeletedChat(context: ProtocolContext, envelope: Transpor
 
 async function fetchUnknownConversation(context: ProtocolContext, arrival: Arrival) {
   const { envelope, epoch } = arrival;
-  const { conversationId } = envelope;
+  const { conversationId, conversationType, envelopeKind } = envelope;
+  // Key traffic needs no contact, so with it a stranger could put a direct chat into the user's list.
+  if (envelopeKind === "olm_room_key" && conversationType === "direct") return;
   const isKnown = context.state.conversation(conversationId) || isForeign(context, arrival);
   if (isKnown || epoch !== context.epoch) return;
   await hydrateOrForget(context, conversationId).catch((error) =>

@@ -21,6 +21,7 @@ import {
 } from "../context";
 import { beforeFirstRow } from "./nothingAppended";
 import { deliver, failAll, sendSeries } from "./outcome";
+import { requireChat } from "./sendEnvelope";
 
 type SeriesFields = Pick<MessageContent, "groupId" | "replyTo" | "forwardedFrom">;
 
@@ -169,10 +170,12 @@ async function sendOne(
 }
 
 /** Nothing is appended while the chat is stopped. */
-async function openThread(context: ProtocolContext, { conversationId, epoch }: Route): Promise<void> {
+async function openThread(context: ProtocolContext, route: Route): Promise<void> {
+  const { conversationId, epoch } = route;
   requireHub(context, epoch);
   await context.state.ensureThreadLoaded(conversationId);
   requireHub(context, epoch);
+  requireChat(context, route);
 }
 
 async function appendRow(

@@ -12,7 +12,7 @@ import {
   type TextSeriesItem,
 } from "../context";
 import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
-import { deviceListStaleOf, isDeviceListStale } from "../refusals";
+import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { forgetCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
 import { assertHubRequestFits } from "./sizeGuard";
@@ -28,6 +28,11 @@ export const WAKES_NOBODY: ServiceFields = { service: true, pushTo: [] };
 interface Franked {
   plaintext: string;
   fields: ServiceFields & { frankingCommitment: string };
+}
+
+/** Only a group has no peer, so an unknown conversation without one is a group that has been removed. */
+export function requireChat({ state }: ProtocolContext, { conversationId, peerUserId }: Route): void {
+  if (!peerUserId && !state.conversation(conversationId)) throw new ChatDeletedError();
 }
 
 /** Franks, encrypts and hands to the hub. It touches no row. */
@@ -59,6 +64,7 @@ export async function transmitRow(
 }
 
 async function transmit(context: ProtocolContext, route: Route, envelope: string, extra?: ServiceFields) {
+  requireChat(context, route);
   const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
   const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
   const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
