@@ -56,7 +56,7 @@ function Rename({ group }: GroupProps) {
         <Text accessibilityRole="header" style={styles.dialogTitle}>
           {t("chats.renameGroup")}
         </Text>
-        <GroupTitleField autoFocus value={text} onChangeText={setText} onSubmitEditing={save} />
+        <GroupTitleField flush autoFocus value={text} onChangeText={setText} onSubmitEditing={save} />
         <PrimaryButton title={t("common.save")} disabled={!title} loading={busy} onPress={save} />
       </DialogModal>
     </>
