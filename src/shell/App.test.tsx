@@ -16,7 +16,7 @@ import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
-import { Modal } from "../foundation/trackedToolkit";
+import { Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
@@ -149,7 +149,11 @@ it.each([
 
 it("puts open windows away for a call, and brings them back", async () => {
   const onClose = vi.fn();
-  render(<Modal onRequestClose={onClose}>gallery</Modal>);
+  render(
+    <Modal onRequestClose={onClose}>
+      <Text>gallery</Text>
+    </Modal>,
+  );
   const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
 
   await setCalls({ incomingCall: CALL });

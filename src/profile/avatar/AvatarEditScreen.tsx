@@ -22,7 +22,7 @@ export function AvatarEditScreen() {
   const { width, height, onLayout } = useLayoutSize();
   const { image, hasFailed } = useImageSize(params.uri);
   const stage = useRef<CropStageHandle>(null);
-  const lastSave = useSaveOfCopy(params.uri);
+  const lastSave = usePickedCopy(params.uri);
   const [isSaving, setSaving] = useState(false);
   const isReady = image !== undefined && width > 0 && height > 0;
 
@@ -76,7 +76,7 @@ export function AvatarEditScreen() {
 }
 
 /** Deletes the picker's copy when the screen closes, or at the end of a save that goes on without it. */
-function useSaveOfCopy(uri: string) {
+function usePickedCopy(uri: string) {
   const lastSave = useRef<Promise<unknown>>(undefined);
   useEffect(
     () => () => void Promise.allSettled([lastSave.current]).then(() => discardPickedCopy(uri)),

@@ -29,10 +29,10 @@ export function useVoicePlayback(message: ChatMessage) {
     setPositionMs(0);
   }
 
-  const follow = useEffectEvent(() =>
-    setPlaying(followPlayback(key, { onProgress, onEnd })?.paused === false),
+  const follow = useEffectEvent((msgKey: string) =>
+    setPlaying(followPlayback(msgKey, { onProgress, onEnd })?.paused === false),
   );
-  useEffect(() => follow(), [key]);
+  useEffect(() => follow(key), [key]);
 
   async function start() {
     setPlaying(true);

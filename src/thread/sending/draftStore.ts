@@ -80,14 +80,11 @@ function withoutEdit(draft: Draft): Draft {
 
 function withUnsent(draft: Draft, unsent: Partial<Draft>): Draft {
   const { text = "", editTarget, replyTarget } = unsent;
-  const attachments = [...(unsent.attachments ?? []), ...draft.attachments];
-  const isTargetFree = !draft.editTarget && !draft.replyTarget;
-  if (isTargetFree && editTarget)
-    return { ...draft, attachments, text, editTarget, textBeforeEdit: draft.text };
-  return {
-    ...draft,
-    text: [text, draft.text].filter(Boolean).join("\n"),
-    attachments,
-    ...(isTargetFree && { replyTarget }),
-  };
+  const kept = { ...draft, attachments: [...(unsent.attachments ?? []), ...draft.attachments] };
+  const above = (written = "") => [text, written].filter(Boolean).join("\n");
+  // It waits for the end of an edit, or it would be saved into that message.
+  if (draft.editTarget) return { ...kept, textBeforeEdit: above(draft.textBeforeEdit) };
+  if (draft.replyTarget) return { ...kept, text: above(draft.text) };
+  if (editTarget) return { ...kept, text, editTarget, textBeforeEdit: draft.text };
+  return { ...kept, text: above(draft.text), replyTarget };
 }

@@ -79,7 +79,7 @@ describe("sending the composer's text", () => {
     ["as it was", {}, { text: "noon", replyTarget: question }],
     ["before what was typed meanwhile", { text: "or one" }, { text: "noon\nor one", replyTarget: question }],
     ["without displacing a new reply", { replyTarget: another }, { text: "noon", replyTarget: another }],
-    ["without displacing an edit", { editTarget: another }, { editTarget: another, replyTarget: undefined }],
+    ["after an edit", { editTarget: another }, { editTarget: another, text: "", textBeforeEdit: "noon" }],
   ])("gives back a message that got no row, %s", async (_, meanwhile, expected) => {
     const { draft, done } = send({ text: "noon", replyTarget: question });
     expect(draft.getState().text).toBe("");
