@@ -52,7 +52,7 @@ function Rename({ group }: GroupProps) {
   return (
     <>
       <ActionRow title={t("chats.renameGroup")} chevron onPress={open} />
-      <DialogModal visible={isOpen} onClose={close} cardStyle={styles.dialog}>
+      <DialogModal visible={isOpen} onClose={close}>
         <Text accessibilityRole="header" style={styles.dialogTitle}>
           {t("chats.renameGroup")}
         </Text>
@@ -105,10 +105,7 @@ function AddMembers({ group }: GroupProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  // The field brings its own margin.
-  dialog: { gap: 0 },
   dialogTitle: {
-    marginBottom: spacing.md,
     color: colors.ink,
     fontSize: fontSize.lg,
     fontWeight: fontWeight.bold,
