@@ -110,3 +110,16 @@ test("a screen's title shrinks before it is cut", async ({ page }) => {
     .evaluate((title) => title.scrollWidth - title.clientWidth);
   expect(await cutOff).toBe(0);
 });
+
+test("the rows of a sheet that is too long scroll to the edge of the screen", async ({ page }) => {
+  const gallery = await openGallery(page);
+  for (const [name, height, cutRow] of [
+    ["actions", 200, "Закрепить"],
+    ["sheet", 150, "Удалить"],
+  ] as const) {
+    await page.setViewportSize({ width: 390, height });
+    await gallery.show(name);
+    const atEdge = (y: number) => document.elementFromPoint(100, y)?.closest("button")?.textContent;
+    await expect.poll(() => page.evaluate(atEdge, height - 2)).toBe(cutRow);
+  }
+});

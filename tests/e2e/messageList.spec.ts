@@ -89,6 +89,21 @@ test("opens at the last message and stays with the chat, unless the reader has l
   expect(await heard()).toEqual([]);
 });
 
+test("stays at the end when the window grows, and with it the panel below", async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 500 });
+  const { harness } = await open(page);
+  await harness.evaluate((h) => h.showWindow(0, 60, { withPanel: true }));
+  for (const [last, height, panelHeight] of [
+    [59, 500, 220],
+    [60, 640, 256],
+    [61, 844, 338],
+  ] as const) {
+    await page.setViewportSize({ width: 390, height });
+    await harness.evaluate((h, end) => h.showWindow(0, end), last + 1);
+    await expectRestAtBottom(page, last, height - panelHeight);
+  }
+});
+
 test("a chat too short to scroll stands at the bottom, and its new messages are seen", async ({ page }) => {
   const { harness } = await open(page);
   for (const [index, key] of ["me:m0", "me:m1"].entries()) {

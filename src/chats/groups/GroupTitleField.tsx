@@ -5,7 +5,7 @@ import { TextField } from "../../uikit/UiKit";
 const GROUP_TITLE_MAX_LENGTH = 128;
 
 export function GroupTitleField(
-  props: Pick<TextFieldProps, "value" | "onChangeText" | "onSubmitEditing" | "autoFocus">,
+  props: Pick<TextFieldProps, "value" | "onChangeText" | "onSubmitEditing" | "autoFocus" | "flush">,
 ) {
   return (
     <TextField

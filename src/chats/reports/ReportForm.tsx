@@ -64,16 +64,15 @@ export function ReportForm({ kind, flow, onCancel }: ReportFormProps) {
         <Text style={styles.prompt}>{t("report.reasonPrompt")}</Text>
         <Reasons chosen={flow.reason} onChoose={flow.setReason} />
         {flow.reason === "copyright" && <Paragraph>{t("report.copyrightHint", { email })}</Paragraph>}
-        <View style={styles.comment}>
-          <TextField
-            multiline
-            style={styles.commentInput}
-            value={flow.comment}
-            onChangeText={flow.setCommentText}
-            maxLength={REPORT_COMMENT_MAX}
-            placeholder={t("report.commentPlaceholder")}
-          />
-        </View>
+        <TextField
+          flush
+          multiline
+          style={styles.commentInput}
+          value={flow.comment}
+          onChangeText={flow.setCommentText}
+          maxLength={REPORT_COMMENT_MAX}
+          placeholder={t("report.commentPlaceholder")}
+        />
         <Problem text={flow.error} />
       </ScrollView>
       <PrimaryButton title={t("report.next")} disabled={!flow.reason} onPress={flow.next} />
@@ -128,7 +127,5 @@ const useStyles = makeStyles(({ colors }) => ({
     borderColor: colors.border,
   },
   chosen: { backgroundColor: colors.brandSoft },
-  // The field brings a margin for the next one of a form, and here there is none.
-  comment: { marginBottom: -spacing.lg },
   commentInput: { minHeight: 92 },
 }));

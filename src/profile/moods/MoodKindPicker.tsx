@@ -1,7 +1,8 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
+import { SheetScrollView } from "../../uikit/modals/SheetScrollView";
 import { SheetTitle } from "../../uikit/modals/SheetTitle";
 import { MOOD_KIND_CUSTOM, MOOD_KINDS, type MoodKindCode } from "../../uikit/moods/kinds";
 import { IconSmile } from "../../uikit/UiKit";
@@ -21,7 +22,7 @@ export function MoodKindPicker({ visible, onClose, onPick }: MoodKindPickerProps
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">
       <SheetTitle text={t("mood.pickKind")} />
-      <ScrollView bounces={false} contentContainerStyle={styles.grid}>
+      <SheetScrollView bounces={false} contentContainerStyle={styles.grid}>
         {MOOD_KINDS.map(({ code, labelKey }) => (
           <Pressable
             key={code}
@@ -42,7 +43,7 @@ export function MoodKindPicker({ visible, onClose, onPick }: MoodKindPickerProps
             )}
           </Pressable>
         ))}
-      </ScrollView>
+      </SheetScrollView>
     </BottomSheet>
   );
 }

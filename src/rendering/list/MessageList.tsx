@@ -73,7 +73,7 @@ export function MessageList(props: MessageListProps) {
           onStartReached={() => props.onEndReached?.()}
           onStartReachedThreshold={LOAD_DISTANCE}
           onReady={scrolling.noteMove}
-          onLayout={scrolling.noteMove}
+          onLayout={scrolling.noteLayout}
           onItemSizeChanged={scrolling.noteMove}
           onUserScroll={() => {
             scrolling.yieldToReader();

@@ -48,6 +48,16 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
     setScrolledAway(!!state && !state.isFollowingEnd && heightsFromEnd(state) >= SCROLLED_AWAY_DISTANCE);
   }
 
+  function noteLayout() {
+    // A window that grows pulls the scroll position back. If a panel below then grows too, the list stands
+    // short of its end, but still takes itself to be there.
+    const state = list.current?.getState();
+    if (state?.isFollowingEnd && state.isAtEnd && state.distanceFromEnd > 0) {
+      void list.current?.scrollToEnd({ animated: false });
+    }
+    noteMove();
+  }
+
   function noteScroll() {
     noteMove();
     const state = list.current?.getState();
@@ -64,7 +74,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   useOnNextFrame(items, noteMove);
   useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
 
-  return { scrolledAway, noteMove, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
+  return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
 }
 
 /** Runs when the value has changed and the list has laid out what came with it. Not for the first value. */

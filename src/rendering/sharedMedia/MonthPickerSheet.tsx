@@ -2,8 +2,9 @@ import { type ComponentRef, useRef } from "react";
 import { formatMonthName } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { type LayoutChangeEvent, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { type LayoutChangeEvent, type ScrollView, Text, View } from "../../foundation/trackedToolkit";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
+import { SheetScrollView } from "../../uikit/modals/SheetScrollView";
 import { SheetTitle } from "../../uikit/modals/SheetTitle";
 import { IconCheck, ListRow, PanelCaption } from "../../uikit/UiKit";
 import { groupBucketsByYear, type MonthBucket, monthKeyMonth } from "./months";
@@ -33,7 +34,7 @@ export function MonthPickerSheet({ visible, buckets, current, onSelect, onClose 
   return (
     <BottomSheet visible={visible} onClose={onClose} sheetStyle={styles.sheet}>
       <SheetTitle text={t("sharedMedia.jumpToMonth")} />
-      <ScrollView ref={list} stickyHeaderIndices={yearLines}>
+      <SheetScrollView ref={list} stickyHeaderIndices={yearLines}>
         {lines.map((line) =>
           typeof line === "number" ? (
             <View key={`year:${line}`} style={styles.year}>
@@ -45,7 +46,7 @@ export function MonthPickerSheet({ visible, buckets, current, onSelect, onClose 
             </View>
           ),
         )}
-      </ScrollView>
+      </SheetScrollView>
     </BottomSheet>
   );
 }

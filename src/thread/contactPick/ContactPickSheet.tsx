@@ -12,6 +12,7 @@ import { SectionList, View } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { pickFromPhoneBookPerson, pickFromZunaContact } from "../../rendering/contact/contactCards";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
+import { useSheetEnd } from "../../uikit/modals/SheetScrollView";
 import {
   Avatar,
   EmptyState,
@@ -59,6 +60,7 @@ function usePhoneBookOnceShown(visible: boolean): readonly PhoneBookPerson[] {
 
 function People({ book, onPick }: { book: readonly PhoneBookPerson[]; onPick(card: ContactCard): void }) {
   const styles = useStyles();
+  const end = useSheetEnd();
   const [searchText, setSearchText] = useState("");
   const contacts = useContactsStore((state) => state.contacts);
   const cards = useContactCards();
@@ -90,7 +92,8 @@ function People({ book, onPick }: { book: readonly PhoneBookPerson[]; onPick(car
         stickySectionHeadersEnabled={false}
         windowSize={MOUNTED_HEIGHTS}
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.content}
+        style={end.list}
+        contentContainerStyle={[styles.content, end.content]}
       />
     </>
   );

@@ -2,8 +2,9 @@ import { useEffect, useState } from "react";
 import { chatApi } from "../../engine/chatApi";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, letterSpacing, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { ActivityIndicator, Pressable, ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { ActivityIndicator, Pressable, Text, View } from "../../foundation/trackedToolkit";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
+import { SheetScrollView } from "../../uikit/modals/SheetScrollView";
 import { ListRow, UserAvatar } from "../../uikit/UiKit";
 import type { ReadParticipant } from "../../wire/chat";
 import { groupReadParticipants } from "./readStates";
@@ -65,7 +66,7 @@ function Readers({ conversationId, sentAt, nameOf, onUserPress }: ReadersProps) 
     );
   }
   return (
-    <ScrollView bounces={false}>
+    <SheetScrollView bounces={false}>
       {sections.map(([readState, title]) => (
         <View key={readState}>
           <Text style={styles.sectionTitle}>{t(title)}</Text>
@@ -81,7 +82,7 @@ function Readers({ conversationId, sentAt, nameOf, onUserPress }: ReadersProps) 
           ))}
         </View>
       ))}
-    </ScrollView>
+    </SheetScrollView>
   );
 }
 

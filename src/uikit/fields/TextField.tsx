@@ -24,6 +24,8 @@ export interface TextFieldProps extends TextInputProps {
   error?: string | null;
   prefix?: string;
   action?: { icon: IconComponent; label: string; onPress(): unknown };
+  /** Leaves the room below it to its container, as in a dialog. */
+  flush?: boolean;
   ref?: Ref<TextFieldRef>;
 }
 
@@ -35,6 +37,7 @@ export function TextField({
   error,
   prefix,
   action,
+  flush,
   style,
   secureTextEntry,
   ...input
@@ -44,7 +47,7 @@ export function TextField({
   const [revealed, setRevealed] = useState(false);
 
   return (
-    <View style={styles.field}>
+    <View style={!flush && styles.field}>
       {label ? <Text style={styles.label}>{label}</Text> : null}
       <View style={[styles.box, error ? styles.invalid : null]}>
         {prefix ? <Text style={styles.prefix}>{prefix}</Text> : null}

@@ -17,13 +17,19 @@ const MAX_LIST_SHARE_OF_WINDOW = 0.6;
 /** An action sheet without a window of its own: it covers the view that it is placed in. */
 export function ActionSheetLayer({ onClose, items, header, bottomInset = 0 }: ActionSheetLayerProps) {
   const styles = useStyles();
-  const maxHeight = Math.round(useWindowDimensions().height * MAX_LIST_SHARE_OF_WINDOW);
+  const rowsHeight = Math.round(useWindowDimensions().height * MAX_LIST_SHARE_OF_WINDOW);
+  const paddingBottom = spacing.sm + bottomInset;
   return (
     <View style={[StyleSheet.absoluteFill, styles.layer]}>
       <Backdrop color="rgba(0,0,0,0.4)" onPress={onClose} />
-      <View style={[styles.sheet, { paddingBottom: spacing.sm + bottomInset }]}>
+      <View style={styles.sheet}>
         {header}
-        <ScrollView bounces={false} style={{ maxHeight }}>
+        {/* The padding scrolls with the rows, so that it does not cut them above the edge of the screen. */}
+        <ScrollView
+          bounces={false}
+          style={{ maxHeight: rowsHeight + paddingBottom }}
+          contentContainerStyle={{ paddingBottom }}
+        >
           {items.map((item, index) => (
             <SheetItem {...item} key={index} />
           ))}

@@ -14,6 +14,9 @@ interface BottomSheetProps {
   children?: ReactNode;
 }
 
+/** Below the content, above the navigation bar. */
+export const SHEET_END = spacing.sm;
+
 const SLIDE_SHARE_OF_WINDOW = 0.3;
 
 export function BottomSheet({
@@ -33,7 +36,7 @@ export function BottomSheet({
       {({ bottom }) => (
         <View style={styles.window}>
           <Backdrop color={colors.overlay} onPress={onClose} />
-          <Appear fromY={rise} style={[styles.sheet, sheetStyle, { paddingBottom: bottom + spacing.sm }]}>
+          <Appear fromY={rise} style={[styles.sheet, sheetStyle, { paddingBottom: bottom + SHEET_END }]}>
             {children}
           </Appear>
         </View>

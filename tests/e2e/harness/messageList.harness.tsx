@@ -2,7 +2,7 @@
 import { createRef } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { View } from "react-native";
+import { useWindowDimensions, View } from "react-native";
 import { useReactionsStore } from "../../../src/chatdata/chatData";
 import { useUserDirectoryStore } from "../../../src/chatdata/directory/userDirectoryStore";
 import type { ConversationMeta } from "../../../src/chatdata/model/conversation";
@@ -22,11 +22,12 @@ import type {
 } from "../../../src/rendering/list/messageListProps";
 import { useAuthStore } from "../../../src/session/account/authStore";
 import type { AuthUser } from "../../../src/session/account/authUser";
+import { stickerPanelHeight } from "../../../src/thread/expression/panelHeight";
 import type { RowActions } from "../../../src/thread/rows/threadRows";
 import { useRenderMessage } from "../../../src/thread/rows/useRenderMessage";
 import { EVERY_KIND, NAMES, numbered, REACTIONS, START } from "./messageList/samples";
 
-type Shown = Omit<MessageListProps, "renderMessage"> & { covered?: boolean };
+type Shown = Omit<MessageListProps, "renderMessage"> & { covered?: boolean; withPanel?: boolean };
 
 const META: ConversationMeta = {
   id: "chat",
@@ -60,7 +61,8 @@ const actions: RowActions = {
 };
 
 function Thread() {
-  const { covered, ...shown } = useShown();
+  const { covered, withPanel, ...shown } = useShown();
+  const panelHeight = stickerPanelHeight(useWindowDimensions().height);
   const renderMessage = useRenderMessage({
     meta: META,
     messages: shown.messages,
@@ -83,6 +85,7 @@ function Thread() {
         }}
         {...shown}
       />
+      {withPanel && <View style={{ height: panelHeight }} />}
     </View>
   );
 }

@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, useTheme } from "../../../foundation/theme";
-import { ScrollView, Text } from "../../../foundation/trackedToolkit";
+import { Text } from "../../../foundation/trackedToolkit";
 import { TextAction } from "../../../uikit/buttons/TextAction";
 import { BottomSheet } from "../../../uikit/modals/BottomSheet";
 import { SheetItem } from "../../../uikit/modals/SheetItem";
+import { SheetScrollView } from "../../../uikit/modals/SheetScrollView";
 import { SheetTitle } from "../../../uikit/modals/SheetTitle";
 import { IconUserPlus } from "../../../uikit/UiKit";
 import type { RunningGroupCall } from "../../../wire/phone";
@@ -44,13 +45,13 @@ export function GroupCallParticipantsSheet(props: ParticipantsSheetProps) {
           onRing={ring}
         />
       ) : (
-        <ScrollView>
+        <SheetScrollView>
           <InCall {...props} />
           <Invited {...props} />
           {ringLeft > 0 && candidates.length > 0 && (
             <SheetItem label={t("groupCall.invite")} Icon={IconUserPlus} onPress={() => setIsPicking(true)} />
           )}
-        </ScrollView>
+        </SheetScrollView>
       )}
     </BottomSheet>
   );

@@ -52,11 +52,11 @@ function Rename({ group }: GroupProps) {
   return (
     <>
       <ActionRow title={t("chats.renameGroup")} chevron onPress={open} />
-      <DialogModal visible={isOpen} onClose={close} cardStyle={styles.dialog}>
+      <DialogModal visible={isOpen} onClose={close}>
         <Text accessibilityRole="header" style={styles.dialogTitle}>
           {t("chats.renameGroup")}
         </Text>
-        <GroupTitleField autoFocus value={text} onChangeText={setText} onSubmitEditing={save} />
+        <GroupTitleField flush autoFocus value={text} onChangeText={setText} onSubmitEditing={save} />
         <PrimaryButton title={t("common.save")} disabled={!title} loading={busy} onPress={save} />
       </DialogModal>
     </>
@@ -105,10 +105,7 @@ function AddMembers({ group }: GroupProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  // The field brings its own margin.
-  dialog: { gap: 0 },
   dialogTitle: {
-    marginBottom: spacing.md,
     color: colors.ink,
     fontSize: fontSize.lg,
     fontWeight: fontWeight.bold,

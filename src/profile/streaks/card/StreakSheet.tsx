@@ -1,6 +1,6 @@
 import { t } from "../../../foundation/i18n/translate";
-import { ScrollView } from "../../../foundation/trackedToolkit";
 import { BottomSheet } from "../../../uikit/modals/BottomSheet";
+import { SheetScrollView } from "../../../uikit/modals/SheetScrollView";
 import { SheetTitle } from "../../../uikit/modals/SheetTitle";
 import { StreakCardBody } from "./StreakCardBody";
 import type { StreakCardProps } from "./useStreakCard";
@@ -15,9 +15,9 @@ export function StreakSheet({ visible, onClose, animate, ...card }: StreakSheetP
   return (
     <BottomSheet visible={visible} onClose={onClose} animationType="fade">
       <SheetTitle text={t("streak.card.title")} />
-      <ScrollView>
+      <SheetScrollView>
         <StreakCardBody {...card} animate={visible && animate} />
-      </ScrollView>
+      </SheetScrollView>
     </BottomSheet>
   );
 }

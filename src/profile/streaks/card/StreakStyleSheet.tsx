@@ -1,7 +1,8 @@
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
-import { Pressable, ScrollView, Text, View } from "../../../foundation/trackedToolkit";
+import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
 import { BottomSheet } from "../../../uikit/modals/BottomSheet";
+import { SheetScrollView } from "../../../uikit/modals/SheetScrollView";
 import { SheetTitle } from "../../../uikit/modals/SheetTitle";
 import { MotionClockProvider } from "../../../uikit/streaks/motion/motionClock";
 import type { StreakView } from "../../../uikit/streaks/streakView";
@@ -53,14 +54,14 @@ export function StreakStyleSheet(props: StreakStyleSheetProps) {
       <SheetTitle text={t("streak.style.title")} />
       {!canEdit && <Text style={styles.hint}>{t("streak.style.adminOnly")}</Text>}
       <MotionClockProvider active={animate}>
-        <ScrollView>
+        <SheetScrollView>
           <StreakCardBody {...card} style={current} animate={animate} />
           <StreakVisibilityRow hidden={hidden} onChange={onToggleHidden} />
           <TileGrid codes={plain} {...tiles} />
           {male.length + female.length > 0 && <Text style={styles.section}>{t("streak.style.pets")}</Text>}
           <TileGrid caption={t("streak.style.petsMale")} codes={male} {...tiles} />
           <TileGrid caption={t("streak.style.petsFemale")} codes={female} {...tiles} />
-        </ScrollView>
+        </SheetScrollView>
       </MotionClockProvider>
     </BottomSheet>
   );

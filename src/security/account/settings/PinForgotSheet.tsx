@@ -29,6 +29,7 @@ export function PinForgotSheet({ visible, error, busy, onSubmit, onByEmail, onCa
       onClose={onCancel}
     >
       <FormField
+        flush
         placeholder={t("pin.forgotPassword")}
         secureTextEntry
         autoComplete="current-password"

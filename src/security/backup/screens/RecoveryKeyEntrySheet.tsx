@@ -29,7 +29,7 @@ export function RecoveryKeyEntrySheet(props: RecoveryKeyEntrySheetProps) {
       hint={t("backup.restore.recoveryHint")}
       onClose={() => busy || onCancel()}
     >
-      <RecoveryKeyField value={text} onChangeText={setText} autoFocus />
+      <RecoveryKeyField flush value={text} onChangeText={setText} autoFocus />
       <ErrorNote text={error} />
       {progress && <BackupProgressBar progress={progress} />}
       <PrimaryButton

@@ -1,11 +1,13 @@
 import { ScrollView, Text, View } from "react-native";
 import photo from "../../../../src/assets/brand/boy_dark.svg";
 import { useTheme } from "../../../../src/foundation/theme";
+import { BottomSheet } from "../../../../src/uikit/modals/BottomSheet";
 import { ChoiceSheet } from "../../../../src/uikit/modals/ChoiceSheet";
 import { DialogModal } from "../../../../src/uikit/modals/DialogModal";
 import { DropdownMenu } from "../../../../src/uikit/modals/DropdownMenu";
 import { MessageActionSheet } from "../../../../src/uikit/modals/MessageActionSheet";
 import { SheetItem } from "../../../../src/uikit/modals/SheetItem";
+import { SheetScrollView } from "../../../../src/uikit/modals/SheetScrollView";
 import * as Kit from "../../../../src/uikit/UiKit";
 import { tell } from "./heard";
 
@@ -14,6 +16,7 @@ export const framePages = {
   welcome: Welcome,
   actions: Actions,
   choice: Choice,
+  sheet: Sheet,
   menu: Menu,
   dialog: Dialog,
 };
@@ -100,6 +103,18 @@ function Choice() {
   );
 }
 
+function Sheet() {
+  return (
+    <BottomSheet visible onClose={close}>
+      <SheetScrollView>
+        {ACTIONS.map(({ key, ...action }) => (
+          <SheetItem key={key} {...action} />
+        ))}
+      </SheetScrollView>
+    </BottomSheet>
+  );
+}
+
 function Menu() {
   return (
     <DropdownMenu visible onClose={close}>
@@ -114,7 +129,7 @@ function Dialog() {
   return (
     <DialogModal visible onClose={close}>
       <Text style={{ color: useTheme().colors.ink, fontSize: 20, fontWeight: "700" }}>Пожаловаться</Text>
-      <Kit.TextField multiline rows={3} label="Что случилось?" defaultValue="Рассылает рекламу" />
+      <Kit.TextField flush multiline rows={3} label="Что случилось?" defaultValue="Рассылает рекламу" />
       <Kit.PrimaryButton title="Отправить" onPress={press} />
       <Kit.SecondaryButton title="Отмена" variant="ghost" onPress={close} />
     </DialogModal>
