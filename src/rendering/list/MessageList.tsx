@@ -72,7 +72,7 @@ export function MessageList(props: MessageListProps) {
           // The list counts from its top, the thread from its newest message.
           onStartReached={() => props.onEndReached?.()}
           onStartReachedThreshold={LOAD_DISTANCE}
-          onReady={scrolling.noteMove}
+          onReady={scrolling.noteLayout}
           onLayout={scrolling.noteLayout}
           onItemSizeChanged={scrolling.noteMove}
           onUserScroll={() => {
@@ -80,7 +80,7 @@ export function MessageList(props: MessageListProps) {
             hints.wake();
           }}
           onScroll={({ nativeEvent }) => {
-            scrolling.noteScroll();
+            scrolling.noteScroll(nativeEvent);
             hints.noteScroll(nativeEvent.contentOffset.y, nativeEvent.layoutMeasurement.height);
           }}
         />

@@ -2,6 +2,7 @@ import type { LegendListState } from "@legendapp/list/react-native";
 import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { threadItemKey } from "../../chatdata/thread/threadLookup";
+import type { NativeScrollEvent } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { onFrame } from "../../platform/clock";
 import { isRowOnScreen, type ListRef } from "./listGeometry";
@@ -20,6 +21,10 @@ const MAX_GLIDE_DISTANCE = 3;
 export function useListScrolling(list: ListRef, items: readonly ThreadItem[], props: MessageListProps) {
   const [scrolledAway, setScrolledAway] = useState(false);
   const latest = useLatest({ ...props, items });
+  // A window that grows pulls the scroll position back, and if a panel below then grows too, the list is left short of
+  // its end. The list hears of the pull after its new height, and takes it for the reader's wish.
+  const end = useRef({ isKept: false, listHeight: 0 });
+  const [endToReturnTo, returnToEnd] = useState<object>();
 
   const [visibleRows] = useState(() =>
     createVisibleRows({
@@ -49,17 +54,17 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   }
 
   function noteLayout() {
-    // A window that grows pulls the scroll position back. If a panel below then grows too, the list stands
-    // short of its end, but still takes itself to be there.
-    const state = list.current?.getState();
-    if (state?.isFollowingEnd && state.isAtEnd && state.distanceFromEnd > 0) {
-      void list.current?.scrollToEnd({ animated: false });
-    }
+    end.current.listHeight = list.current?.getState().scrollLength ?? 0;
+    if (end.current.isKept) returnToEnd({});
     noteMove();
   }
 
-  function noteScroll() {
+  function noteScroll({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) {
     noteMove();
+    if (layoutMeasurement.height === end.current.listHeight) {
+      const distance = contentSize.height - contentOffset.y - layoutMeasurement.height;
+      end.current.isKept = !props.detached && distance <= 1;
+    }
     const state = list.current?.getState();
     const nearsEnd = !!state && heightsFromEnd(state) <= LOAD_DISTANCE;
     if (props.detached && nearsEnd && !scroller.isBusy()) props.onStartReached?.();
@@ -72,6 +77,7 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   }
 
   useOnNextFrame(items, noteMove);
+  useOnNextFrame(endToReturnTo, () => void list.current?.scrollToEnd({ animated: false }));
   useOnNextFrame(props.scrollToLatestKey, scrollToLatest);
 
   return { scrolledAway, noteMove, noteLayout, noteScroll, scrollToLatest, yieldToReader: scroller.giveWay };
