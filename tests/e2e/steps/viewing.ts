@@ -12,7 +12,7 @@ export async function sendVoiceMessage(page: Page, seconds: number): Promise<voi
     await button(page, "Record voice message").click({ timeout: 2000 });
     await expect(button(page, "Cancel recording")).toBeVisible({ timeout: 5000 });
   }).toPass();
-  await expect(page.getByText(secondsFrom(seconds))).toBeVisible();
+  await expect(page.getByRole("timer")).toHaveText(secondsFrom(seconds));
   await button(page, "Send voice message").click();
 }
 

@@ -23,7 +23,9 @@ export function RecordingBar({ elapsedMs, limitMs, limitReached, onCancel, onSen
   return (
     <View style={styles.bar}>
       <View style={styles.dot} />
-      <Text style={[styles.time, limitReached && styles.alarming]}>{formatMediaDuration(elapsedMs)}</Text>
+      <Text role="timer" style={[styles.time, limitReached && styles.alarming]}>
+        {formatMediaDuration(elapsedMs)}
+      </Text>
       <Text numberOfLines={1} style={[styles.note, limitReached && styles.alarming]}>
         {limitReached ? t("chats.voice.limitReached") : countdown}
       </Text>
