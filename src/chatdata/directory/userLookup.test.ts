@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "../../session/account/accountScope";
+import { endStay } from "../../session/account/stay";
 import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
@@ -94,6 +95,7 @@ it("keeps the status of a user whom an answer leaves out", async () => {
 it("drops statuses that arrive after a sign-out", async () => {
   serveStatus("anna", "userStatusOnline");
   const refreshed = presence().refresh(["anna"]);
+  endStay();
   presence().clear();
   await refreshed;
   expect(presence().statuses).toEqual({});
