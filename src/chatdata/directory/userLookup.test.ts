@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
-import { setActiveAccount } from "../../session/account/accountScope";
-import { endStay } from "../../session/account/stay";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
@@ -59,10 +58,10 @@ it("leaves out what cannot be an id, which would spoil the request for the other
   await expect.poll(() => requests).toEqual([["gleb"]]);
 });
 
-it("asks again for the next account, which gets no answer that was meant for the last", async () => {
+it("asks again after the next sign-in, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
   let answerLate = () => {};
-  await setActiveAccount("first");
+  beginStay("me");
   serveCards();
   ensureUsers(["vera"]);
   await expect.poll(() => directory().byId.vera).toBeDefined();
@@ -74,8 +73,9 @@ it("asks again for the next account, which gets no answer that was meant for the
   );
   ensureUsers(["late"]);
 
+  endStay();
   await directory().clear({ keepDisk: true });
-  await setActiveAccount("second");
+  beginStay("me");
   answerLate();
   ensureUsers(["vera"]);
 

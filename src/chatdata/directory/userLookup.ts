@@ -1,4 +1,4 @@
-import { getActiveAccount } from "../../session/account/accountScope";
+import { currentStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
@@ -28,9 +28,8 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   const cards = await usersApi.getUsers(userIds);
   for (const { id } of cards) asked.delete(id);
-  // Cards that were fetched for one account must not end up in the directory of the next.
-  if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
+  if (!stay.isOver) useUserDirectoryStore.getState().rememberUsers(cards);
 }
