@@ -1,6 +1,6 @@
 import { createRetries } from "../../foundation/async/retries";
 import { errorStatusOf } from "../../foundation/errors/errorBody";
-import { getActiveAccount } from "../../session/account/accountScope";
+import { currentStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
@@ -27,7 +27,7 @@ export function ensureUsers(userIds: readonly (string | null | undefined)[]): vo
 }
 
 async function fetchMissing(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   const batch = userIds.join();
   try {
     await fetchIntoDirectory(userIds);
@@ -37,7 +37,7 @@ async function fetchMissing(userIds: readonly string[]): Promise<void> {
     if (errorStatusOf(error) === REFUSED) return;
     retries.later(batch, () => {
       for (const id of userIds) asked.delete(id);
-      if (getActiveAccount() === account) ensureUsers(userIds);
+      if (!stay.isOver) ensureUsers(userIds);
     });
   }
 }
@@ -48,9 +48,8 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   const cards = await usersApi.getUsers(userIds);
   for (const { id } of cards) asked.delete(id);
-  // Cards that were fetched for one account must not end up in the directory of the next.
-  if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
+  if (!stay.isOver) useUserDirectoryStore.getState().rememberUsers(cards);
 }
