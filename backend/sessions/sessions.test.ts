@@ -101,13 +101,15 @@ describe("a second sign-in", () => {
   });
 
   it.each([
-    ["the same hardware", "own", "primary"],
-    ["other hardware", "stolen", "pending"],
-    ["no word of its hardware", "", "pending"],
-  ])("under the primary's id, with %s", async (_, hardware, deviceRole) => {
+    ["the same hardware", "own", "own", "primary"],
+    ["other hardware", "own", "stolen", "pending"],
+    ["no word of its hardware", "own", "", "pending"],
+    ["as little word of its hardware as the owner gave", "", "", "pending"],
+  ])("under the primary's id, with %s", async (_, ownHardware, hardware, deviceRole) => {
     const form = { login: "alice", password: PASSWORD, deviceId: phone.deviceId };
     const enter = (id: string) => apiOf(backend, undefined, { [HARDWARE_HEADER]: id })("auth.signIn", form);
-    const owner = personOf(backend, (await enter("own")) as Authorization, phone.deviceId);
+    await phone.call("auth.logOut");
+    const owner = personOf(backend, (await enter(ownHardware)) as Authorization, phone.deviceId);
 
     expect(await enter(hardware)).toMatchObject({ deviceRole });
     if (deviceRole === "primary") return;
