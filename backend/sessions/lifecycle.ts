@@ -25,7 +25,7 @@ import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";
 import { appendUpdate } from "../updates/log";
 import { devicesWithRole, ensureDevice, isAdmitted, liveSession, primaryOf } from "./devices";
-import { handOverGrants, issueTokens } from "./refresh";
+import { handOverGrants, issueTokens, retireGrants } from "./refresh";
 
 function announceDevice(backend: Backend, device: Device, type: "added" | "changed" | "revoked"): void {
   // A device that read of its own revocation after its next sign-in would sign out again, every time.
@@ -114,7 +114,10 @@ export function startSession(
   const now = backend.now();
   const registration = replaced?.registration ?? admission.registration;
   const session: Session = { ...admission, id: randomUUID(), createdAt: now, lastSeenAt: now, registration };
-  if (replaced) handOverGrants(backend, replaced, session);
+  if (replaced) {
+    handOverGrants(backend, replaced, session);
+    retireGrants(backend, session);
+  }
   // A connection that lingers from an ended session has not been sent the queue.
   if (replaced?.role !== session.role) backend.connections.get(device)?.cut();
   device.session = session;

@@ -23,6 +23,8 @@ export interface Session {
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;
+  /** The keys of its entries in `refreshGrants`. */
+  grantKeys?: string[];
   /** Once one is bound, a refresh needs a proof signed with it. */
   publicKey?: string;
   acknowledgedPts?: string;
