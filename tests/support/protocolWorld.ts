@@ -173,7 +173,7 @@ export function createWorld() {
     };
     const appBuild = () => session.build;
     const protocol = createChatProtocol({
-      db: async () => db,
+      db,
       writer,
       sink,
       state,
