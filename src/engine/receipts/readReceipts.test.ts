@@ -15,7 +15,13 @@ function setUp() {
     markReadUpTo,
     readHistory: (_, maxDate) =>
       new Promise((_resolve, reject) =>
-        reports.push({ time: Date.parse(maxDate), fail: async (error) => reject(error) }),
+        reports.push({
+          time: Date.parse(maxDate),
+          async fail(error) {
+            reject(error);
+            await new Promise(setImmediate);
+          },
+        }),
       ),
   });
   return { receipts, reports, onNotParticipant, markReadUpTo, times: () => reports.map(({ time }) => time) };

@@ -1,4 +1,5 @@
 import type { IsoTime } from "../../wire/records";
+import { Lifetime, PeriodOverError } from "../lifetime";
 import { isNotParticipantError } from "../notParticipant";
 
 interface ReadReceiptsDeps {
@@ -19,17 +20,16 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
   const readUpTo = new Map<string, number>();
   /** Set before the request goes out, so that scrolling does not repeat it. */
   const reportedUpTo = new Map<string, number>();
-  let epoch = 0;
+  let lifetime = new Lifetime();
 
   async function report(conversationId: string, time: number): Promise<void> {
     if (time <= (reportedUpTo.get(conversationId) ?? 0)) return;
     reportedUpTo.set(conversationId, time);
-    const startedIn = epoch;
     try {
-      await deps.readHistory(conversationId, new Date(time).toISOString());
+      await lifetime.within(deps.readHistory(conversationId, new Date(time).toISOString()));
     } catch (error) {
       // The refusal was meant for an account that has left, and the next may well be a member of that chat.
-      if (startedIn !== epoch) return;
+      if (error instanceof PeriodOverError) return;
       if (reportedUpTo.get(conversationId) === time) reportedUpTo.delete(conversationId);
       if (isNotParticipantError(error)) deps.onNotParticipant(conversationId);
       else console.warn("[chat] chat.readHistory не удался:", error);
@@ -45,7 +45,8 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
     },
     retry: (conversationId) => void report(conversationId, readUpTo.get(conversationId) ?? 0),
     reset() {
-      epoch += 1;
+      lifetime.end();
+      lifetime = new Lifetime();
       readUpTo.clear();
       reportedUpTo.clear();
     },
