@@ -62,9 +62,9 @@ export const {
   ingestFromPush,
   publishKeys,
   syncE2eeStatus,
-  hydrateServerConversations,
-  hydrateConversation,
-  hydrateOrForget,
+  fetchConversations,
+  fetchConversation,
+  fetchOrForget,
   noteConversationUpdate,
   requestPlaceholderAgain,
 } = protocol;

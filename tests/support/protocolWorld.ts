@@ -182,8 +182,8 @@ export function createWorld() {
       hooks,
       appBuild,
     });
-    await protocol.hydrateConversation(DIRECT);
-    await protocol.hydrateConversation(GROUP);
+    await protocol.fetchConversation(DIRECT);
+    await protocol.fetchConversation(GROUP);
     api.getConversation.mockClear();
     protocol.start(channel);
     onTestFinished(protocol.stop);

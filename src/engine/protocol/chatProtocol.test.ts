@@ -50,7 +50,7 @@ describe("a connect", () => {
 
   it("skips the list once when it has just been fetched", async () => {
     const { protocol, api } = await setUp();
-    await protocol.hydrateServerConversations();
+    await protocol.fetchConversations();
     await protocol.onConnected();
     expect(api.getConversations).toHaveBeenCalledTimes(1);
     await protocol.onConnected();
@@ -61,7 +61,7 @@ describe("a connect", () => {
 it("a group that could not be stored is asked for again", async () => {
   const { protocol, writer, store } = await setUp();
   vi.spyOn(writer, "upsertGroupConversation").mockRejectedValueOnce(new Error("disk full"));
-  await expect(protocol.hydrateOrForget(GROUP)).rejects.toThrow("disk full");
+  await expect(protocol.fetchOrForget(GROUP)).rejects.toThrow("disk full");
   await vi.advanceTimersByTimeAsync(1000);
   await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
 });
@@ -69,7 +69,7 @@ it("a group that could not be stored is asked for again", async () => {
 it("an answer that the news of a removal has overtaken does not bring the group back", async () => {
   const { protocol, api, store } = await setUp();
   const answer = holdNextCall(api.getConversation);
-  const hydrating = protocol.hydrateOrForget(GROUP);
+  const hydrating = protocol.fetchOrForget(GROUP);
   protocol.noteConversationUpdate(GROUP);
   api.getConversation.mockRejectedValue(refusal("CHAT_NOT_PARTICIPANT"));
   answer.proceed();
@@ -81,7 +81,7 @@ describe("an answer for a user who has signed out", () => {
   it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
     const { protocol, api, session, store } = await setUp();
     const list = holdNextCall(api.getConversations);
-    const hydrating = protocol.hydrateServerConversations();
+    const hydrating = protocol.fetchConversations();
     session.userId = "clara";
     list.proceed();
     await hydrating;
@@ -92,7 +92,7 @@ describe("an answer for a user who has signed out", () => {
 
   it("is dropped when it is one conversation", async () => {
     const { protocol, session, store } = await setUp();
-    const hydrating = protocol.hydrateConversation(GROUP);
+    const hydrating = protocol.fetchConversation(GROUP);
     session.userId = "clara";
     await hydrating;
     expect(store.conversations[GROUP]).toBeUndefined();

@@ -10,7 +10,7 @@ type NotMineSource = "chat.getConversation" | "chat.readHistory";
 
 const LIST_RETRY = "conversations";
 
-export async function hydrateServerConversations(period: Period): Promise<void> {
+export async function fetchConversations(period: Period): Promise<void> {
   if (await mergeServerList(period)) period.skipNextMerge = true;
 }
 
@@ -61,7 +61,7 @@ export function isUnconfirmedGroup({ state }: Period, conversation?: Conversatio
 
 /** Never fails. */
 export function refreshGroup(period: Period, conversationId: string): Promise<void> {
-  return hydrateOrForget(period, conversationId).catch((error) =>
+  return fetchOrForget(period, conversationId).catch((error) =>
     console.warn(`[chat] состав группы ${conversationId} не дотянулся:`, error),
   );
 }
@@ -70,11 +70,11 @@ export function refreshGroup(period: Period, conversationId: string): Promise<vo
  * Brings the conversation up to date, or removes it when the server says that it is not the user's. After a
  * failure it tries again by itself, since the update that asked for it does not come a second time.
  */
-export async function hydrateOrForget(period: Period, conversationId: string): Promise<void> {
+export async function fetchOrForget(period: Period, conversationId: string): Promise<void> {
   const { retries } = period;
   const question = questionAbout(period, conversationId);
   try {
-    await hydrateConversation(period, conversationId).catch((error) => {
+    await fetchConversation(period, conversationId).catch((error) => {
       if (!isNotParticipantError(error)) throw error;
       return forget(period, conversationId, "chat.getConversation", question);
     });
@@ -90,14 +90,14 @@ export function noteConversationUpdate({ updateCounts }: Period, conversationId:
   updateCounts.set(conversationId, (updateCounts.get(conversationId) ?? 0) + 1);
 }
 
-export async function hydrateConversation(period: Period, conversationId: string): Promise<void> {
+export async function fetchConversation(period: Period, conversationId: string): Promise<void> {
   const { api, sink, writer, updateCounts } = period;
   const isSameUser = watchUser(period);
   const updatesBefore = updateCounts.get(conversationId);
   const { data } = await api.getConversation(conversationId);
   if (!isSameUser()) return;
   // Written now, the answer would undo what the update did, or bring back a group that it removed.
-  if (updateCounts.get(conversationId) !== updatesBefore) return hydrateConversation(period, conversationId);
+  if (updateCounts.get(conversationId) !== updatesBefore) return fetchConversation(period, conversationId);
   const { id, peerUserId, title, avatarId, closed } = data;
   sink.usersSeen(data.users);
   if (data.conversationType !== "group") {
@@ -135,7 +135,7 @@ async function forget(
   foreignConversations.set(conversationId, askedAt);
   if (isForgotten) return;
   // A message that was stored meanwhile may mean that the user has been added again.
-  if (stored && stored.lastMessageAt !== lastMessageAt) return hydrateOrForget(period, conversationId);
+  if (stored && stored.lastMessageAt !== lastMessageAt) return fetchOrForget(period, conversationId);
   console.warn(`[chat] я не участник ${conversationId} (${source}) — чат убран локально`);
   e2ee
     .resetGroupSession(conversationId)

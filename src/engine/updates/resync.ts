@@ -8,7 +8,7 @@ import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
 import { clearHttpCache } from "../../session/transport/httpCache";
 import { chatApi } from "../chatApi";
-import { hydrateConversation } from "../chatEngine";
+import { fetchConversation } from "../chatEngine";
 import { e2ee } from "../e2ee/e2ee";
 import { rereadPrimarySwitch } from "./account/accountEffects";
 import { updatesPorts } from "./ports";
@@ -73,6 +73,6 @@ async function reconcileConversations(userId: string): Promise<void> {
 
 /** The list names no members, and whoever has left in the gap still holds the key that this device sends with. */
 async function renewGroup(userId: string, conversationId: string): Promise<void> {
-  await warnOnFailure("группа не дотянута", () => hydrateConversation(conversationId));
+  await warnOnFailure("группа не дотянута", () => fetchConversation(conversationId));
   if (isSignedIn(userId)) await e2ee.resetGroupSession(conversationId);
 }

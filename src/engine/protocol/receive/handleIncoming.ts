@@ -1,5 +1,5 @@
 import type { TransportEnvelope } from "../../../wire/hub";
-import { hydrateOrForget } from "../conversations";
+import { fetchOrForget } from "../conversations";
 import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
 import { commitDeferredAppends } from "./batch";
@@ -91,7 +91,7 @@ async function fetchUnknownConversation(period: Period, arrival: Arrival) {
   // Key traffic needs no contact, so with it a stranger could put a direct chat into the user's list.
   if (envelopeKind === "olm_room_key" && conversationType === "direct") return;
   if (period.state.conversation(conversationId) || isForeign(period, arrival)) return;
-  await hydrateOrForget(period, conversationId).catch((error) =>
+  await fetchOrForget(period, conversationId).catch((error) =>
     console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error),
   );
 }

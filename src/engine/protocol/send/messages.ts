@@ -13,7 +13,7 @@ import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { uuid } from "../../../platform/random";
 import type { Period } from "../period";
 import { beforeFirstRow } from "./nothingAppended";
-import type { Route, TextSeriesItem } from "./outbox";
+import type { PreparedRow, Route } from "./outbox";
 import { deliver, failAll, sendSeries } from "./sendRows";
 import { requireChat } from "./transmit";
 
@@ -116,9 +116,9 @@ export async function appendTextSeries(
   route: Route,
   parts: readonly RichTextValue[],
   { groupId, replyTo: firstReplyTo, forwardedFrom }: SeriesFields,
-): Promise<TextSeriesItem[]> {
+): Promise<PreparedRow[]> {
   const startedAt = period.now();
-  const items: TextSeriesItem[] = [];
+  const items: PreparedRow[] = [];
   try {
     for (const [index, { body, entities }] of parts.entries()) {
       const replyTo = index === 0 ? firstReplyTo : undefined;

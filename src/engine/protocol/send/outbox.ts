@@ -6,7 +6,7 @@ export interface Route {
 }
 
 /** A stored outgoing row and its envelope, ready to be sent. */
-export interface TextSeriesItem {
+export interface PreparedRow {
   msgId: string;
   plaintext: string;
   /** The envelope of an edit that goes out just before it. */
@@ -21,7 +21,7 @@ export function createOutbox() {
     /** By conversation: the send that was started last, for as long as it is on its way. */
     latestSends: new Map<string, Promise<unknown>>(),
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
-    captionFollowers: new Map<string, { conversationId: string; items: TextSeriesItem[] }>(),
+    captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
     cancelledSends: new Set<string>(),
   };
 }

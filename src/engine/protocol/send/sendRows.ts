@@ -4,7 +4,7 @@ import type { SendMessageResult } from "../../../wire/hub";
 import { isGroup, type Period } from "../period";
 import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
 import { inTurn } from "./inTurn";
-import type { Route, TextSeriesItem } from "./outbox";
+import type { PreparedRow, Route } from "./outbox";
 import { sendQueued } from "./queued";
 import { markSent, markStatus } from "./status";
 import { transmitRow } from "./transmit";
@@ -24,7 +24,7 @@ export function sendPreparedEnvelope(
  * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
  * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
  */
-export async function deliver(period: Period, route: Route, item: TextSeriesItem): Promise<void> {
+export async function deliver(period: Period, route: Route, item: PreparedRow): Promise<void> {
   const { msgId } = item;
   let answer: SendMessageResult | undefined;
   try {
@@ -40,7 +40,7 @@ export async function deliver(period: Period, route: Route, item: TextSeriesItem
 }
 
 /** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
-async function sendBehindQueued(period: Period, route: Route, item: TextSeriesItem) {
+async function sendBehindQueued(period: Period, route: Route, item: PreparedRow) {
   if (isGroup(period, route.conversationId)) return transmitRow(period, route, item);
   try {
     await sendQueued(period, route);
@@ -55,11 +55,7 @@ async function sendBehindQueued(period: Period, route: Route, item: TextSeriesIt
 }
 
 /** Strictly one after another. A failure takes the rest with it, so that no part overtakes an earlier one. */
-export async function sendSeries(
-  period: Period,
-  route: Route,
-  items: readonly TextSeriesItem[],
-): Promise<void> {
+export async function sendSeries(period: Period, route: Route, items: readonly PreparedRow[]): Promise<void> {
   for (const [index, item] of items.entries()) {
     try {
       await deliver(period, route, item);
@@ -70,7 +66,7 @@ export async function sendSeries(
   }
 }
 
-export async function failAll(period: Period, items: readonly TextSeriesItem[]): Promise<void> {
+export async function failAll(period: Period, items: readonly PreparedRow[]): Promise<void> {
   for (const { msgId } of items) await markStatus(period, msgId, "failed");
 }
 

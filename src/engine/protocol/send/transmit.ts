@@ -7,7 +7,7 @@ import { isGroup, memberIdsOf, type Period, serverTimeOf } from "../period";
 import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { forgetCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
-import type { Route, TextSeriesItem } from "./outbox";
+import type { PreparedRow, Route } from "./outbox";
 import { assertHubRequestFits } from "./sizeGuard";
 
 export type ServiceFields = Pick<SendMessageRequest, "service" | "pushTo" | "pushPriority">;
@@ -46,7 +46,7 @@ export async function sendCommand(
 export async function transmitRow(
   period: Period,
   route: Route,
-  { msgId, plaintext, correction }: TextSeriesItem,
+  { msgId, plaintext, correction }: PreparedRow,
 ): Promise<SendMessageResult | undefined> {
   if (period.outbox.cancelledSends.delete(msgId)) return undefined;
   if (correction) {

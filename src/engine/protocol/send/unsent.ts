@@ -6,7 +6,7 @@ import type { Period } from "../period";
 import { correctionOf, forgetCorrection } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { appendTextSeries } from "./messages";
-import type { Route, TextSeriesItem } from "./outbox";
+import type { PreparedRow, Route } from "./outbox";
 import { deliver, sendSeries } from "./sendRows";
 import { markStatus } from "./status";
 
@@ -101,7 +101,7 @@ async function retryWithRest(period: Period, route: Route, row: ChatMessage): Pr
 }
 
 async function failedRestAfter(period: Period, route: Route, row: ChatMessage) {
-  const items: TextSeriesItem[] = [];
+  const items: PreparedRow[] = [];
   for (const part of await unsentSeriesAfter(period, route.conversationId, row)) {
     const item = part.status === "failed" && (await rearm(period, part));
     if (item) items.push(item);
@@ -110,7 +110,7 @@ async function failedRestAfter(period: Period, route: Route, row: ChatMessage) {
 }
 
 /** Makes the row "sending" again, provided that there is something to send. */
-async function rearm(period: Period, row: ChatMessage): Promise<TextSeriesItem | undefined> {
+async function rearm(period: Period, row: ChatMessage): Promise<PreparedRow | undefined> {
   const plaintext = await encodeExistingEnvelope(row, period.hooks.liveLocation.keyFor);
   const correction = await correctionOf(period, row);
   if (!plaintext) return undefined;
