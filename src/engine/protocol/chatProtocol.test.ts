@@ -77,6 +77,20 @@ it("an answer that the news of a removal has overtaken does not bring the group 
   expect(store.conversations[GROUP]).toBeUndefined();
 });
 
+it("the next user's encryption status is not that of the last, which was still on its way", async () => {
+  const { protocol, e2ee } = await setUp();
+  const fetchStatus = vi.fn(e2ee.fetchStatus);
+  e2ee.fetchStatus = fetchStatus;
+  const first = holdNextCall(fetchStatus);
+  const syncs = [protocol.syncE2eeStatus()];
+  await first.called;
+  protocol.stop();
+  syncs.push(protocol.syncE2eeStatus());
+  first.proceed();
+  await Promise.all(syncs);
+  expect(fetchStatus).toHaveBeenCalledTimes(2);
+});
+
 describe("an answer for a user who has signed out", () => {
   it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
     const { protocol, api, session, store } = await setUp();

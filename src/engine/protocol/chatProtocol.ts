@@ -46,7 +46,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     await syncE2eeStatus();
     void period.heal.tick("connected");
     await period.state.ensureHydrated();
-    if (period.skipNextMerge) period.skipNextMerge = false;
+    if (period.conversations.skipNextMerge) period.conversations.skipNextMerge = false;
     else await conversations.mergeServerList(period);
     void flushQueuedMessages();
   }

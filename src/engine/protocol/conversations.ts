@@ -11,7 +11,7 @@ type NotMineSource = "chat.getConversation" | "chat.readHistory";
 const LIST_RETRY = "conversations";
 
 export async function fetchConversations(period: Period): Promise<void> {
-  if (await mergeServerList(period)) period.skipNextMerge = true;
+  if (await mergeServerList(period)) period.conversations.skipNextMerge = true;
 }
 
 /** Completes with false when the list could not be had, or came for a user who has since signed out. */
@@ -86,12 +86,14 @@ export async function fetchOrForget(period: Period, conversationId: string): Pro
 }
 
 /** The update log calls this before it changes or removes a conversation. */
-export function noteConversationUpdate({ updateCounts }: Period, conversationId: string): void {
+export function noteConversationUpdate({ conversations }: Period, conversationId: string): void {
+  const { updateCounts } = conversations;
   updateCounts.set(conversationId, (updateCounts.get(conversationId) ?? 0) + 1);
 }
 
 export async function fetchConversation(period: Period, conversationId: string): Promise<void> {
-  const { api, sink, writer, updateCounts } = period;
+  const { api, sink, writer } = period;
+  const { updateCounts } = period.conversations;
   const isSameUser = watchUser(period);
   const updatesBefore = updateCounts.get(conversationId);
   const { data } = await api.getConversation(conversationId);
@@ -129,10 +131,11 @@ async function forget(
   source: NotMineSource,
   { askedAt, lastMessageAt }: ReturnType<typeof questionAbout>,
 ): Promise<void> {
-  const { foreignConversations, state, writer, e2ee } = period;
+  const { state, writer, e2ee } = period;
+  const { refusedAt } = period.conversations;
   const stored = state.conversation(conversationId);
-  const isForgotten = foreignConversations.has(conversationId) && !stored;
-  foreignConversations.set(conversationId, askedAt);
+  const isForgotten = refusedAt.has(conversationId) && !stored;
+  refusedAt.set(conversationId, askedAt);
   if (isForgotten) return;
   // A message that was stored meanwhile may mean that the user has been added again.
   if (stored && stored.lastMessageAt !== lastMessageAt) return fetchOrForget(period, conversationId);

@@ -1,6 +1,7 @@
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import { now as systemNow } from "../../platform/clock";
 import { Lifetime } from "../lifetime";
+import { createConversationNotes } from "./conversationNotes";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createHealing } from "./heal/healing";
 import { createAckQueue } from "./receive/ackQueue";
@@ -75,18 +76,16 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
         retries.later(...retry);
       },
     },
-    ...{ sink, hooks, appBuild, now },
+    sink,
+    hooks,
+    appBuild,
+    now,
 
     inbox,
     outbox,
     reactions,
     heal,
-    /** The server's list has just been merged, so the next connect need not fetch it. */
-    skipNextMerge: false,
-    /** By conversation: when the server was asked and last said that the user is no participant. */
-    foreignConversations: new Map<string, number>(),
-    /** By conversation: how many updates have come. An answer that one has overtaken is out of date. */
-    updateCounts: new Map<string, number>(),
+    conversations: createConversationNotes(),
 
     isOver: () => lifetime.isOver,
     isRunning: () => openChannel() !== undefined,

@@ -100,7 +100,7 @@ async function fetchUnknownConversation(period: Period, arrival: Arrival) {
  * The server's "no" holds for what had arrived by then. A later envelope may mean that the user has been added
  * again, and be here before the update that says so.
  */
-function isForeign({ foreignConversations, state }: Period, { envelope, arrivedAt }: Arrival): boolean {
-  const refusedAt = foreignConversations.get(envelope.conversationId);
+function isForeign({ conversations, state }: Period, { envelope, arrivedAt }: Arrival): boolean {
+  const refusedAt = conversations.refusedAt.get(envelope.conversationId);
   return refusedAt !== undefined && arrivedAt <= refusedAt && !state.conversation(envelope.conversationId);
 }
