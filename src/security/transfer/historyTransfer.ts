@@ -2,7 +2,9 @@
 // primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
 
 import { settle } from "../../engine/chatEngine";
+import { singleFlight } from "../../foundation/async/singleFlight";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
+import { perStay, type Stay } from "../../session/account/stay";
 import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
 import {
   buildEncryptedArchive,
@@ -23,9 +25,9 @@ interface Delivery {
 }
 
 /** By now others must be writing to the receiver too. What they sent before that has to be in the archive. */
-export async function sendHistory(userId: string, delivery: Delivery): Promise<void> {
+export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void> {
   await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
-  const archive = await buildEncryptedArchive(userId, delivery.onProgress);
+  const archive = await buildEncryptedArchive(stay, delivery.onProgress);
   try {
     const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);
     const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
@@ -38,14 +40,14 @@ export async function sendHistory(userId: string, delivery: Delivery): Promise<v
 
 /** No restore from a backup is offered afterwards. */
 export async function receiveHistory(
-  userId: string,
+  stay: Stay,
   { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
   privateKey: string,
   onProgress: OnBackupProgress,
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const counts = await importEncryptedArchive(userId, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
-  await markRestoredByTransfer(userId);
+  const counts = await importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  await markRestoredByTransfer(stay);
   return counts;
 }
 
@@ -64,12 +66,8 @@ export function forgetPrivateKey(service: string): Promise<void> {
   );
 }
 
-/** A call for a user whose run is still under way joins that run. */
-export function oneRunPerUser<T>(run: (userId: string) => Promise<T>): (userId: string) => Promise<T> {
-  const running = new Map<string, Promise<T>>();
-  return (userId) => {
-    const result = running.get(userId) ?? run(userId).finally(() => running.delete(userId));
-    running.set(userId, result);
-    return result;
-  };
+/** A call while the run of the same stay is under way joins it. */
+export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise<T> {
+  const runOfThisStay = perStay((stay) => singleFlight(() => run(stay)));
+  return () => runOfThisStay()();
 }

@@ -1,15 +1,8 @@
-// A stay lasts from a sign-in to the sign-out. An answer that comes later must not reach whoever signs in next, even
-// if that is the same user again. So a store or a long run takes the stay before it first waits, and goes on through
-// it.
+// A stay lasts from a sign-in to the sign-out. What one account has asked for must not reach whoever signs in next, even
+// if that is the same user again. The answers to API calls see to that by themselves (`apiTransport`). All other work
+// that waits takes the stay before it does, and goes on through it.
 
-export class StayOverError extends Error {
-  override readonly name = "StayOverError";
-  readonly code = "STAY_OVER";
-
-  constructor() {
-    super("The user who began this has signed out.");
-  }
-}
+import { StayOverError } from "../../foundation/errors/stayOverError";
 
 export interface Stay {
   /** Empty until somebody is signed in. */
@@ -68,6 +61,15 @@ export function beginStay(userId: string): void {
 export function resumeStay(userId: string): void {
   if (current.isOver) beginStay(userId);
   else current.userId = userId;
+}
+
+/** What a module keeps for one stay only. Each begins with a new state. */
+export function perStay<State>(newState: (stay: Stay) => State): () => State {
+  let held: { stay: Stay; state: State } | undefined;
+  return () => {
+    if (held?.stay !== current) held = { stay: current, state: newState(current) };
+    return held.state;
+  };
 }
 
 export function endStay(): void {
