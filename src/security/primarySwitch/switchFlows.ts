@@ -3,18 +3,12 @@ import { getStatus } from "../../foundation/errors/apiError";
 import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { currentStay, type Stay } from "../../session/account/stay";
+import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import type { PrimarySwitchPending } from "../../wire/account";
 import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
-import {
-  forgetPrivateKey,
-  oneRunPerStay,
-  readPrivateKey,
-  receiveHistory,
-  sendHistory,
-} from "../transfer/historyTransfer";
+import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { primarySwitchApi } from "./primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitchStore";

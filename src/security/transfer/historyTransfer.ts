@@ -2,9 +2,8 @@
 // primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
 
 import { settle } from "../../engine/chatEngine";
-import { singleFlight } from "../../foundation/async/singleFlight";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
-import { perStay, type Stay } from "../../session/account/stay";
+import type { Stay } from "../../session/account/stay";
 import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
 import {
   buildEncryptedArchive,
@@ -64,10 +63,4 @@ export function forgetPrivateKey(service: string): Promise<void> {
   return removeCredential(service).catch((error) =>
     console.warn("[transfer] ключ переноса не удалился:", error),
   );
-}
-
-/** A call while the run of the same stay is under way joins it. */
-export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise<T> {
-  const runOfThisStay = perStay((stay) => singleFlight(() => run(stay)));
-  return () => runOfThisStay()();
 }

@@ -2,6 +2,7 @@
 // if that is the same user again. The answers to API calls see to that by themselves (`apiTransport`). All other work
 // that waits takes the stay before it does, and goes on through it.
 
+import { singleFlight } from "../../foundation/async/singleFlight";
 import { StayOverError } from "../../foundation/errors/stayOverError";
 
 export interface Stay {
@@ -70,6 +71,12 @@ export function perStay<State>(newState: (stay: Stay) => State): () => State {
     if (held?.stay !== current) held = { stay: current, state: newState(current) };
     return held.state;
   };
+}
+
+/** Callers within one stay share a run that is under way. */
+export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise<T> {
+  const sharedRun = perStay((stay) => singleFlight(() => run(stay)));
+  return () => sharedRun()();
 }
 
 export function endStay(): void {
