@@ -20,34 +20,24 @@ export interface PresenceState {
   clear(): void;
 }
 
-export const usePresenceStore = create<PresenceState>()((set, get) => {
-  // Whose status one may see depends on the account, so an answer must not outlive a sign-out.
-  let generation = 0;
+export const usePresenceStore = create<PresenceState>()((set, get) => ({
+  statuses: {},
 
-  return {
-    statuses: {},
+  async refresh(userIds) {
+    const wanted = distinctUserIds(userIds);
+    if (wanted.length === 0) return;
+    try {
+      const { data } = await presenceApi.getStatuses(wanted);
+      const fetchedAt = now();
+      const statuses = { ...get().statuses };
+      for (const { userId, status } of data.statuses) statuses[userId] = { status, fetchedAt };
+      set({ statuses });
+    } catch (error) {
+      console.warn("[presence] статусы не прочитались:", error);
+    }
+  },
 
-    async refresh(userIds) {
-      const wanted = distinctUserIds(userIds);
-      if (wanted.length === 0) return;
-      const startedIn = generation;
-      try {
-        const { data } = await presenceApi.getStatuses(wanted);
-        if (generation !== startedIn) return;
-        const fetchedAt = now();
-        const statuses = { ...get().statuses };
-        for (const { userId, status } of data.statuses) statuses[userId] = { status, fetchedAt };
-        set({ statuses });
-      } catch (error) {
-        console.warn("[presence] статусы не прочитались:", error);
-      }
-    },
+  isOnline: (userId) => get().statuses[userId]?.status.type === "userStatusOnline",
 
-    isOnline: (userId) => get().statuses[userId]?.status.type === "userStatusOnline",
-
-    clear() {
-      generation += 1;
-      set({ statuses: {} });
-    },
-  };
-});
+  clear: () => set({ statuses: {} }),
+}));

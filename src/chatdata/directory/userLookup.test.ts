@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { later } from "../../../tests/support/scriptedPhone";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
-import { setActiveAccount } from "../../session/account/accountScope";
-import type { UserCard } from "../../wire/records";
+import { beginStay, endStay } from "../../session/account/stay";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { ensureUsers, refreshUser } from "./userLookup";
@@ -58,24 +58,21 @@ it("leaves out what cannot be an id, which would spoil the request for the other
   await expect.poll(() => requests).toEqual([["gleb"]]);
 });
 
-it("asks again for the next account, which gets no answer that was meant for the last", async () => {
+it("asks again after the next sign-in, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
-  let answerLate = () => {};
-  await setActiveAccount("first");
+  beginStay("me");
   serveCards();
   ensureUsers(["vera"]);
   await expect.poll(() => directory().byId.vera).toBeDefined();
-  const lateCard = { id: "late", displayName: "late" } as UserCard;
-  vi.spyOn(usersApi, "getUsers").mockReturnValueOnce(
-    new Promise((resolve) => {
-      answerLate = () => resolve([lateCard]);
-    }),
-  );
+  const lateAnswer = later<ScriptedAnswer>();
+  testPlatform.http.answer(() => lateAnswer.promise);
   ensureUsers(["late"]);
 
+  endStay();
   await directory().clear({ keepDisk: true });
-  await setActiveAccount("second");
-  answerLate();
+  beginStay("me");
+  serveCards();
+  lateAnswer.resolve({ status: 200, data: [{ id: "late", displayName: "late" }] });
   ensureUsers(["vera"]);
 
   await expect.poll(() => Object.keys(directory().byId)).toEqual(["vera"]);
@@ -94,6 +91,7 @@ it("keeps the status of a user whom an answer leaves out", async () => {
 it("drops statuses that arrive after a sign-out", async () => {
   serveStatus("anna", "userStatusOnline");
   const refreshed = presence().refresh(["anna"]);
+  endStay();
   presence().clear();
   await refreshed;
   expect(presence().statuses).toEqual({});

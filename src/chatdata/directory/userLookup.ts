@@ -1,12 +1,10 @@
-import { getActiveAccount } from "../../session/account/accountScope";
+import { perStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
 
-// Screens ask at every render, so an id for which the server had no card is remembered and not asked for again.
-// An id that did get a card is forgotten here, so that it is fetched anew after a sign-out empties the
-// directory.
-const asked = new Set<string>();
+// Screens ask at every render, so an id for which the server had no card is not asked for again.
+const idsAskedFor = perStay(() => new Set<string>());
 
 /** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
 const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
@@ -14,6 +12,7 @@ const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
 /** Fetches, in the background, the cards that the directory lacks. */
 export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
   const { byId } = useUserDirectoryStore.getState();
+  const asked = idsAskedFor();
   const missing = distinctUserIds(userIds).filter(
     (id) => PLAUSIBLE_USER_ID.test(id) && !selectDirectoryEntry(byId, id) && !asked.has(id),
   );
@@ -28,9 +27,5 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
-  const cards = await usersApi.getUsers(userIds);
-  for (const { id } of cards) asked.delete(id);
-  // Cards that were fetched for one account must not end up in the directory of the next.
-  if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
+  useUserDirectoryStore.getState().rememberUsers(await usersApi.getUsers(userIds));
 }
