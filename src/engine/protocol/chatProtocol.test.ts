@@ -9,6 +9,8 @@ import {
   until,
   withStoppedClock,
 } from "../../../tests/support/protocolWorld";
+import { StayOverError } from "../../foundation/errors/stayOverError";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { ListedConversation } from "../../wire/chat";
 
 withStoppedClock();
@@ -93,22 +95,24 @@ it("the next user's encryption status is not that of the last, which was still o
 
 describe("an answer for a user who has signed out", () => {
   it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
-    const { protocol, api, session, store } = await setUp();
+    const { protocol, api, store } = await setUp();
     const list = holdNextCall(api.getConversations);
-    const hydrating = protocol.fetchConversations();
-    session.userId = "clara";
+    const fetching = protocol.fetchConversations();
+    endStay();
+    beginStay("clara");
     list.proceed();
-    await hydrating;
+    await fetching;
     expect(store.conversations[GROUP]).toBeUndefined();
     await protocol.onConnected();
     expect(api.getConversations).toHaveBeenCalledTimes(2);
   });
 
   it("is dropped when it is one conversation", async () => {
-    const { protocol, session, store } = await setUp();
-    const hydrating = protocol.fetchConversation(GROUP);
-    session.userId = "clara";
-    await hydrating;
+    const { protocol, store } = await setUp();
+    const fetching = protocol.fetchConversation(GROUP);
+    endStay();
+    beginStay("clara");
+    await expect(fetching).rejects.toThrow(StayOverError);
     expect(store.conversations[GROUP]).toBeUndefined();
   });
 });

@@ -1,6 +1,7 @@
 import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
 import { quietly } from "../../foundation/async/quietly";
 import { isStorageFailure } from "../../foundation/errors/storageFailure";
+import { currentStay } from "../../session/account/stay";
 import type { ConversationDetails } from "../../wire/chat";
 import { isNotParticipantError } from "../notParticipant";
 import type { Period } from "./period";
@@ -11,30 +12,30 @@ type NotMineSource = "chat.getConversation" | "chat.readHistory";
 const LIST_RETRY = "conversations";
 
 export async function fetchConversations(period: Period): Promise<void> {
-  if (await mergeServerList(period)) period.conversations.skipNextMerge = true;
+  // This also runs while the chat is stopped, when a sign-out does not end the period.
+  const stay = currentStay();
+  if ((await mergeServerList(period)) && !stay.isOver) period.conversations.skipNextMerge = true;
 }
 
-/** Completes with false when the list could not be had, or came for a user who has since signed out. */
+/** Completes with false when the list could not be had. */
 export async function mergeServerList(period: Period): Promise<boolean> {
   const { api, sink, writer } = period;
-  const isSameUser = watchUser(period);
   let listed: Set<string>;
   try {
     const { data } = await api.getConversations();
     listed = new Set(data.conversations.map(({ id }) => id));
-    if (!isSameUser()) return false;
     sink.usersSeen(data.users);
     await writer.mergeServerConversations(data.conversations);
   } catch (error) {
     console.warn("[chat] не удалось получить список чатов с сервера:", error);
     // A failure of the network is followed by a connect, which merges again.
-    if (isStorageFailure(error) && isSameUser())
+    if (isStorageFailure(error))
       period.retries.later(LIST_RETRY, () => void quietly(mergeServerList(period)));
     return false;
   }
   period.retries.forget(LIST_RETRY);
-  if (isSameUser()) await backfillGroupMembers(period, listed);
-  return isSameUser();
+  await backfillGroupMembers(period, listed);
+  return true;
 }
 
 /**
@@ -42,10 +43,7 @@ export async function mergeServerList(period: Period): Promise<boolean> {
  * list lacks is asked about too: the user may be out of it, or it may be newer than the list.
  */
 async function backfillGroupMembers(period: Period, listed: ReadonlySet<string>): Promise<void> {
-  const isSameUser = watchUser(period);
-  const conversations = await period.db.getConversations();
-  for (const conversation of conversations) {
-    if (!isSameUser()) return;
+  for (const conversation of await period.db.getConversations()) {
     const { id, type } = conversation;
     if (isUnconfirmedGroup(period, conversation) || (type === "group" && !listed.has(id)))
       await refreshGroup(period, id);
@@ -94,10 +92,8 @@ export function noteConversationUpdate({ conversations }: Period, conversationId
 export async function fetchConversation(period: Period, conversationId: string): Promise<void> {
   const { api, sink, writer } = period;
   const { updateCounts } = period.conversations;
-  const isSameUser = watchUser(period);
   const updatesBefore = updateCounts.get(conversationId);
   const { data } = await api.getConversation(conversationId);
-  if (!isSameUser()) return;
   // Written now, the answer would undo what the update did, or bring back a group that it removed.
   if (updateCounts.get(conversationId) !== updatesBefore) return fetchConversation(period, conversationId);
   const { id, peerUserId, title, avatarId, closed } = data;
@@ -144,15 +140,6 @@ async function forget(
     .resetGroupSession(conversationId)
     .catch((error) => console.warn(`[chat] сессия группы ${conversationId} не сброшена:`, error));
   await writer.removeConversation(conversationId);
-}
-
-/**
- * These calls also run before `start`, when there is no epoch, so a late answer is recognised by a change of
- * user.
- */
-function watchUser({ state }: Period): () => boolean {
-  const userId = state.myUserId();
-  return () => state.myUserId() === userId;
 }
 
 function membersOf({ participants, users }: ConversationDetails): Member[] {

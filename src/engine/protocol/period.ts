@@ -1,6 +1,6 @@
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
+import { Lifetime } from "../../foundation/async/lifetime";
 import { now as systemNow } from "../../platform/clock";
-import { Lifetime } from "../lifetime";
 import { createConversationNotes } from "./conversationNotes";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createHealing } from "./heal/healing";
@@ -21,7 +21,7 @@ export type Period = ReturnType<typeof createPeriod>;
 export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknown>) {
   const { sink, hooks, appBuild, now = systemNow } = deps;
   const lifetime = new Lifetime();
-  const db = lifetime.guard(deps.db);
+  const db = lifetime.guardAnswers(deps.db);
   let channel: ProtocolChannel | undefined;
 
   const openChannel = () => (lifetime.isOver ? undefined : channel);
@@ -49,10 +49,10 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
 
   return {
     db,
-    writer: lifetime.guardWrites(deps.writer),
-    api: lifetime.guard(deps.api),
-    e2ee: lifetime.guard(deps.e2ee),
-    hub: lifetime.guard<Pick<ProtocolChannel, "send" | "sendRoomKeys" | "ping">>({
+    writer: lifetime.guard(deps.writer),
+    api: lifetime.guardAnswers(deps.api),
+    e2ee: lifetime.guardAnswers(deps.e2ee),
+    hub: lifetime.guardAnswers<Pick<ProtocolChannel, "send" | "sendRoomKeys" | "ping">>({
       send: async (request) => runningChannel().send(request),
       sendRoomKeys: async (...message) => runningChannel().sendRoomKeys(...message),
       ping: async () => runningChannel().ping(),

@@ -15,13 +15,7 @@ function setUp() {
     markReadUpTo,
     readHistory: (_, maxDate) =>
       new Promise((_resolve, reject) =>
-        reports.push({
-          time: Date.parse(maxDate),
-          async fail(error) {
-            reject(error);
-            await new Promise(setImmediate);
-          },
-        }),
+        reports.push({ time: Date.parse(maxDate), fail: async (error) => reject(error) }),
       ),
   });
   return { receipts, reports, onNotParticipant, markReadUpTo, times: () => reports.map(({ time }) => time) };
@@ -48,11 +42,9 @@ it("repeats the newest position after its report failed, but not after an older 
   expect(times()).toEqual([100, 200, 200]);
 });
 
-it("gives up a chat that the user is not in, unless the refusal was for an earlier account", async () => {
+it("gives up a chat that the user is not in", async () => {
   const { receipts, reports, onNotParticipant } = setUp();
-  receipts.advance("theirs", 100);
-  receipts.reset();
   receipts.advance("left", 100);
-  for (const report of reports) await report.fail(NOT_MINE);
+  await reports[0]?.fail(NOT_MINE);
   expect(onNotParticipant.mock.calls).toEqual([["left"]]);
 });

@@ -1,8 +1,8 @@
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { setTimer } from "../../platform/clock";
 import type { UserCard } from "../../wire/records";
 import type { Update } from "../../wire/updates";
-import { PeriodOverError } from "../lifetime";
 
 /**
  * An update that fails this often is skipped: one bad entry must not hold up the log for ever. When the storage
@@ -70,7 +70,7 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
         try {
           await applier.apply(update, effects, `${from}+${index}`);
         } catch (error) {
-          if (error instanceof PeriodOverError) throw error;
+          if (error instanceof StayOverError) throw error;
           const failures = 1 + (resumed?.applied === index ? resumed.failures : 0);
           const here = { from, applied: index, failures };
           if (giveUpOn(update, error, here)) continue;

@@ -2,10 +2,10 @@
 // positions as opaque: stored, sent back and compared for equality.
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
+import { Lifetime } from "../../foundation/async/lifetime";
 import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
 import type { DifferencePage } from "../../wire/updates";
-import { Lifetime } from "../lifetime";
 import { createBatchRunner, type UpdatesApplier } from "./batchRunner";
 
 /** Pages in one pass. The rest of a longer backlog waits for the next trigger. */
@@ -21,9 +21,9 @@ export interface UpdatesEngineDeps<Effects> {
   };
   applier: UpdatesApplier<Effects>;
   /** Reads everything anew, when the gap is too long to page. If it fails, the cursor stays. */
-  resync(owner: string): Promise<void>;
+  resync(): Promise<void>;
   /** Before every pass: repeats what an earlier resync had to leave undone. Must not fail. */
-  finishResync?(owner: string): Promise<void>;
+  finishResync?(): Promise<void>;
   /** Once, for an account that has no cursor yet. */
   initialSync?(): Promise<void>;
   onUnsupportedPage?(label: string): void;
@@ -79,10 +79,10 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
 /** Follows one account's log until it is stopped. All that it calls fails from then on. */
 function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, earlierRun: Promise<void>) {
   const lifetime = new Lifetime();
-  const api = lifetime.guard(deps.api);
-  const cursor = lifetime.guard(deps.cursor);
+  const api = lifetime.guardAnswers(deps.api);
+  const cursor = lifetime.guardAnswers(deps.cursor);
   const { begin, users } = deps.applier;
-  const { apply, flush } = lifetime.guard(deps.applier);
+  const { apply, flush } = lifetime.guardAnswers(deps.applier);
   const batches = createBatchRunner({ begin, users, apply, flush }, () => void catchUp("manual"));
   let isRunning = false;
   let isRerunDue = false;
@@ -117,7 +117,8 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
   }
 
   async function makePass(firstPage?: FirstPage): Promise<void> {
-    await deps.finishResync?.(owner);
+    lifetime.check();
+    await deps.finishResync?.();
     let from = await cursor.load(owner);
     // While that page was on its way, another run may have applied the same updates and moved on.
     let inHand = firstPage?.from === from ? firstPage.page : undefined;
@@ -151,7 +152,7 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
         await moveCursor(page.state.pts);
         return false;
       case "updates.differenceTooLong":
-        await lifetime.within(deps.resync(owner));
+        await lifetime.within(deps.resync());
         await commit(page.state.pts);
         return false;
       default:

@@ -2,8 +2,8 @@
 // if that is the same user again. The answers to API calls see to that by themselves (`apiTransport`). All other work
 // that waits takes the stay before it does, and goes on through it.
 
+import { Lifetime } from "../../foundation/async/lifetime";
 import { singleFlight } from "../../foundation/async/singleFlight";
-import { StayOverError } from "../../foundation/errors/stayOverError";
 
 export interface Stay {
   /** Empty until somebody is signed in. */
@@ -15,34 +15,9 @@ export interface Stay {
   guard<Calls extends object>(calls: Calls): Calls;
 }
 
-class KnownStay implements Stay {
-  isOver = false;
-
-  constructor(public userId: string) {}
-
-  async within<T>(work: Promise<T>): Promise<T> {
-    try {
-      return await work;
-    } finally {
-      this.check();
-    }
-  }
-
-  guard<Calls extends object>(calls: Calls): Calls {
-    return new Proxy(calls, {
-      get: (target, name) => {
-        const call = Reflect.get(target, name);
-        if (typeof call !== "function") return call;
-        return async (...args: unknown[]) => {
-          this.check();
-          return Reflect.apply(call, target, args);
-        };
-      },
-    });
-  }
-
-  private check(): void {
-    if (this.isOver) throw new StayOverError();
+class KnownStay extends Lifetime implements Stay {
+  constructor(public userId: string) {
+    super();
   }
 }
 
@@ -80,5 +55,5 @@ export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise
 }
 
 export function endStay(): void {
-  current.isOver = true;
+  current.end();
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../chatdata/model/message";
+import { StayOverError } from "../../../foundation/errors/stayOverError";
 import { isHubDisconnected } from "../../hub/hubErrors";
-import { PeriodOverError } from "../../lifetime";
 import type { Period } from "../period";
 import { isPeerNotEnabled } from "../refusals";
 import { correctionOf } from "./corrections";
@@ -64,7 +64,7 @@ async function sendRow(period: Period, route: Route, row: ChatMessage): Promise<
     await markSent(period, msgId, answer);
     console.log(`[chat] отложенное ${msgId} отправлено ${route.peerUserId}`);
   } catch (error) {
-    const isCutOff = isHubDisconnected(error) || error instanceof PeriodOverError;
+    const isCutOff = isHubDisconnected(error) || error instanceof StayOverError;
     if (isCutOff) console.log(`[chat] флаш отложенных: соединение пропало на ${msgId} — повторю на коннекте`);
     if (isCutOff || isPeerNotEnabled(error)) throw error;
     console.warn(`[chat] флаш отложенного ${msgId} не удался:`, error);
