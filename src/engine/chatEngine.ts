@@ -37,7 +37,7 @@ const readReceipts = createReadReceipts({
     protocol.forgetConversationNotMine(conversationId, "chat.readHistory"),
 });
 
-/** What one period of chat work holds, from `startChat` to `stopChat`. */
+/** What `startChat` has opened, for `stopChat` to close. */
 let running: { channel: ChatChannel; appState: { remove(): void }; stopRouting(): void } | undefined;
 
 export const {
