@@ -4,7 +4,7 @@ import { message } from "./support/chatDatabase";
 import { backendForMessengers } from "./support/messengers";
 import { startPhone } from "./support/phone";
 import { later } from "./support/scriptedPhone";
-import { signUp } from "./support/signIn";
+import { signIn, signUp } from "./support/signIn";
 
 const backend = backendForMessengers();
 
@@ -55,13 +55,13 @@ async function annasPhone(texts = ["hello"]) {
   return {
     ...{ app, userId, saved, history, forgetKeys },
     store: app.useBackupStore.getState,
-    backUp: (options?: Parameters<typeof app.runBackupNow>[1]) => app.runBackupNow(userId, options),
+    backUp: (options?: Parameters<typeof app.runBackupNow>[0]) => app.runBackupNow(options),
     cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
     /** Gives the history that the version brings to an empty database. */
     async restore(unlock: Parameters<typeof app.restoreBackup>[2], version = 0) {
       await app.chatDbLazy.wipeChatDb();
       const backup = await saved();
-      await app.restoreBackup(userId, backup, unlock, backup.versions[version]);
+      await app.restoreBackup(app.currentStay(), backup, unlock, backup.versions[version]);
       return history();
     },
   };
@@ -71,13 +71,13 @@ const refusedWith = (error: string) => ({ response: { data: { error } } });
 
 describe("the PIN", () => {
   it("guards every version through being set, changed and removed", async () => {
-    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+    const { app, backUp, restore, forgetKeys } = await annasPhone();
     await backUp();
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     await backUp();
     // A phone that got its chats from the old one has neither the secret nor the recovery key.
     await forgetKeys();
-    await app.applyAccountPin(userId, "2222", "1111");
+    await app.applyAccountPin("2222", "1111");
 
     await forgetKeys();
     await expect(restore({ kind: "cloud" })).rejects.toThrow("PIN_REQUIRED");
@@ -87,15 +87,15 @@ describe("the PIN", () => {
     for (const version of [0, 1])
       expect(await restore({ kind: "cloud", pin: "2222" }, version)).toEqual(["hello"]);
 
-    await app.removeAccountPin(userId, { currentPin: "2222" });
+    await app.removeAccountPin({ currentPin: "2222" });
     for (const version of [0, 1]) expect(await restore({ kind: "cloud" }, version)).toEqual(["hello"]);
     expect(await app.pinOfferPostponed(Number.MAX_SAFE_INTEGER)).toBe(true);
   });
 
   it("is asked for again only when it was a remembered one that the server refused", async () => {
     const { app, userId, backUp, saved, store } = await annasPhone();
-    await app.applyAccountPin(userId, "1111");
-    await app.maybeAutoBackup(userId);
+    await app.applyAccountPin("1111");
+    await app.maybeAutoBackup();
     expect(store()).toMatchObject({ pinNeeded: "protect", activity: "idle", lastSuccessAt: null });
 
     const wrong = typing("0000");
@@ -114,9 +114,9 @@ describe("the PIN", () => {
   it("is asked for when the phone's secret is that of an earlier PIN", async () => {
     const { app, userId, backUp, restore } = await annasPhone();
     await backUp();
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     const stale = await app.readPinSecret(userId);
-    await app.applyAccountPin(userId, "2222", "1111");
+    await app.applyAccountPin("2222", "1111");
     await app.savePinSecret(userId, stale!);
 
     const user = typing("2222");
@@ -126,7 +126,7 @@ describe("the PIN", () => {
   });
 
   it("opens a version that was being made while it changed", async () => {
-    const { app, userId, backUp, restore, store } = await annasPhone();
+    const { app, backUp, restore, store } = await annasPhone();
     await backUp();
     const page = later();
     const { exportPage } = app.chatDbLazy;
@@ -136,7 +136,7 @@ describe("the PIN", () => {
     const running = backUp();
     await vi.waitFor(() => expect(store().progress).not.toBeNull());
 
-    const change = app.applyAccountPin(userId, "1111");
+    const change = app.applyAccountPin("1111");
     // These round trips give the change the time to overtake the run.
     await Promise.race([
       change,
@@ -150,18 +150,18 @@ describe("the PIN", () => {
   it("changes over versions that the phone cannot open only after a fresh start, also at a second try", async () => {
     const { app, userId, backUp, forgetKeys, saved } = await annasPhone();
     await backUp();
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     const { versions } = await saved();
     await forgetKeys();
     app.testPlatform.native.set("CloudKey", null);
     await app.ensureCloudKey(userId);
-    await expect(app.applyAccountPin(userId, "2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
+    await expect(app.applyAccountPin("2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
 
     await app.resolveRestore("freshStart");
-    await expect(app.applyAccountPin(userId, "2222", "0000")).rejects.toMatchObject(
+    await expect(app.applyAccountPin("2222", "0000")).rejects.toMatchObject(
       refusedWith("ACCOUNT_PIN_INVALID"),
     );
-    await app.applyAccountPin(userId, "2222", "1111");
+    await app.applyAccountPin("2222", "1111");
     expect((await saved()).versions).toEqual(versions);
   });
 });
@@ -182,23 +182,23 @@ describe("a phone of another platform, which has none of the old keys,", () => {
   }
 
   it("goes on under the same PIN once it has the chats from the old phone", async () => {
-    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
-    await app.applyAccountPin(userId, "1111");
+    const { app, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    await app.applyAccountPin("1111");
     await loseKeys();
-    await app.markRestoredByTransfer(userId);
+    await app.markRestoredByTransfer(app.currentStay());
     await backUp(typing("1111"));
-    await app.applyAccountPin(userId, "2222", "1111");
+    await app.applyAccountPin("2222", "1111");
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
     expect(await restore({ kind: "recovery", recoveryKey }, 1)).toEqual(["hello"]);
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {
-    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    const { app, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
     await loseKeys();
-    await expect(app.applyAccountPin(userId, "1111")).rejects.toThrow("CLOUD_KEY_MISSING");
+    await expect(app.applyAccountPin("1111")).rejects.toThrow("CLOUD_KEY_MISSING");
     const user = app.auth().user!;
     app.useAuthStore.setState({ user: { ...user, pinRequired: true } });
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     expect(app.auth().user?.pinRequired).toBe(false);
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
     await backUp(typing("1111"));
@@ -211,7 +211,7 @@ describe("the recovery key", () => {
   it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {
     const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
     await backUp();
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     const recoveryKey = (await app.readRecoveryKey(userId))!;
     await forgetKeys();
     app.testPlatform.native.set("CloudKey", null);
@@ -250,7 +250,7 @@ describe("the recovery key", () => {
       // This is how the phone finds itself when the account returns to it.
       await app.saveRecoveryKey(userId, old);
 
-      if (step === "PIN change") await app.applyAccountPin(userId, "1111");
+      if (step === "PIN change") await app.applyAccountPin("1111");
       expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(recoveryKey);
       await backUp();
       expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
@@ -260,7 +260,7 @@ describe("the recovery key", () => {
   it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
     const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
     await backUp();
-    await app.applyAccountPin(userId, "1111");
+    await app.applyAccountPin("1111");
     await forgetKeys();
     const recoveryKey = (await app.recoveryKeyToShow(userId, app.fetchBackupState, true))!;
     await backUp(typing("1111"));
@@ -305,19 +305,21 @@ describe("the recovery key", () => {
 
 it("leaves a saved backup alone until the user has answered for it, and for two days after a fresh start", async () => {
   const { app, userId, saved, store } = await annasPhone();
-  await app.maybeAutoBackup(userId);
+  await app.maybeAutoBackup();
   await store().update({ restoreResolved: false, lastSuccessAt: null });
-  expect(await app.checkRestoreOffer(userId)).toBe(true);
-  await app.maybeAutoBackup(userId);
+  expect(await app.checkRestoreOffer()).toBe(true);
+  await app.maybeAutoBackup();
   await app.resolveRestore("freshStart");
-  await app.maybeAutoBackup(userId);
+  await app.maybeAutoBackup();
   expect((await saved()).versions).toHaveLength(1);
 
   await store().update({ freshStartAt: 1 });
-  await Promise.all([app.maybeAutoBackup(userId), app.maybeAutoBackup(userId)]);
+  await Promise.all([app.maybeAutoBackup(), app.maybeAutoBackup()]);
   expect((await saved()).versions).toHaveLength(2);
+  app.endStay();
   store().clear();
-  expect(await app.checkRestoreOffer(userId)).toBe(false);
+  app.beginStay(userId);
+  expect(await app.checkRestoreOffer()).toBe(false);
 });
 
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {
@@ -341,13 +343,13 @@ it("counts a backup whose upload breaks off with the session as one that has out
     await app.auth().clearAuth();
     return { status: 403 };
   });
-  await expect(backUp()).rejects.toMatchObject({ code: "RUN_OWNER_GONE" });
+  await expect(backUp()).rejects.toMatchObject({ code: "STAY_OVER" });
 });
 
 it.each([
   ["backup", "exportPage"],
   ["restore", "importRows"],
-] as const)("a %s that outlasts its user touches nothing of the next one", async (run, step) => {
+] as const)("a %s that outlasts its stay touches nothing of the next one", async (run, step) => {
   const { app, backUp, restore, history, store, cachedFiles } = await annasPhone(
     Array.from({ length: 600 }, (_, n) => `secret ${n}`),
   );
@@ -356,15 +358,29 @@ it.each([
   vi.spyOn(app.chatDbLazy, step).mockImplementationOnce(async (...args: unknown[]) => {
     const result = await original(...args);
     await app.auth().clearAuth();
-    await store().hydrate(await signUp(app, backend, "boris"));
+    await signUp(app, backend, "boris");
+    await store().hydrate();
     store().setActivity("backingUp");
     return result;
   });
 
   await expect(run === "backup" ? backUp() : restore({ kind: "cloud" })).rejects.toMatchObject({
-    code: "RUN_OWNER_GONE",
+    code: "STAY_OVER",
   });
   expect([await history(), cachedFiles()]).toEqual([[], []]);
   expect(await app.fetchBackupState()).toEqual({ type: "backup.backupEmpty" });
   expect(store()).toMatchObject({ activity: "backingUp", progress: null, lastSuccessAt: null });
+});
+
+it("a backup that was under way at a sign-out does not go on for the same user's next sign-in", async () => {
+  const { app, backUp, store } = await annasPhone();
+  const { exportPage } = app.chatDbLazy;
+  vi.spyOn(app.chatDbLazy, "exportPage").mockImplementationOnce(async (...args) => {
+    await app.auth().clearAuth();
+    await signIn(app, "annika");
+    return exportPage(...args);
+  });
+  await expect(backUp()).rejects.toMatchObject({ code: "STAY_OVER" });
+  expect(await app.fetchBackupState()).toEqual({ type: "backup.backupEmpty" });
+  expect(store()).toMatchObject({ activity: "idle", lastSuccessAt: null });
 });

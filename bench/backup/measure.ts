@@ -15,6 +15,7 @@ import type { OnBackupProgress } from "../../src/security/backup/progress";
 import { restoreBackup } from "../../src/security/backup/restoreBackup";
 import { dbNameFor } from "../../src/session/account/accountScope";
 import { myUserId } from "../../src/session/account/myUserId";
+import { currentStay } from "../../src/session/account/stay";
 import { watchEventLoop } from "../messaging/eventLoop";
 
 const MEGABYTE = 1024 * 1024;
@@ -79,7 +80,7 @@ async function savedBackup() {
 }
 
 export async function backUp() {
-  const run = await timed((onProgress) => withBackupKeys(() => createBackup(myUserId(), onProgress)));
+  const run = await timed((onProgress) => withBackupKeys(() => createBackup(currentStay(), onProgress)));
   return { ...run, bytes: (await savedBackup()).versions[0]?.size ?? 0 };
 }
 
@@ -127,7 +128,9 @@ export async function insertBare(): Promise<number> {
 
 export async function restore() {
   const backup = await savedBackup();
-  return timed((onProgress) => restoreBackup(myUserId(), backup, { kind: "cloud" }, undefined, onProgress));
+  return timed((onProgress) =>
+    restoreBackup(currentStay(), backup, { kind: "cloud" }, undefined, onProgress),
+  );
 }
 
 export const previewOf = (chat: string) => useChatStore.getState().conversations[chat]?.lastMessagePreview;

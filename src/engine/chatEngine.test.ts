@@ -53,7 +53,7 @@ async function setUp() {
   await boris.apiTransport.post("/api/contacts.acceptContact", { id: anna.asInput });
   const chat = (await anna.chatApi.resolveDirect(boris.id)).data.conversationId;
   anna.startChat();
-  await anna.hydrateConversation(chat);
+  await anna.fetchConversation(chat);
   return { anna, boris, chat, received: () => boris.useChatStore.getState().messages[chat] ?? [] };
 }
 

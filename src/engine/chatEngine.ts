@@ -37,7 +37,7 @@ const readReceipts = createReadReceipts({
     protocol.forgetConversationNotMine(conversationId, "chat.readHistory"),
 });
 
-/** What one period of chat work holds, from `startChat` to `stopChat`. */
+/** What `startChat` has opened, for `stopChat` to close. */
 let running: { channel: ChatChannel; appState: { remove(): void }; stopRouting(): void } | undefined;
 
 export const {
@@ -62,9 +62,9 @@ export const {
   ingestFromPush,
   publishKeys,
   syncE2eeStatus,
-  hydrateServerConversations,
-  hydrateConversation,
-  hydrateOrForget,
+  fetchConversations,
+  fetchConversation,
+  fetchOrForget,
   noteConversationUpdate,
   requestPlaceholderAgain,
 } = protocol;

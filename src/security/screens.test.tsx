@@ -6,6 +6,7 @@ import { resetShell, settle, user } from "../../tests/support/shellState";
 import { useChatStore } from "../chatdata/chatData";
 import { type ScriptedAnswer, testPlatform } from "../platform/testing";
 import { useAuthStore } from "../session/account/authStore";
+import { beginStay, endStay } from "../session/account/stay";
 import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
 import type { SavedBackup } from "../wire/backup";
 import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
@@ -48,7 +49,9 @@ beforeEach(async () => {
   useChatStore.setState({ e2eeState: "this-device" });
   deviceLockSession.reset();
   useBackupStore.getState().clear();
-  await useBackupStore.getState().hydrate("anna");
+  endStay();
+  beginStay("anna");
+  await useBackupStore.getState().hydrate();
 });
 
 describe("the backup screen", () => {

@@ -14,8 +14,8 @@ export async function moveToNewPhone(world: World, person: Person): Promise<void
     person.phone = await handOverAccount(backend, person.phone);
     story.push(`${person.name} has keys on the new phone`);
     watchSends(world, person);
-    const { app, userId } = person.phone;
-    const history = await soon(() => app.takeTransferIfAny(userId));
+    const { app } = person.phone;
+    const history = await soon(() => app.takeTransferIfAny());
     story.push(`${person.name} has the history there`);
     Object.assign(person, { movedMessages: history?.messages ?? 0, busy: undefined, isAfflicted: false });
   });

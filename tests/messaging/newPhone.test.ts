@@ -23,7 +23,7 @@ it("what is edited or deleted while the new phone waits for its history does not
   await anna.edit(chat, "mistyped", "correct");
   await anna.write(chat, "after");
   await expectBodies(chat, ["after"], newPhone);
-  await newPhone.app.takeTransferIfAny(boris.userId);
+  await newPhone.app.takeTransferIfAny();
 
   await expectBodies(chat, ["stays", "", "correct", "after"], newPhone);
 });
@@ -48,7 +48,7 @@ it("nothing that is written during a move is missing on the new phone", async ()
   const newPhone = await handOverAccount(backend, boris);
   hasMoved = true;
   await writing;
-  await newPhone.app.takeTransferIfAny(boris.userId);
+  await newPhone.app.takeTransferIfAny();
 
   const expected = written.map((count, at) => (at < written.length - 1 ? `${count}, edited` : count));
   for (const chat of chats) await expectBodies(chat, expected, newPhone);
@@ -77,7 +77,7 @@ it("a phone that gets the account back can read what was written while it was aw
   await anna.write(chat, "before");
   await expectBodies(chat, ["before"], boris);
   const inBetween = await handOverAccount(backend, boris);
-  await inBetween.app.takeTransferIfAny(boris.userId);
+  await inBetween.app.takeTransferIfAny();
   // The first phone does not get the new key.
   await anna.app.e2ee.resetGroupSession(chat);
   await anna.write(chat, "while away");
@@ -86,6 +86,6 @@ it("a phone that gets the account back can read what was written while it was aw
   // Nobody is there now whom it could ask.
   await anna.goOffline();
   const returned = await handOverAccount(backend, inBetween, boris.app.name);
-  await returned.app.takeTransferIfAny(boris.userId);
+  await returned.app.takeTransferIfAny();
   await expectBodies(chat, ["before", "while away"], returned);
 });

@@ -166,10 +166,10 @@ export async function moveAccount(
   confirm: (app: App) => Promise<unknown>,
   phone = `${old.userName}-${uuid()}`,
 ): Promise<Messenger> {
-  const { userId, userName } = old;
+  const { userName } = old;
   const app = await startApp(backend, phone);
   await soon(() => signIn(app, userName));
-  await soon(async () => app.prepareAsNewDevice(userId, (await awaitedSwitch(app))!));
+  await soon(async () => app.prepareAsNewDevice((await awaitedSwitch(app))!));
   // A confirmation whose answer was lost has completed the switch all the same.
   await soon(async () => (await awaitedSwitch(app)) && confirm(app));
   await old.app.auth().clearAuth({ notifyServer: false });
@@ -185,7 +185,7 @@ export async function moveAccount(
  * earlier time.
  */
 export function handOverAccount(backend: TestBackend, old: Messenger, phone?: string): Promise<Messenger> {
-  const approve = async () => old.app.approveWithTransfer(old.userId, (await awaitedSwitch(old.app))!);
+  const approve = async () => old.app.approveWithTransfer((await awaitedSwitch(old.app))!);
   return moveAccount(backend, old, approve, phone);
 }
 

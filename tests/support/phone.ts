@@ -24,6 +24,7 @@ async function importSession() {
     ...(await import("../../src/session/account/authHooks")),
     ...(await import("../../src/session/account/authStore")),
     ...(await import("../../src/session/account/limitsStore")),
+    ...(await import("../../src/session/account/stay")),
     ...(await import("../../src/session/config/appConfigStore")),
     ...(await import("../../src/session/config/configVersion")),
     ...(await import("../../src/session/device/deviceId")),

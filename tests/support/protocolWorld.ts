@@ -5,6 +5,7 @@ import { type ChatWriter, createChatWriter } from "../../src/chatdata/writer/cha
 import { createChatProtocol } from "../../src/engine/protocol/chatProtocol";
 import type { ChatProtocolDeps, ChatProtocolHooks, ProtocolChannel } from "../../src/engine/protocol/deps";
 import type { IncomingResult } from "../../src/engine/protocol/receive/incomingResult";
+import { currentStay } from "../../src/session/account/stay";
 import type { ConversationDetails, ListedConversation, Participant } from "../../src/wire/chat";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import { openTestDb } from "./chatDatabase";
@@ -173,17 +174,22 @@ export function createWorld() {
     };
     const appBuild = () => session.build;
     const protocol = createChatProtocol({
-      db: async () => db,
+      db,
       writer,
       sink,
       state,
-      api,
+      // As the real transport does, these fail when the user signs out before the answer.
+      api: {
+        getConversation: (id) => currentStay().within(api.getConversation(id)),
+        getConversations: () => currentStay().within(api.getConversations()),
+        ackMessages: (ids) => currentStay().within(api.ackMessages(ids)),
+      },
       e2ee,
       hooks,
       appBuild,
     });
-    await protocol.hydrateConversation(DIRECT);
-    await protocol.hydrateConversation(GROUP);
+    await protocol.fetchConversation(DIRECT);
+    await protocol.fetchConversation(GROUP);
     api.getConversation.mockClear();
     protocol.start(channel);
     onTestFinished(protocol.stop);

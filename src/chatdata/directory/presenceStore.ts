@@ -1,6 +1,5 @@
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
-import { currentStay } from "../../session/account/stay";
 import type { UserStatus } from "../../wire/users";
 import { presenceApi } from "./presenceApi";
 import { distinctUserIds } from "./usersApi";
@@ -28,8 +27,7 @@ export const usePresenceStore = create<PresenceState>()((set, get) => ({
     const wanted = distinctUserIds(userIds);
     if (wanted.length === 0) return;
     try {
-      // Whose status one may see depends on the account.
-      const { data } = await currentStay().within(presenceApi.getStatuses(wanted));
+      const { data } = await presenceApi.getStatuses(wanted);
       const fetchedAt = now();
       const statuses = { ...get().statuses };
       for (const { userId, status } of data.statuses) statuses[userId] = { status, fetchedAt };

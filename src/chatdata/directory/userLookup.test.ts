@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { later } from "../../../tests/support/scriptedPhone";
 import { announceConnection } from "../../foundation/onReturn";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
 import { beginStay, endStay } from "../../session/account/stay";
-import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { ensureUsers, refreshUser } from "./userLookup";
@@ -71,23 +71,19 @@ it("leaves out what cannot be an id, which would spoil the request for the other
 
 it("asks again after the next sign-in, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
-  let answerLate = () => {};
   beginStay("me");
   serveCards();
   ensureUsers(["vera"]);
   await expect.poll(() => directory().byId.vera).toBeDefined();
-  const lateCard = { id: "late", displayName: "late" } as UserCard;
-  vi.spyOn(usersApi, "getUsers").mockReturnValueOnce(
-    new Promise((resolve) => {
-      answerLate = () => resolve([lateCard]);
-    }),
-  );
+  const lateAnswer = later<ScriptedAnswer>();
+  testPlatform.http.answer(() => lateAnswer.promise);
   ensureUsers(["late"]);
 
   endStay();
   await directory().clear({ keepDisk: true });
   beginStay("me");
-  answerLate();
+  serveCards();
+  lateAnswer.resolve({ status: 200, data: [{ id: "late", displayName: "late" }] });
   ensureUsers(["vera"]);
 
   await expect.poll(() => Object.keys(directory().byId)).toEqual(["vera"]);

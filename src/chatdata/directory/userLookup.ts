@@ -1,14 +1,13 @@
 import { createRetries } from "../../foundation/async/retries";
 import { errorStatusOf } from "../../foundation/errors/errorBody";
-import { currentStay } from "../../session/account/stay";
+import { currentStay, perStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
 
-// Screens ask at every render, so an id for which the server had no card is remembered and not asked for again;
-// a failed request is repeated by itself. An id that did get a card is forgotten here, so that it is fetched anew
-// after a sign-out empties the directory.
-const asked = new Set<string>();
+// Screens ask at every render, so an id for which the server had no card is not asked for again. A failed request is
+// repeated by itself.
+const idsAskedFor = perStay(() => new Set<string>());
 const retries = createRetries();
 
 /** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
@@ -18,6 +17,7 @@ const REFUSED = 400;
 /** Fetches, in the background, the cards that the directory lacks. */
 export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
   const { byId } = useUserDirectoryStore.getState();
+  const asked = idsAskedFor();
   const missing = distinctUserIds(userIds).filter(
     (id) => PLAUSIBLE_USER_ID.test(id) && !selectDirectoryEntry(byId, id) && !asked.has(id),
   );
@@ -28,6 +28,7 @@ export function ensureUsers(userIds: readonly (string | null | undefined)[]): vo
 
 async function fetchMissing(userIds: readonly string[]): Promise<void> {
   const stay = currentStay();
+  const asked = idsAskedFor();
   const batch = userIds.join();
   try {
     await fetchIntoDirectory(userIds);
@@ -48,8 +49,5 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  const stay = currentStay();
-  const cards = await usersApi.getUsers(userIds);
-  for (const { id } of cards) asked.delete(id);
-  if (!stay.isOver) useUserDirectoryStore.getState().rememberUsers(cards);
+  useUserDirectoryStore.getState().rememberUsers(await usersApi.getUsers(userIds));
 }

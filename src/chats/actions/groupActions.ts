@@ -4,8 +4,8 @@ import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { membersAfter } from "../../chatdata/store/membership";
 import { type ChatApi, chatApi } from "../../engine/chatApi";
-import { hydrateConversation } from "../../engine/chatEngine";
-import { resetGroupSession } from "../../engine/e2ee/e2ee";
+import { fetchConversation } from "../../engine/chatEngine";
+import { e2ee } from "../../engine/e2ee/e2ee";
 import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { useAuthStore } from "../../session/account/authStore";
 import type { ParticipantAction } from "../../wire/updates";
@@ -127,8 +127,8 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
 export const groupActions = createGroupActions({
   api: chatApi,
   memory: useChatStore.getState,
-  resetGroupSession,
-  hydrate: hydrateConversation,
+  resetGroupSession: e2ee.resetGroupSession,
+  hydrate: fetchConversation,
   me() {
     const { user } = useAuthStore.getState();
     return { userId: user?.id ?? "", name: user?.displayName ?? "" };

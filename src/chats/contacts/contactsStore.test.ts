@@ -70,11 +70,13 @@ describe("reading the contacts from the server", () => {
     ["answer", contactsAnswer("boris")],
     ["failure", refusal(400, "NO")],
   ])("leaves no trace of a late %s after a sign-out", async (_, lateAnswer) => {
-    const { server, store, db, CONTACTS_KV_KEY, useUserDirectoryStore } = await setUp();
+    const { server, store, db, CONTACTS_KV_KEY, useUserDirectoryStore, endStay, beginStay } = await setUp();
     const [first, second] = [later<ScriptedAnswer>(), later<ScriptedAnswer>()];
     server.on("contacts.getContacts", first.promise, second.promise);
     const old = store().refreshQuietly();
+    endStay();
     await store().clear({ keepDisk: true });
+    beginStay("anna");
     const current = store().refresh();
 
     first.resolve(lateAnswer);

@@ -1,8 +1,10 @@
 import { trackActivity } from "../../chatdata/connection/connectionStore";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { isRecord, parseJson } from "../../foundation/json";
 import { create } from "../../platform/store";
+import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import type { ContactEntry } from "../../wire/contacts";
 import { contactsApi } from "./contactsApi";
 
@@ -67,30 +69,23 @@ async function fetchLists() {
 }
 
 export const useContactsStore = create<ContactsState>()((set, get) => {
-  // Whatever sets the lists starts a new generation, so that a slow read of the snapshot cannot undo it.
-  let generation = 0;
-  // An answer for an account that has signed out must reach neither the next one's lists nor its directory.
-  let clears = 0;
-  let inFlight: Promise<void> | undefined;
+  // Whatever sets the lists calls this, so that a slow read of the snapshot cannot undo it.
+  const replaceLists = onlyLatest();
 
-  async function readFromServer() {
-    const clearsAtStart = clears;
+  async function readFromServer(stay: Stay) {
     set({ refreshing: true });
     try {
       const { snapshot, users } = await fetchLists();
-      if (clears !== clearsAtStart) return;
       // The cards are stored before the lists, so that no row is drawn without its name.
       useUserDirectoryStore.getState().rememberUsers(users);
-      generation += 1;
+      replaceLists();
       set({ ...snapshot, hydrated: true, everLoaded: true, refreshing: false });
       chatDbLazy
         .setKv(CONTACTS_KV_KEY, JSON.stringify(snapshot))
         .catch((error) => console.warn("[contacts] снапшот не записался:", error));
     } catch (error) {
-      if (clears === clearsAtStart) set({ refreshing: false });
+      if (!stay.isOver) set({ refreshing: false });
       throw error;
-    } finally {
-      if (clears === clearsAtStart) inFlight = undefined;
     }
   }
 
@@ -102,15 +97,12 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     blockedRevision: 0,
 
     async hydrate() {
-      const startedIn = ++generation;
+      const isLatest = replaceLists();
       const text = await chatDbLazy.getKv(CONTACTS_KV_KEY).catch(() => undefined);
-      if (generation === startedIn) set({ ...stateFromStored(text ?? undefined), hydrated: true });
+      if (isLatest()) set({ ...stateFromStored(text ?? undefined), hydrated: true });
     },
 
-    refresh() {
-      inFlight ??= trackActivity("contacts.refresh", readFromServer);
-      return inFlight;
-    },
+    refresh: oneRunPerStay((stay) => trackActivity("contacts.refresh", () => readFromServer(stay))),
 
     refreshQuietly: () =>
       get()
@@ -118,17 +110,15 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
         .catch(() => undefined),
 
     async refreshAfterChange() {
-      const clearsAtStart = clears;
-      if (inFlight !== undefined) await get().refreshQuietly();
-      if (clears === clearsAtStart) await get().refresh();
+      const stay = currentStay();
+      if (get().refreshing) await get().refreshQuietly();
+      if (!stay.isOver) await get().refresh();
     },
 
     markBlockedStale: () => set({ blockedRevision: get().blockedRevision + 1 }),
 
     async clear({ keepDisk = false } = {}) {
-      generation += 1;
-      clears += 1;
-      inFlight = undefined;
+      replaceLists();
       set({ ...NOBODY, hydrated: true, everLoaded: false, refreshing: false });
       if (keepDisk) return;
       await chatDbLazy

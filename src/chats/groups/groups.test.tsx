@@ -17,7 +17,7 @@ import { inviteTokenOf } from "./inviteToken";
 
 vi.mock("../../engine/chatEngine", async (original) => ({
   ...(await original()),
-  hydrateConversation: async () => undefined,
+  fetchConversation: async () => undefined,
 }));
 
 const CODE = "0123456789abcdef";

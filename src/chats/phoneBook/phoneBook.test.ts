@@ -7,6 +7,7 @@ import { setItem } from "../../platform/keyValueStore";
 import { testPlatform } from "../../platform/testing";
 import { useAuthStore } from "../../session/account/authStore";
 import { authUserFromFull } from "../../session/account/authUser";
+import { beginStay, endStay } from "../../session/account/stay";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import {
   answerContactsDisclosure,
@@ -37,6 +38,7 @@ const signInAs = (id: string, phoneNumber: string | null = null) =>
   useAuthStore.setState({ user: authUserFromFull(fullUser(id, { phoneNumber }), null) });
 
 beforeEach(() => {
+  beginStay("anna");
   vi.resetAllMocks();
   testPlatform.reset();
   testPlatform.permissions.set("READ_CONTACTS", "granted");
@@ -90,7 +92,7 @@ describe("an upload", () => {
 
   it.each([
     ["the switch is turned off", () => store().setSyncEnabled(false)],
-    ["another user signs in", () => signInAs("boris")],
+    ["the user signs out", endStay],
   ])("sends no more once %s", async (_, interrupt) => {
     const answer = later<ReturnType<typeof hashed>>();
     importContacts.mockReturnValueOnce(answer.promise);

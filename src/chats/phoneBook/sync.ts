@@ -3,7 +3,7 @@ import { chunks } from "../../foundation/lists";
 import { now, setTimer } from "../../platform/clock";
 import { getAllContacts } from "../../platform/phoneBook";
 import { useAuthStore } from "../../session/account/authStore";
-import { myUserId } from "../../session/account/myUserId";
+import { currentStay, type Stay } from "../../session/account/stay";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { logContacts } from "./log";
 import { requestContactsPermission } from "./permission";
@@ -16,7 +16,7 @@ const STALL_REPORT_MS = 120_000;
 export type PhoneBookSyncOutcome = "skipped" | "no-permission" | "empty" | "synced" | "failed";
 
 interface Upload {
-  userId: string;
+  stay: Stay;
   /** Absent until the permission has been given. */
   progress?: SyncProgress;
 }
@@ -33,7 +33,7 @@ export async function syncPhoneBook({ interactive = true } = {}): Promise<PhoneB
   const { isSyncing, syncEnabled, setSyncing } = usePhoneBookStore.getState();
   if (isSyncing || !syncEnabled) return "skipped";
   setSyncing(true);
-  const upload: Upload = { userId: myUserId() };
+  const upload: Upload = { stay: currentStay() };
   const outcome = askAndUpload(upload, interactive)
     .catch((error) => reportFailure(upload, error))
     .finally(() => setSyncing(false));
@@ -80,8 +80,8 @@ async function sendNumbers(upload: Upload, numbers: readonly string[]): Promise<
 }
 
 /** The consent was one user's, and may be withdrawn while the upload runs. */
-function hasConsent({ userId }: Upload): boolean {
-  return usePhoneBookStore.getState().syncEnabled && myUserId() === userId;
+function hasConsent({ stay }: Upload): boolean {
+  return usePhoneBookStore.getState().syncEnabled && !stay.isOver;
 }
 
 function reportStall({ progress }: Upload): void {

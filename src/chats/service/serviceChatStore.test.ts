@@ -2,11 +2,13 @@ import { generateKeyPairSync, sign } from "node:crypto";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { t } from "../../foundation/i18n/translate";
 import { olmBuild } from "../../platform/olm";
 import { testPlatform } from "../../platform/testing";
 import { getAccountItem, setAccountItem, setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import { buildCanonical, type ServiceHistoryPage, type ServiceNotice } from "../../wire/service";
 import { serviceMessageText, serviceMessageToChatMessage } from "./noticeTexts";
 import { serviceChatApi } from "./serviceChatApi";
@@ -91,16 +93,18 @@ it("writes nothing before it has read the snapshot, and keeps what arrived meanw
 });
 
 it.each(["apply", "refresh", "loadOlder", "hydrate"] as const)(
-  "lets a late %s bring nothing to the next account",
+  "lets a late %s bring nothing to the next sign-in",
   async (action) => {
     await store().hydrate();
     await store().apply(notice(2));
     const answer = later<ServiceHistoryPage>();
     getHistory.mockReturnValue(answer.promise);
     const running = action === "apply" ? store().apply(notice(3)) : store()[action]();
+    endStay();
     await store().clear({ keepDisk: true });
+    beginStay("anna");
     answer.resolve(page([notice(1)], { lastReadSeq: 1 }));
-    await running;
+    await expect(running).rejects.toThrow(StayOverError);
     expect(store()).toMatchObject({ messages: [], lastReadSeq: 0, hydrated: false });
   },
 );

@@ -2,11 +2,13 @@
 // encrypted but signed, and only those whose signature verifies are ever held.
 
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { isRecord, parseJson } from "../../foundation/json";
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
 import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
 import { myUserId } from "../../session/account/myUserId";
+import { currentStay } from "../../session/account/stay";
 import type { ServiceNotice } from "../../wire/service";
 import { isExpired, isNotice, mergeById } from "./notices";
 import { serviceChatApi } from "./serviceChatApi";
@@ -72,10 +74,7 @@ async function fetchPage(offsetSeq?: number): Promise<ServiceChatSnapshot> {
 }
 
 export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
-  // A later `hydrate` or a `clear` makes a read of the snapshot worthless.
-  let generation = 0;
-  // What arrives during a `hydrate` must stay, so the other actions go by the clears alone.
-  let clears = 0;
+  const beginHydration = onlyLatest();
 
   function commit(change: Change): void {
     set(change);
@@ -85,20 +84,13 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
     bestEffort(write, "[service-chat] снимок не записался:");
   }
 
-  /** What an action learns after the account has signed out must not reach the next account's store. */
-  function commitUnlessCleared(): (change: Change) => void {
-    const clearsAtStart = clears;
-    return (change) => clears === clearsAtStart && commit(change);
-  }
-
   return {
     ...EMPTY,
     hydrated: false,
 
     async apply(message) {
-      const commitLate = commitUnlessCleared();
       const id = message?.id;
-      await ensureVerifierReady();
+      await currentStay().within(ensureVerifierReady());
       if (!isSigned(message)) {
         console.warn("[service-chat] сообщение с невалидной подписью отброшено", id);
         return;
@@ -106,14 +98,13 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
       const { messages, startSeq } = get();
       const isNew = message.seq > startSeq && !messages.some((held) => held.id === id);
       if (!isNew || !isMine(message) || isExpired(message, now())) return;
-      commitLate(() => ({ messages: [...messages, message].sort((a, b) => a.seq - b.seq) }));
+      commit(() => ({ messages: [...messages, message].sort((a, b) => a.seq - b.seq) }));
     },
 
     async hydrate() {
-      const startedIn = ++generation;
-      await ensureVerifierReady();
-      const stored = await readSnapshot();
-      if (generation !== startedIn) return;
+      const isLatest = beginHydration();
+      const stored = await currentStay().within(ensureVerifierReady().then(readSnapshot));
+      if (!isLatest()) return;
       set({ hydrated: true });
       commit((held) => ({
         messages: mergeById(stored.messages, held.messages, now()),
@@ -123,9 +114,8 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
     },
 
     async refresh() {
-      const commitLate = commitUnlessCleared();
-      const page = await fetchPage();
-      commitLate((held) => ({
+      const page = await currentStay().within(fetchPage());
+      commit((held) => ({
         messages: mergeById(page.messages, held.messages, now()).filter(({ seq }) => seq > page.startSeq),
         startSeq: page.startSeq,
         lastReadSeq: Math.max(page.lastReadSeq, held.lastReadSeq),
@@ -135,9 +125,8 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
     async loadOlder() {
       const [oldest] = get().messages;
       if (!oldest) return;
-      const commitLate = commitUnlessCleared();
-      const page = await fetchPage(oldest.seq);
-      commitLate((held) => ({ messages: mergeById(page.messages, held.messages, now()) }));
+      const page = await currentStay().within(fetchPage(oldest.seq));
+      commit((held) => ({ messages: mergeById(page.messages, held.messages, now()) }));
     },
 
     async markRead(seq) {
@@ -151,9 +140,8 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
     },
 
     async clearChat() {
-      const commitLate = commitUnlessCleared();
       await serviceChatApi.deleteChat();
-      commitLate((held) => {
+      commit((held) => {
         const startSeq = held.messages.at(-1)?.seq ?? held.startSeq;
         return { messages: [], startSeq, lastReadSeq: startSeq };
       });
@@ -163,8 +151,6 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
     isEmpty: () => get().messages.length === 0,
 
     async clear({ keepDisk = false } = {}) {
-      generation += 1;
-      clears += 1;
       set({ ...EMPTY, hydrated: !keepDisk });
       if (!keepDisk) await removeAccountItem("serviceChat");
     },

@@ -11,7 +11,9 @@ import {
   tell,
   write,
 } from "../../../tests/support/keyServer";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { testPlatform } from "../../platform/testing";
+import { beginStay, endStay } from "../../session/account/stay";
 
 let server: KeyServer;
 let anna: TestDevice;
@@ -30,6 +32,15 @@ const repair = async (device: TestDevice) => device.repairMissingLocalKeys(await
 const topUp = async (device: TestDevice) => device.topUpOneTimeKeysIfNeeded(await device.fetchStatus());
 
 describe("activation", () => {
+  it("does not happen when the user signs out before its turn, since the keys would be the next one's", async () => {
+    const publish = vi.spyOn(anna.api, "publishKeys");
+    const activating = anna.activateThisDevice();
+    endStay();
+    beginStay("boris");
+    await expect(activating).rejects.toThrow(StayOverError);
+    expect(publish).not.toHaveBeenCalled();
+  });
+
   it("changes nothing when the server refuses", async () => {
     await tell(anna, boris, "hi");
     const stored = testPlatform.kv.dump();

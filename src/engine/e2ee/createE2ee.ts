@@ -1,5 +1,6 @@
 import { frankEnvelope, openFranking } from "../../content/franking/franking";
 import { createSerialQueue } from "../../platform/serialQueue";
+import { currentStay } from "../../session/account/stay";
 import { activateThisDevice, localKeyFault, topUpOneTimeKeysIfNeeded } from "./account";
 import type { SmallCrypto } from "./crypto/nativeCrypto";
 import { decryptAhead, decryptFrom } from "./deviceDecryption";
@@ -28,7 +29,10 @@ export interface E2eeDeps {
   crypto: SmallCrypto;
 }
 
-/** The engine belongs to no account: each operation works on the one that is active when it begins. */
+/**
+ * The engine belongs to no account: each operation works on the one that is signed in. If that user leaves before its
+ * turn, it fails.
+ */
 export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps): E2ee {
   const chain = createSerialQueue();
   /** Only the account that was used last has its keys in memory. */
@@ -51,8 +55,12 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
   }
 
   function onChain<Args extends unknown[], Result>(run: (task: Task, ...args: Args) => Promise<Result>) {
-    return (...args: Args) =>
-      chain(async () => run({ keyring: keyringOf(await env.scope()), directory, api, env }, ...args));
+    return (...args: Args) => {
+      const inStay = currentStay().guard({ run });
+      return chain(async () =>
+        inStay.run({ keyring: keyringOf(await env.scope()), directory, api, env }, ...args),
+      );
+    };
   }
 
   const engine: E2ee = {

@@ -8,8 +8,6 @@ import { E2eeError } from "./errors";
 import { keyValueStorageFor } from "./store/storage";
 import { credentialVaultFor } from "./store/vault";
 
-export { deviceAddress } from "./deviceAddress";
-
 function myUserId(): string {
   const { user } = useAuthStore.getState();
   if (!user) throw new E2eeError("NOT_SIGNED_IN", "e2ee: нет вошедшего пользователя");
@@ -24,34 +22,3 @@ export const e2ee = createE2ee({
   api: e2eeApi,
   crypto: nativeSmallCrypto,
 });
-
-export const {
-  frankEnvelope,
-  openFranking,
-  hasLocalAccount,
-  fetchStatus,
-  activateThisDevice,
-  repairMissingLocalKeys,
-  topUpOneTimeKeysIfNeeded,
-  encryptForUsers,
-  encryptTo,
-  encryptForDevice,
-  deviceOfIdentity,
-  clearDecryptJournalEntries,
-  decryptFrom,
-  resetDevicesOf,
-  knownDevicesOf,
-  encryptGroupMessage,
-  exportCurrentGroupKey,
-  markRoomKeysShared,
-  resetGroupSession,
-  handleRoomKey,
-  exportGroupKeyAt,
-  decryptGroupFrom,
-  decryptGroupWithIndex,
-  wipeLocal,
-  devicesOf,
-  cachedDevicesOf,
-  resetDeviceDirectory: __resetDeviceDirectory,
-  resetProcessCaches: __resetE2eeProcessCaches,
-} = e2ee;

@@ -1,5 +1,5 @@
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
-import { chatDbHandle } from "../../chatdata/db/handle";
+import { chatDbLazy } from "../../chatdata/db/handle";
 import { type ChatMessage, isMediaGone } from "../../chatdata/model/message";
 import { stickerEmoji } from "../../chatdata/previews/boundPreview";
 import { isVideoKind } from "../../content/envelope/payloads";
@@ -15,7 +15,7 @@ import type { ChatProtocolDeps } from "./deps";
 
 /** The protocol's collaborators in the app. Ports are looked up at each call: they are bound after this. */
 export const appDeps: ChatProtocolDeps = {
-  db: chatDbHandle,
+  db: chatDbLazy,
   writer: chatWriter,
   sink: chatSink,
   api: chatApi,

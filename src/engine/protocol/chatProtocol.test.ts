@@ -9,6 +9,8 @@ import {
   until,
   withStoppedClock,
 } from "../../../tests/support/protocolWorld";
+import { StayOverError } from "../../foundation/errors/stayOverError";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { ListedConversation } from "../../wire/chat";
 
 withStoppedClock();
@@ -50,7 +52,7 @@ describe("a connect", () => {
 
   it("skips the list once when it has just been fetched", async () => {
     const { protocol, api } = await setUp();
-    await protocol.hydrateServerConversations();
+    await protocol.fetchConversations();
     await protocol.onConnected();
     expect(api.getConversations).toHaveBeenCalledTimes(1);
     await protocol.onConnected();
@@ -61,7 +63,7 @@ describe("a connect", () => {
 it("a group that could not be stored is asked for again", async () => {
   const { protocol, writer, store } = await setUp();
   vi.spyOn(writer, "upsertGroupConversation").mockRejectedValueOnce(new Error("disk full"));
-  await expect(protocol.hydrateOrForget(GROUP)).rejects.toThrow("disk full");
+  await expect(protocol.fetchOrForget(GROUP)).rejects.toThrow("disk full");
   await vi.advanceTimersByTimeAsync(1000);
   await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
 });
@@ -69,7 +71,7 @@ it("a group that could not be stored is asked for again", async () => {
 it("an answer that the news of a removal has overtaken does not bring the group back", async () => {
   const { protocol, api, store } = await setUp();
   const answer = holdNextCall(api.getConversation);
-  const hydrating = protocol.hydrateOrForget(GROUP);
+  const hydrating = protocol.fetchOrForget(GROUP);
   protocol.noteConversationUpdate(GROUP);
   api.getConversation.mockRejectedValue(refusal("CHAT_NOT_PARTICIPANT"));
   answer.proceed();
@@ -77,24 +79,40 @@ it("an answer that the news of a removal has overtaken does not bring the group 
   expect(store.conversations[GROUP]).toBeUndefined();
 });
 
+it("the next user's encryption status is not that of the last, which was still on its way", async () => {
+  const { protocol, e2ee } = await setUp();
+  const fetchStatus = vi.fn(e2ee.fetchStatus);
+  e2ee.fetchStatus = fetchStatus;
+  const first = holdNextCall(fetchStatus);
+  const syncs = [protocol.syncE2eeStatus()];
+  await first.called;
+  protocol.stop();
+  syncs.push(protocol.syncE2eeStatus());
+  first.proceed();
+  await Promise.all(syncs);
+  expect(fetchStatus).toHaveBeenCalledTimes(2);
+});
+
 describe("an answer for a user who has signed out", () => {
   it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
-    const { protocol, api, session, store } = await setUp();
+    const { protocol, api, store } = await setUp();
     const list = holdNextCall(api.getConversations);
-    const hydrating = protocol.hydrateServerConversations();
-    session.userId = "clara";
+    const fetching = protocol.fetchConversations();
+    endStay();
+    beginStay("clara");
     list.proceed();
-    await hydrating;
+    await fetching;
     expect(store.conversations[GROUP]).toBeUndefined();
     await protocol.onConnected();
     expect(api.getConversations).toHaveBeenCalledTimes(2);
   });
 
   it("is dropped when it is one conversation", async () => {
-    const { protocol, session, store } = await setUp();
-    const hydrating = protocol.hydrateConversation(GROUP);
-    session.userId = "clara";
-    await hydrating;
+    const { protocol, store } = await setUp();
+    const fetching = protocol.fetchConversation(GROUP);
+    endStay();
+    beginStay("clara");
+    await expect(fetching).rejects.toThrow(StayOverError);
     expect(store.conversations[GROUP]).toBeUndefined();
   });
 });

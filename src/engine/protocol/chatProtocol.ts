@@ -1,17 +1,18 @@
 import { singleFlight } from "../../foundation/async/singleFlight";
-import { createContext, type ProtocolContext } from "./context";
+import { createSerialQueue } from "../../platform/serialQueue";
 import * as conversations from "./conversations";
 import type { ChatProtocolDeps } from "./deps";
 import * as e2eeStatus from "./e2eeStatus";
 import { requestPlaceholderAgain } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
-import { start, stop } from "./lifecycle";
+import { start } from "./lifecycle";
+import { createPeriod, type Period } from "./period";
 import { enqueueIncoming, finishArrived, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
 import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
-import { sendPreparedEnvelope } from "./send/outcome";
 import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
+import { sendPreparedEnvelope } from "./send/sendRows";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
 import { cancelUnsent, retrySendMessage, unsentSeriesAfter } from "./send/unsent";
 import { settle } from "./settle";
@@ -20,32 +21,41 @@ export type ChatProtocol = ReturnType<typeof createChatProtocol>;
 
 /** Carries all chat traffic of whoever is signed in. Nothing runs until `start`, but pushes are taken. */
 export function createChatProtocol(deps: ChatProtocolDeps) {
-  const context = createContext(deps);
+  /** Two runs at once could publish two sets of keys, also when the chat was restarted in between. */
+  const publishing = createSerialQueue();
+  let current = open(Promise.resolve());
 
-  function bound<Args extends unknown[], Result>(run: (context: ProtocolContext, ...args: Args) => Result) {
-    return (...args: Args) => run(context, ...args);
+  function open(earlierWork: Promise<unknown>) {
+    const period = createPeriod(deps, earlierWork);
+    const publishKeys = singleFlight(() => publishing(() => e2eeStatus.publishKeys(period)));
+    return {
+      period,
+      publishKeys,
+      syncE2eeStatus: singleFlight(() => e2eeStatus.syncE2eeStatus(period, publishKeys)),
+      flushQueuedMessages: singleFlight(() => queued.flushQueuedMessages(period)),
+    };
   }
 
-  // Two runs at once could publish two sets of keys.
-  const publishKeys = singleFlight(bound(e2eeStatus.publishKeys));
-  const syncE2eeStatus = singleFlight(() => e2eeStatus.syncE2eeStatus(context, publishKeys));
-  const flushQueuedMessages = singleFlight(bound(queued.flushQueuedMessages));
+  /** Each call belongs to the period in which it was made. */
+  function bound<Args extends unknown[], Result>(run: (period: Period, ...args: Args) => Result) {
+    return (...args: Args) => run(current.period, ...args);
+  }
 
   async function onConnected(): Promise<void> {
-    const { epoch } = context;
+    const { period, syncE2eeStatus, flushQueuedMessages } = current;
     await syncE2eeStatus();
-    if (epoch !== context.epoch) return;
-    void context.heal.tick("connected");
-    await context.state.ensureHydrated();
-    if (epoch !== context.epoch) return;
-    if (context.skipNextMerge) context.skipNextMerge = false;
-    else await conversations.mergeServerList(context);
+    void period.heal.tick("connected");
+    await period.state.ensureHydrated();
+    if (period.conversations.skipNextMerge) period.conversations.skipNextMerge = false;
+    else await conversations.mergeServerList(period);
     void flushQueuedMessages();
   }
 
   return {
     start: bound(start),
-    stop: bound(stop),
+    stop() {
+      current = open(current.period.end());
+    },
     reparseUnsupported: bound(reparseUnsupported),
     onMessage: bound(enqueueIncoming),
     onConnected,
@@ -53,12 +63,12 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     finishArrived: bound(finishArrived),
     ingestFromPush: bound(ingestFromPush),
     settle: bound(settle),
-    flushAcks: context.acks.flushAcks,
-    publishKeys,
-    syncE2eeStatus,
-    hydrateServerConversations: bound(conversations.hydrateServerConversations),
-    hydrateConversation: bound(conversations.hydrateConversation),
-    hydrateOrForget: bound(conversations.hydrateOrForget),
+    flushAcks: bound(({ acks }) => acks.flushAcks()),
+    publishKeys: () => current.publishKeys(),
+    syncE2eeStatus: () => current.syncE2eeStatus(),
+    fetchConversations: bound(conversations.fetchConversations),
+    fetchConversation: bound(conversations.fetchConversation),
+    fetchOrForget: bound(conversations.fetchOrForget),
     noteConversationUpdate: bound(conversations.noteConversationUpdate),
     requestPlaceholderAgain: bound(requestPlaceholderAgain),
     forgetConversationNotMine: bound(conversations.forgetConversationNotMine),
@@ -77,6 +87,6 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     unsentSeriesAfter: bound(unsentSeriesAfter),
     cancelUnsent: bound(cancelUnsent),
     retrySendMessage: bound(retrySendMessage),
-    flushQueuedMessages,
+    flushQueuedMessages: () => current.flushQueuedMessages(),
   };
 }

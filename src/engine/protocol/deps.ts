@@ -96,8 +96,8 @@ export type ProtocolE2ee = Pick<
 >;
 
 export interface ChatProtocolDeps {
-  /** The database of the account that is signed in at the moment of the call. */
-  db(): Promise<ChatDb>;
+  /** Works on the account that is signed in at the moment of a call. */
+  db: ChatDb;
   writer: ChatWriter;
   sink: ProtocolSink;
   state: ChatProtocolState;

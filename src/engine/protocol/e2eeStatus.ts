@@ -1,9 +1,9 @@
 import { ApiErrorCode, httpErrorCode } from "../../foundation/errors/errorBody";
 import type { E2eeStatus } from "../../wire/e2ee";
-import type { ProtocolContext } from "./context";
+import type { Period } from "./period";
 
 /** Makes the keys that the server has for this device agree with its own, and publishes them if there are none. */
-export async function publishKeys({ e2ee }: ProtocolContext): Promise<E2eeStatus | "not-primary"> {
+export async function publishKeys({ e2ee }: Period): Promise<E2eeStatus | "not-primary"> {
   const status = await e2ee.fetchStatus();
   if (status.enabled) return (await e2ee.repairMissingLocalKeys(status)) ? e2ee.fetchStatus() : status;
   try {
@@ -18,7 +18,7 @@ export async function publishKeys({ e2ee }: ProtocolContext): Promise<E2eeStatus
 
 /** Never fails. */
 export async function syncE2eeStatus(
-  { e2ee, sink }: ProtocolContext,
+  { e2ee, sink }: Period,
   publish: () => ReturnType<typeof publishKeys>,
 ): Promise<void> {
   try {

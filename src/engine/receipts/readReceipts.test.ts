@@ -42,11 +42,9 @@ it("repeats the newest position after its report failed, but not after an older 
   expect(times()).toEqual([100, 200, 200]);
 });
 
-it("gives up a chat that the user is not in, unless the refusal was for an earlier account", async () => {
+it("gives up a chat that the user is not in", async () => {
   const { receipts, reports, onNotParticipant } = setUp();
-  receipts.advance("theirs", 100);
-  receipts.reset();
   receipts.advance("left", 100);
-  for (const report of reports) await report.fail(NOT_MINE);
+  await reports[0]?.fail(NOT_MINE);
   expect(onNotParticipant.mock.calls).toEqual([["left"]]);
 });

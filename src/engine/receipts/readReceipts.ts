@@ -19,17 +19,13 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
   const readUpTo = new Map<string, number>();
   /** Set before the request goes out, so that scrolling does not repeat it. */
   const reportedUpTo = new Map<string, number>();
-  let epoch = 0;
 
   async function report(conversationId: string, time: number): Promise<void> {
     if (time <= (reportedUpTo.get(conversationId) ?? 0)) return;
     reportedUpTo.set(conversationId, time);
-    const startedIn = epoch;
     try {
       await deps.readHistory(conversationId, new Date(time).toISOString());
     } catch (error) {
-      // The refusal was meant for an account that has left, and the next may well be a member of that chat.
-      if (startedIn !== epoch) return;
       if (reportedUpTo.get(conversationId) === time) reportedUpTo.delete(conversationId);
       if (isNotParticipantError(error)) deps.onNotParticipant(conversationId);
       else console.warn("[chat] chat.readHistory не удался:", error);
@@ -45,7 +41,6 @@ export function createReadReceipts(deps: ReadReceiptsDeps): ReadReceipts {
     },
     retry: (conversationId) => void report(conversationId, readUpTo.get(conversationId) ?? 0),
     reset() {
-      epoch += 1;
       readUpTo.clear();
       reportedUpTo.clear();
     },

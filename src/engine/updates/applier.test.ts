@@ -29,7 +29,7 @@ async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContex
     getUsers: vi.fn(async () => []),
     rememberUsers: vi.fn(),
     outdateAnswers: vi.fn(),
-    hydrateConversationMeta: vi.fn(async () => undefined),
+    fetchOrForget: vi.fn(async () => undefined),
     resetGroupSession: vi.fn(async () => undefined),
     resetDevicesOf: vi.fn(async () => false),
     flushQueuedMessages: vi.fn(async () => undefined),
@@ -93,7 +93,7 @@ describe("an update about a chat", () => {
       conversationType: "group",
       title: "Club",
     };
-    await applyBatch([created], { hydrateConversationMeta: () => Promise.reject(new Error("offline")) });
+    await applyBatch([created], { fetchOrForget: () => Promise.reject(new Error("offline")) });
     expect(chats().conversations.chat?.title).toBe("Club");
 
     vi.spyOn(chatWriter, "upsertGroupConversation").mockRejectedValue(new Error("disk full"));
@@ -153,7 +153,7 @@ describe("a change of members", () => {
       members: chats().conversations.chat?.members?.map((member) => member.userId),
       lines: (await lines()).length,
       keyDropped: vi.mocked(context.resetGroupSession).mock.calls.length,
-      fetched: vi.mocked(context.hydrateConversationMeta).mock.calls.length,
+      fetched: vi.mocked(context.fetchOrForget).mock.calls.length,
     }).toEqual(expected);
   });
 

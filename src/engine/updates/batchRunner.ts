@@ -1,3 +1,4 @@
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { setTimer } from "../../platform/clock";
 import type { UserCard } from "../../wire/records";
@@ -59,11 +60,7 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
 
   return {
     /** `from` is the cursor that the page was asked from. Only after "done" may the cursor move. */
-    async run(
-      { updates, users }: Batch,
-      from: string | null,
-      isAlive: () => boolean,
-    ): Promise<"done" | "stalled" | "stale"> {
+    async run({ updates, users }: Batch, from: string | null): Promise<"done" | "stalled"> {
       if (users.length > 0) applier.users(users);
       const effects = applier.begin();
       const resumed = stall?.from === from ? stall : undefined;
@@ -73,21 +70,20 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
         try {
           await applier.apply(update, effects, `${from}+${index}`);
         } catch (error) {
-          if (!isAlive()) return "stale";
+          if (error instanceof StayOverError) throw error;
           const failures = 1 + (resumed?.applied === index ? resumed.failures : 0);
           const here = { from, applied: index, failures };
           if (giveUpOn(update, error, here)) continue;
           stall = here;
           await applier.flush(effects);
-          if (isAlive()) scheduleRetry(failures);
+          scheduleRetry(failures);
           return "stalled";
         }
-        if (!isAlive()) return "stale";
       }
 
       stall = undefined;
       await applier.flush(effects);
-      return isAlive() ? "done" : "stale";
+      return "done";
     },
 
     /** This is for a pass that failed outside its updates. */

@@ -34,13 +34,13 @@ async function startPhone() {
 it("repeats the conversations alone until they are reconciled", async () => {
   const { resync, finishResync, server, chatIds, closeDb } = await startPhone();
   server.on("chat.getConversations", refusal(500, "INTERNAL"), refusal(500, "INTERNAL"), listOf("kept"));
-  await resync("anna");
+  await resync();
   await closeDb();
-  await finishResync("anna");
+  await finishResync();
   expect(chatIds()).toEqual(["kept", "gone"]);
 
-  await finishResync("anna");
-  await finishResync("anna");
+  await finishResync();
+  await finishResync();
   expect(chatIds()).toEqual(["kept"]);
   expect(server.calls("chat.getConversations")).toHaveLength(3);
   expect(server.calls("users.getFullUser")).toHaveLength(1);
@@ -50,8 +50,8 @@ it("owes the conversations also when they arrived and could not be written", asy
   const { resync, finishResync, server, chatIds, chatWriter } = await startPhone();
   server.on("chat.getConversations", listOf("kept"));
   vi.spyOn(chatWriter, "reconcileServerConversations").mockRejectedValueOnce(new Error("disk full"));
-  await resync("anna");
-  await finishResync("anna");
+  await resync();
+  await finishResync();
   expect(chatIds()).toEqual(["kept"]);
 });
 
@@ -64,7 +64,7 @@ it("shuts out whoever has left a group in the gap", async () => {
   vi.spyOn(e2ee, "resetGroupSession").mockImplementation(async (id) =>
     membersAtReset(id, useChatStore.getState().conversations[id]?.members),
   );
-  await resync("anna");
+  await resync();
   expect(membersAtReset.mock.calls).toMatchObject([["kept", participants]]);
 });
 
@@ -73,7 +73,7 @@ it("drops answers that arrive when another user has signed in", async () => {
   const [list, profile] = [later<ScriptedAnswer>(), later<ScriptedAnswer>()];
   server.on("chat.getConversations", list.promise);
   server.on("users.getFullUser", profile.promise);
-  const resyncing = resync("anna");
+  const resyncing = resync();
   await vi.waitFor(() => expect(server.calls("chat.getConversations")).toHaveLength(1));
 
   await auth().clearAuth({ notifyServer: false });
@@ -92,9 +92,9 @@ it("fails with the contacts, which a pending device does not read", async () => 
     contacts: { ...updatesPorts.contacts, refresh: () => Promise.reject(new Error("offline")) },
     devices: { ...updatesPorts.devices, refreshPrimarySwitch },
   });
-  await expect(resync("anna")).rejects.toThrow("offline");
+  await expect(resync()).rejects.toThrow("offline");
 
   auth().applyDeviceRole("pending");
-  await resync("anna");
+  await resync();
   expect(refreshPrimarySwitch).toHaveBeenCalledOnce();
 });

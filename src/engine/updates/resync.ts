@@ -6,9 +6,10 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import { usersApi } from "../../chatdata/directory/usersApi";
 import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
+import { currentStay, type Stay } from "../../session/account/stay";
 import { clearHttpCache } from "../../session/transport/httpCache";
 import { chatApi } from "../chatApi";
-import { hydrateConversation } from "../chatEngine";
+import { fetchConversation } from "../chatEngine";
 import { e2ee } from "../e2ee/e2ee";
 import { rereadPrimarySwitch } from "./account/accountEffects";
 import { updatesPorts } from "./ports";
@@ -21,13 +22,13 @@ import { warnOnFailure } from "./warnOnFailure";
 const CONVERSATIONS_OWED_KEY = "resync.conversationsOwed";
 const CONVERSATIONS_FAILED = "ресинк чатов не удался";
 
-const isSignedIn = (userId: string) => useAuthStore.getState().user?.id === userId;
 const isPendingDevice = () => useAuthStore.getState().deviceRole === "pending";
 
-export async function resync(userId: string): Promise<void> {
+export async function resync(): Promise<void> {
   console.warn("[updates] differenceTooLong — полный ресинк");
   if (isPendingDevice()) return rereadPrimarySwitch();
 
+  const writer = currentStay().guard(chatWriter);
   const { pins, liveLocation, groupCalls, contacts, devices } = updatesPorts;
   clearHttpCache();
   await pins.invalidateAll();
@@ -35,44 +36,41 @@ export async function resync(userId: string): Promise<void> {
   groupCalls.clearLiveCalls();
   await contacts.refresh();
 
-  if (!isSignedIn(userId)) throw new Error("аккаунт сменился во время ресинка");
-  await chatWriter.enqueue("oweConversations", (db) => db.setKv(CONVERSATIONS_OWED_KEY, "1"));
+  await writer.enqueue("oweConversations", (db) => db.setKv(CONVERSATIONS_OWED_KEY, "1"));
   await Promise.all([
-    warnOnFailure("ресинк профиля не удался", () => rereadProfile(userId)),
+    warnOnFailure("ресинк профиля не удался", rereadProfile),
     devices.isLoaded() ? warnOnFailure("ресинк устройств не удался", devices.refreshSilently) : undefined,
-    warnOnFailure(CONVERSATIONS_FAILED, () => reconcileConversations(userId)),
+    warnOnFailure(CONVERSATIONS_FAILED, reconcileConversations),
   ]);
 }
 
 /** Never fails. */
-export function finishResync(userId: string): Promise<void> {
+export function finishResync(): Promise<void> {
   return warnOnFailure(CONVERSATIONS_FAILED, async () => {
-    if (!isSignedIn(userId) || isPendingDevice()) return;
-    if (await chatDbLazy.getKv(CONVERSATIONS_OWED_KEY)) await reconcileConversations(userId);
+    if (isPendingDevice()) return;
+    if (await chatDbLazy.getKv(CONVERSATIONS_OWED_KEY)) await reconcileConversations();
   });
 }
 
-async function rereadProfile(userId: string): Promise<void> {
-  const self = await usersApi.getSelf();
-  if (isSignedIn(userId)) useAuthStore.getState().updateUser(self);
+async function rereadProfile(): Promise<void> {
+  useAuthStore.getState().updateUser(await usersApi.getSelf());
 }
 
-async function reconcileConversations(userId: string): Promise<void> {
+/** Every chat that the list lacks is deleted: applied to the next account, it would delete them all. */
+async function reconcileConversations(): Promise<void> {
+  const stay = currentStay();
   const syncStart = now();
   const { data } = await chatApi.getConversations();
-  // Every chat that the list lacks is deleted: applied to the next account, it would delete them all.
-  if (!isSignedIn(userId)) return;
   useUserDirectoryStore.getState().rememberUsers(data.users);
-  await chatUpdateWrites().reconcileServerConversations(data.conversations, syncStart);
+  await stay.guard(chatUpdateWrites()).reconcileServerConversations(data.conversations, syncStart);
   for (const { id, conversationType } of data.conversations) {
-    if (conversationType === "group" && isSignedIn(userId)) await renewGroup(userId, id);
+    if (conversationType === "group") await renewGroup(stay, id);
   }
-  if (!isSignedIn(userId)) return;
-  await chatWriter.enqueue("settleConversations", (db) => db.deleteKv(CONVERSATIONS_OWED_KEY));
+  await stay.guard(chatWriter).enqueue("settleConversations", (db) => db.deleteKv(CONVERSATIONS_OWED_KEY));
 }
 
 /** The list names no members, and whoever has left in the gap still holds the key that this device sends with. */
-async function renewGroup(userId: string, conversationId: string): Promise<void> {
-  await warnOnFailure("группа не дотянута", () => hydrateConversation(conversationId));
-  if (isSignedIn(userId)) await e2ee.resetGroupSession(conversationId);
+async function renewGroup(stay: Stay, conversationId: string): Promise<void> {
+  await warnOnFailure("группа не дотянута", () => fetchConversation(conversationId));
+  await stay.guard(e2ee).resetGroupSession(conversationId);
 }

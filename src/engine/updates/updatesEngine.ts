@@ -2,6 +2,7 @@
 // positions as opaque: stored, sent back and compared for equality.
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
+import { Lifetime } from "../../foundation/async/lifetime";
 import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
 import type { DifferencePage } from "../../wire/updates";
@@ -20,9 +21,9 @@ export interface UpdatesEngineDeps<Effects> {
   };
   applier: UpdatesApplier<Effects>;
   /** Reads everything anew, when the gap is too long to page. If it fails, the cursor stays. */
-  resync(owner: string): Promise<void>;
+  resync(): Promise<void>;
   /** Before every pass: repeats what an earlier resync had to leave undone. Must not fail. */
-  finishResync?(owner: string): Promise<void>;
+  finishResync?(): Promise<void>;
   /** Once, for an account that has no cursor yet. */
   initialSync?(): Promise<void>;
   onUnsupportedPage?(label: string): void;
@@ -48,71 +49,85 @@ export interface UpdatesEngine {
   notePushPts(pts: string | null | undefined): Promise<void>;
 }
 
-interface CatchUpRun {
-  owner: string;
-  /** False from the engine's next stop on. */
-  isAlive(): boolean;
-  rerun: boolean;
+/** Follows one log at a time. The run of an account that has left may still be winding down, and the next waits for it. */
+export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): UpdatesEngine {
+  let follower: ReturnType<typeof followLog> | undefined;
+  let lastRun = Promise.resolve();
+
+  async function notePts(pts: string, reason: CatchUpReason): Promise<void> {
+    await follower?.notePts(pts, reason);
+  }
+
+  return {
+    start(owner) {
+      follower = followLog(deps, owner, lastRun);
+    },
+    stop() {
+      if (follower) lastRun = follower.stop();
+      follower = undefined;
+    },
+    owner: () => follower?.owner,
+    catchUp: async (reason, firstPage) => follower?.catchUp(reason, firstPage),
+    notePts,
+    async notePushPts(pts) {
+      if (!pts) return;
+      await notePts(pts, "push").catch((error) => console.warn("[updates] догон по пушу не прошёл:", error));
+    },
+  };
 }
 
-export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): UpdatesEngine {
-  const { api, cursor } = deps;
-  const batches = createBatchRunner(deps.applier, () => void catchUp("manual"));
-  let owner: string | undefined;
-  let epoch = 0;
-  let currentRun: CatchUpRun | undefined;
-  let runEnded = Promise.resolve();
+/** Follows one account's log until it is stopped. All that it calls fails from then on. */
+function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, earlierRun: Promise<void>) {
+  const lifetime = new Lifetime();
+  const api = lifetime.guardAnswers(deps.api);
+  const cursor = lifetime.guardAnswers(deps.cursor);
+  const { begin, users } = deps.applier;
+  const { apply, flush } = lifetime.guardAnswers(deps.applier);
+  const batches = createBatchRunner({ begin, users, apply, flush }, () => void catchUp("manual"));
+  let isRunning = false;
+  let isRerunDue = false;
+  let runEnded = earlierRun;
   /** The position that was saved last. Every message comes with a push, which mostly names this one. */
   let savedPts: string | undefined;
 
   async function catchUp(reason: CatchUpReason, firstPage?: FirstPage): Promise<void> {
-    if (owner === undefined) return;
-    if (currentRun?.isAlive()) {
-      currentRun.rerun = true;
-      return runEnded;
+    if (isRunning) isRerunDue = true;
+    else {
+      isRunning = true;
+      runEnded = runEnded.then(() => makePasses(reason, firstPage));
     }
-    const startedIn = epoch;
-    const run: CatchUpRun = {
-      owner,
-      rerun: false,
-      isAlive: () => epoch === startedIn && owner === run.owner,
-    };
-    currentRun = run;
-    // The run of a stopped account may still be winding down.
-    runEnded = runEnded.then(() => makePasses(run, reason, firstPage));
     return runEnded;
   }
 
-  async function makePasses(run: CatchUpRun, reason: CatchUpReason, firstPage?: FirstPage): Promise<void> {
+  async function makePasses(reason: CatchUpReason, firstPage?: FirstPage): Promise<void> {
     try {
       let inHand = firstPage;
-      while (run.isAlive()) {
-        run.rerun = false;
-        await makePass(run, inHand);
+      do {
+        isRerunDue = false;
+        await makePass(inHand);
         inHand = undefined;
         // A stalled page is asked for again by its timer, so that its attempts are spread out.
-        if (!run.rerun || batches.isStalled()) break;
-      }
+      } while (isRerunDue && !batches.isStalled());
     } catch (error) {
       console.warn(`[updates] догон (${reason}) не прошёл:`, error);
       // The return of the network starts a catch-up, but nothing announces that the storage works again.
-      if (isStorageFailure(error) && run.isAlive()) batches.retrySoon();
+      if (isStorageFailure(error)) batches.retrySoon();
     }
-    if (currentRun === run) currentRun = undefined;
+    isRunning = false;
   }
 
-  async function makePass(run: CatchUpRun, firstPage?: FirstPage): Promise<void> {
-    await deps.finishResync?.(run.owner);
-    let from = await cursor.load(run.owner);
+  async function makePass(firstPage?: FirstPage): Promise<void> {
+    lifetime.check();
+    await deps.finishResync?.();
+    let from = await cursor.load(owner);
     // While that page was on its way, another run may have applied the same updates and moved on.
     let inHand = firstPage?.from === from ? firstPage.page : undefined;
-    if (from === null && !inHand) return beginAtPresent(run);
+    if (from === null && !inHand) return beginAtPresent();
 
     for (let pages = 0; pages < MAX_DIFFERENCE_PAGES; pages++) {
-      if (!run.isAlive()) return;
       const page: DifferencePage = inHand ?? (await api.getDifference(from, UPDATES_DIFFERENCE_LIMIT));
       inHand = undefined;
-      if (!run.isAlive() || !(await applyPage(run, page, from))) return;
+      if (!(await applyPage(page, from))) return;
       from = page.state.pts;
     }
     console.warn(
@@ -120,26 +135,25 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     );
   }
 
-  async function beginAtPresent(run: CatchUpRun): Promise<void> {
+  async function beginAtPresent(): Promise<void> {
     const { pts } = await api.getState();
-    if (!run.isAlive()) return;
     await deps.initialSync?.().catch((error) => console.warn("[updates] первая сверка не удалась:", error));
-    if (run.isAlive()) await moveCursor(run, pts);
+    await moveCursor(pts);
   }
 
   /** True when the next page is due. */
-  async function applyPage(run: CatchUpRun, page: DifferencePage, from: string | null): Promise<boolean> {
+  async function applyPage(page: DifferencePage, from: string | null): Promise<boolean> {
     switch (page.type) {
       case "updates.difference":
-        if ((await batches.run(page, from, run.isAlive)) !== "done") return false;
-        await commit(run, page.state.pts);
+        if ((await batches.run(page, from)) !== "done") return false;
+        await commit(page.state.pts);
         return page.hasMore;
       case "updates.differenceEmpty":
-        await moveCursor(run, page.state.pts);
+        await moveCursor(page.state.pts);
         return false;
       case "updates.differenceTooLong":
-        await deps.resync(run.owner);
-        if (run.isAlive()) await commit(run, page.state.pts);
+        await lifetime.within(deps.resync());
+        await commit(page.state.pts);
         return false;
       default:
         reportUnsupported(variantLabel(page));
@@ -147,15 +161,14 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     }
   }
 
-  async function moveCursor(run: CatchUpRun, pts: string): Promise<void> {
+  async function moveCursor(pts: string): Promise<void> {
     batches.forgetStall();
-    await cursor.save(run.owner, pts);
-    if (run.isAlive()) savedPts = pts;
+    await cursor.save(owner, pts);
+    savedPts = pts;
   }
 
-  async function commit(run: CatchUpRun, pts: string): Promise<void> {
-    await moveCursor(run, pts);
-    if (!run.isAlive()) return;
+  async function commit(pts: string): Promise<void> {
+    await moveCursor(pts);
     await deps.ack(pts).catch((error) => console.warn("[updates] ACK не прошёл:", error));
   }
 
@@ -168,27 +181,19 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     }
   }
 
-  async function notePts(pts: string, reason: CatchUpReason): Promise<void> {
-    if (owner === undefined || pts === savedPts) return;
-    if ((await cursor.load(owner)) !== pts) await catchUp(reason);
-  }
-
   return {
-    start(userId) {
-      owner = userId;
-    },
-    stop() {
-      owner = undefined;
-      savedPts = undefined;
-      epoch += 1;
-      batches.forgetStall();
-    },
-    owner: () => owner,
+    owner,
     catchUp,
-    notePts,
-    async notePushPts(pts) {
-      if (!pts) return;
-      await notePts(pts, "push").catch((error) => console.warn("[updates] догон по пушу не прошёл:", error));
+
+    async notePts(pts: string, reason: CatchUpReason): Promise<void> {
+      if (pts !== savedPts && (await cursor.load(owner)) !== pts) await catchUp(reason);
+    },
+
+    /** Completes when the run that is under way has ended. */
+    stop(): Promise<void> {
+      lifetime.end();
+      batches.forgetStall();
+      return runEnded;
     },
   };
 }

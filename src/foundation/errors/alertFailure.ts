@@ -1,6 +1,7 @@
 import { t } from "../i18n/translate";
 import { Alert } from "../trackedToolkit";
 import { extractApiError } from "./apiError";
+import { StayOverError } from "./stayOverError";
 
 export function alertError(text: string): void {
   Alert.alert(t("common.error"), text);
@@ -8,7 +9,7 @@ export function alertError(text: string): void {
 
 /** Tells the user why a call failed; the fallback speaks when the server has given no reason. */
 export function alertFailure(error: unknown, fallback: string, title = t("common.error")): void {
-  Alert.alert(title, extractApiError(error, fallback));
+  if (!(error instanceof StayOverError)) Alert.alert(title, extractApiError(error, fallback));
 }
 
 /** Never fails: a failure of the action ends in an alert. */

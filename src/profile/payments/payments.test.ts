@@ -1,7 +1,8 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
+import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { Premium } from "../../wire/account";
-import type { PhoneVerificationPaymentState } from "../../wire/payments";
 import { type PaymentOptionsView, paymentOptionsView } from "./paymentOptions";
 import { emitPaymentSignal, onPaymentSignal } from "./paymentSignals";
 import { paymentsApi } from "./paymentsApi";
@@ -39,11 +40,13 @@ describe("the phone payment", () => {
   });
 
   it("does not take an answer that outlives a sign-out", async () => {
-    const answer = later<PhoneVerificationPaymentState>();
-    vi.spyOn(paymentsApi, "getPhoneVerificationState").mockReturnValue(answer.promise);
+    const answer = later<ScriptedAnswer>();
+    testPlatform.http.answer(() => answer.promise);
     const running = refresh();
+    endStay();
     clear();
-    answer.resolve(PAID);
+    beginStay("anna");
+    answer.resolve({ status: 200, data: PAID });
     await running;
     expect(usePhonePaymentStore.getState().state).toBeNull();
   });

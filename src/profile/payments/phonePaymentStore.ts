@@ -1,4 +1,5 @@
 import { create } from "../../platform/store";
+import { perStay } from "../../session/account/stay";
 import { PHONE_PAYMENT_TYPES, type PhoneVerificationPaymentState } from "../../wire/payments";
 import { paymentsApi } from "./paymentsApi";
 
@@ -9,34 +10,36 @@ interface PhonePaymentState {
   clear(): void;
 }
 
-/** A run that `clear` has disowned writes nothing, so a late answer does not reach the next account. */
-let running: { again: boolean; done?: Promise<void> } | undefined;
+interface Run {
+  again: boolean;
+  /** Absent while no request is under way. */
+  done?: Promise<void>;
+}
+
+const runOfStay = perStay((): Run => ({ again: false }));
 
 export const usePhonePaymentStore = create<PhonePaymentState>()((set) => {
-  async function refreshUntilCurrent(run: { again: boolean }): Promise<void> {
-    while (run.again && run === running) {
+  async function refreshUntilCurrent(run: Run): Promise<void> {
+    while (run.again) {
       run.again = false;
       try {
         const answer = await paymentsApi.getPhoneVerificationState();
-        if (run === running) set({ state: PHONE_PAYMENT_TYPES.includes(answer.type) ? answer : null });
+        set({ state: PHONE_PAYMENT_TYPES.includes(answer.type) ? answer : null });
       } catch (error) {
         console.warn("[payments] payments.getPhoneVerificationState не удался:", error);
       }
     }
-    if (run === running) running = undefined;
+    run.done = undefined;
   }
 
   return {
     state: null,
     refresh() {
-      running ??= { again: true };
-      running.again = true;
-      running.done ??= refreshUntilCurrent(running);
-      return running.done;
+      const run = runOfStay();
+      run.again = true;
+      run.done ??= refreshUntilCurrent(run);
+      return run.done;
     },
-    clear() {
-      running = undefined;
-      set({ state: null });
-    },
+    clear: () => set({ state: null }),
   };
 });

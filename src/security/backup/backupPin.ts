@@ -1,10 +1,10 @@
 import { getErrorCode } from "../../foundation/errors/apiError";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
+import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import type { BackupRewrap } from "../../wire/account";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import type { AccountPinState } from "../../wire/records";
-import { ownedBy } from "../runOwner";
 import { backupApi } from "./backupApi";
 import {
   deriveCloudKek,
@@ -43,9 +43,9 @@ export async function requireCloudKey(userId: string): Promise<string> {
   return cloudKey;
 }
 
-export async function unlockPinSecret(userId: string, cloudKey: string, pin: string): Promise<string> {
-  const { data } = await ownedBy(userId, backupApi).unlock(await pinProof(cloudKey, pin));
-  await savePinSecret(userId, data.secret);
+export async function unlockPinSecret(stay: Stay, cloudKey: string, pin: string): Promise<string> {
+  const { data } = await stay.guard(backupApi).unlock(await pinProof(cloudKey, pin));
+  await savePinSecret(stay.userId, data.secret);
   return data.secret;
 }
 
@@ -65,50 +65,46 @@ export async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey,
  * A phone that got its chats from the old one has never fetched the secret, and opens no version without it.
  * When the server refuses, the change that follows may still succeed with the recovery key.
  */
-export async function fetchMissingPinSecret(
-  userId: string,
-  backup: SavedBackup,
-  pin?: string,
-): Promise<void> {
-  const [cloudKey, pinSecret] = await Promise.all([readCloudKey(userId), readPinSecret(userId)]);
+export async function fetchMissingPinSecret(stay: Stay, backup: SavedBackup, pin?: string): Promise<void> {
+  const [cloudKey, pinSecret] = await Promise.all([readCloudKey(stay.userId), readPinSecret(stay.userId)]);
   if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin) return;
   if (await holdsCurrentSecret(backup, { cloudKey, pinSecret })) return;
-  await unlockPinSecret(userId, cloudKey, pin).catch((error) => {
+  await unlockPinSecret(stay, cloudKey, pin).catch((error) => {
     if (!getErrorCode(error)) throw error;
     console.warn("[backup] половина PIN не получена:", error);
   });
 }
 
 export async function setBackupPin(
-  userId: string,
+  stay: Stay,
   backup: SavedBackup,
   pin: string,
   currentPin?: string,
   hasOwnHistory = false,
 ): Promise<AccountPinState> {
-  const cloudKey = await cloudKeyForChange(userId, hasOwnHistory);
-  const opened = await openAllVersions(userId, backup, cloudKey, hasOwnHistory);
+  const cloudKey = await cloudKeyForChange(stay.userId, hasOwnHistory);
+  const opened = await openAllVersions(stay.userId, backup, cloudKey, hasOwnHistory);
   const secret = randomKeyB64();
   const wraps = await rewrapCloud(opened, cloudKey, secret);
-  const { data } = await ownedBy(userId, accountPinApi).set({
+  const { data } = await stay.guard(accountPinApi).set({
     pin,
     ...(currentPin && { currentPin }),
     backup: { proof: await pinProof(cloudKey, pin), secret, ...wraps },
   });
-  await savePinSecret(userId, secret);
+  await savePinSecret(stay.userId, secret);
   return data;
 }
 
 export async function removeBackupPin(
-  userId: string,
+  stay: Stay,
   backup: SavedBackup,
   proof: PinRemovalProof,
   hasOwnHistory = false,
 ): Promise<void> {
-  const cloudKey = await cloudKeyForChange(userId, hasOwnHistory);
-  const opened = await openAllVersions(userId, backup, cloudKey, hasOwnHistory);
-  await ownedBy(userId, accountPinApi).delete({ ...proof, backup: await rewrapCloud(opened, cloudKey) });
-  await deletePinSecret(userId);
+  const cloudKey = await cloudKeyForChange(stay.userId, hasOwnHistory);
+  const opened = await openAllVersions(stay.userId, backup, cloudKey, hasOwnHistory);
+  await stay.guard(accountPinApi).delete({ ...proof, backup: await rewrapCloud(opened, cloudKey) });
+  await deletePinSecret(stay.userId);
 }
 
 /** Tells that the phone has no key that opens the backup. */

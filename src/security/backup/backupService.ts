@@ -3,11 +3,10 @@ import { now } from "../../platform/clock";
 import { getNetworkState } from "../../platform/networkState";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { useAuthStore } from "../../session/account/authStore";
-import { myUserId } from "../../session/account/myUserId";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
-import { ownedBy, RunOwnerGoneError } from "../runOwner";
 import { backupApi, fetchBackupState } from "./backupApi";
-import { type BackupStore, backupStoreOfThisSignIn, useBackupStore } from "./backupStore";
+import { type BackupStore, useBackupStore } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
 import { BackupPinRequiredError } from "./pinEntry";
 import {
@@ -23,7 +22,7 @@ import {
 
 export type BackupOutcome = Pick<BackupRunResult, "cloudSynced" | "cloudStatus">;
 
-/** It gives nothing once the run's user has signed out. */
+/** It gives nothing once the stay is over. */
 type OwnStore = () => BackupStore | undefined;
 
 /**
@@ -32,12 +31,9 @@ type OwnStore = () => BackupStore | undefined;
  */
 export const withBackupKeys = createSerialQueue();
 
-async function storeFor(userId: string): Promise<OwnStore> {
-  if (myUserId() !== userId) return () => undefined;
-  const loaded = useBackupStore.getState().hydrate(userId);
-  const store = backupStoreOfThisSignIn();
-  await loaded;
-  return store;
+async function storeFor(stay: Stay): Promise<OwnStore> {
+  await useBackupStore.getState().hydrate();
+  return () => (stay.isOver ? undefined : useBackupStore.getState());
 }
 
 function makesBackups(): boolean {
@@ -46,32 +42,32 @@ function makesBackups(): boolean {
 
 /** A call that finds a run under way neither waits for it nor starts another. */
 export async function runBackupNow(
-  userId: string,
   options: Omit<BackupRunOptions, "hasOwnHistory"> = {},
 ): Promise<BackupOutcome> {
-  const store = await storeFor(userId);
-  const atStart = store();
-  if (!atStart) throw new RunOwnerGoneError();
+  const stay = currentStay();
+  const store = await stay.within(storeFor(stay));
+  const atStart = useBackupStore.getState();
   if (atStart.activity !== "idle") return { cloudSynced: true, cloudStatus: "synced" };
 
   atStart.setActivity("backingUp");
   try {
-    const result = await withBackupKeys(() =>
-      createBackup(userId, (progress) => store()?.setProgress(progress), {
-        ...options,
-        hasOwnHistory: atStart.restoreResolved,
-      }),
+    // With the session its uploads end too, and that must not be told to whoever comes next.
+    const result = await stay.within(
+      withBackupKeys(() =>
+        createBackup(stay, (progress) => store()?.setProgress(progress), {
+          ...options,
+          hasOwnHistory: atStart.restoreResolved,
+        }),
+      ),
     );
-    store()?.setRemote(result.state);
-    store()?.setPinNeeded(null);
-    await store()?.update({ lastSuccessAt: now() });
+    atStart.setRemote(result.state);
+    atStart.setPinNeeded(null);
+    await atStart.update({ lastSuccessAt: now() });
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
   } catch (error) {
-    // With the session its uploads end too, and that must not be told to whoever comes next.
-    if (!store()) throw new RunOwnerGoneError();
     if (error instanceof BackupPinRequiredError) {
-      store()?.setPinNeeded(error.reason);
+      atStart.setPinNeeded(error.reason);
       void refreshBackupState();
     }
     throw error;
@@ -89,21 +85,21 @@ function logSaved({ state, counts, cloudSynced }: BackupRunResult): void {
 }
 
 /** It never fails, and never asks for the PIN. */
-export async function maybeAutoBackup(userId: string): Promise<void> {
-  const store = await storeFor(userId);
+export async function maybeAutoBackup(): Promise<void> {
+  const store = await storeFor(currentStay());
   const settings = store();
   if (settings?.activity !== "idle" || !makesBackups()) return;
   const { autoEnabled: enabled, lastSuccessAt } = settings;
   if (!shouldAutoBackup({ enabled, lastSuccessAt, isWifi: await isOnWifi(), now: now() })) return;
 
   try {
-    const remote = await readRemote(userId, store);
+    const remote = await readRemote(store);
     const current = store();
     if (!current) return;
     if (isSavedBackupProtected({ ...current, remote, now: now() })) {
       return console.log("[backup] автокопия пропущена: сохранённая копия ещё защищена от перезаписи");
     }
-    await runBackupNow(userId);
+    await runBackupNow();
   } catch (error) {
     if (!(error instanceof BackupPinRequiredError))
       return console.warn("[backup] автокопия не удалась:", error);
@@ -119,12 +115,12 @@ function isOnWifi(): Promise<boolean> {
 }
 
 /** It never fails: the question then stays open for the next check. */
-export async function checkRestoreOffer(userId: string): Promise<boolean> {
-  const store = await storeFor(userId);
+export async function checkRestoreOffer(): Promise<boolean> {
+  const store = await storeFor(currentStay());
   const isResolved = () => store()?.restoreResolved ?? true;
   if (isResolved() || !makesBackups()) return false;
   try {
-    const remote = await readRemote(userId, store);
+    const remote = await readRemote(store);
     return shouldOfferRestore({ remote, restoreResolved: isResolved() });
   } catch (error) {
     console.warn("[backup] проверка копии после входа не удалась:", error);
@@ -133,8 +129,8 @@ export async function checkRestoreOffer(userId: string): Promise<boolean> {
 }
 
 /** Where the server has no backup there is nothing to restore, which answers the question. */
-async function readRemote(userId: string, store: OwnStore): Promise<BackupState> {
-  const { data: remote } = await ownedBy(userId, backupApi).getBackup();
+async function readRemote(store: OwnStore): Promise<BackupState> {
+  const { data: remote } = await backupApi.getBackup();
   store()?.setRemote(remote);
   if (remote.type === "backup.backupEmpty" && !store()?.restoreResolved) {
     await store()?.update({ restoreResolved: true });
@@ -142,8 +138,8 @@ async function readRemote(userId: string, store: OwnStore): Promise<BackupState>
   return remote;
 }
 
-export async function markRestoredByTransfer(userId: string): Promise<void> {
-  const store = await storeFor(userId);
+export async function markRestoredByTransfer(stay: Stay): Promise<void> {
+  const store = await storeFor(stay);
   await store()?.update({ restoreResolved: true, freshStartAt: null });
 }
 
@@ -153,17 +149,15 @@ export function resolveRestore(choice: "restored" | "freshStart"): Promise<void>
 }
 
 /** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
-export async function hasOwnHistory(userId: string): Promise<boolean> {
-  const store = await storeFor(userId);
+export async function hasOwnHistory(stay: Stay): Promise<boolean> {
+  const store = await storeFor(stay);
   return store()?.restoreResolved ?? false;
 }
 
 /** It never fails. */
 export async function refreshBackupState(): Promise<void> {
-  const store = backupStoreOfThisSignIn();
   try {
-    const remote = await fetchBackupState();
-    store()?.setRemote(remote);
+    useBackupStore.getState().setRemote(await fetchBackupState());
   } catch (error) {
     console.warn("[backup] не удалось прочитать состояние копии:", error);
   }

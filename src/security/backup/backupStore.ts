@@ -2,6 +2,7 @@ import { isRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
+import { perStay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import type { BackupPinReason } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -24,7 +25,7 @@ export interface BackupStore extends BackupSettings {
   /** The last run stopped for want of the PIN. */
   pinNeeded: BackupPinReason | null;
 
-  hydrate(userId: string): Promise<void>;
+  hydrate(): Promise<void>;
   setRemote(remote: BackupState): void;
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
@@ -42,21 +43,16 @@ const EMPTY = {
   pinNeeded: null,
 } as const;
 
-/** The read of one sign-in. The object itself is the token of that sign-in. */
-let loading: { userId: string; done: Promise<void> } | undefined;
+/** It reads once for each stay: a second read would set a running backup back to "idle". */
+const settingsRead = perStay(async (stay) => {
+  const settings = await readSettings(stay.userId);
+  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settings, userId: stay.userId });
+});
 
 export const useBackupStore = create<BackupStore>()((set, get) => ({
   ...EMPTY,
 
-  // It reads once for a sign-in: a second read would set a running backup back to "idle".
-  hydrate(userId) {
-    if (loading?.userId === userId) return loading.done;
-    const done = readSettings(userId).then((settings) => {
-      if (loading?.done === done) set({ ...EMPTY, ...settings, userId });
-    });
-    loading = { userId, done };
-    return done;
-  },
+  hydrate: () => settingsRead(),
 
   setRemote: (remote) => set({ remote }),
   setActivity: (activity) => set({ activity, progress: null }),
@@ -72,17 +68,8 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
     );
   },
 
-  clear() {
-    loading = undefined;
-    set(EMPTY);
-  },
+  clear: () => set(EMPTY),
 }));
-
-/** A run takes this at its start. It gives the store until the next sign-out, and nothing from then on. */
-export function backupStoreOfThisSignIn(): () => BackupStore | undefined {
-  const token = loading;
-  return () => (loading === token ? useBackupStore.getState() : undefined);
-}
 
 async function readSettings(userId: string): Promise<BackupSettings> {
   try {

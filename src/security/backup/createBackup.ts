@@ -1,8 +1,8 @@
 import { ApiErrorCode, getStatus, isApiError } from "../../foundation/errors/apiError";
 import { wait } from "../../platform/clock";
+import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import type { BackupState } from "../../wire/backup";
-import { ownedBy } from "../runOwner";
 import { buildEncryptedArchive, discardArchive, uploadArchive } from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
@@ -42,15 +42,16 @@ export interface BackupRunResult {
 }
 
 export async function createBackup(
-  userId: string,
+  stay: Stay,
   onProgress?: OnBackupProgress,
   { rotateRecoveryKey = false, askPin, hasOwnHistory }: BackupRunOptions = {},
 ): Promise<BackupRunResult> {
+  const { userId } = stay;
   const [cloud, storedSecret, before, accountPin] = await Promise.all([
     ensureCloudKey(userId),
     readPinSecret(userId),
-    readRemote(userId),
-    ownedBy(userId, accountPinApi).get(),
+    readRemote(stay),
+    stay.guard(accountPinApi).get(),
   ]);
   const keys = { cloudKey: cloud.key, pinSecret: storedSecret };
   const backup = savedBackupOf(before);
@@ -67,17 +68,17 @@ export async function createBackup(
   let remote = before;
   let pinSecret = plan === "local" ? storedSecret : null;
   if (withPin && backup) {
-    const protect = (pin: string) => setBackupPin(userId, backup, pin, pin, hasOwnHistory);
+    const protect = (pin: string) => setBackupPin(stay, backup, pin, pin, hasOwnHistory);
     await withPin<unknown>(
-      plan === "protect" ? protect : (pin) => unlockOrProtect(userId, cloud.key, pin, protect),
+      plan === "protect" ? protect : (pin) => unlockOrProtect(stay, cloud.key, pin, protect),
     );
     pinSecret = await readPinSecret(userId);
     if (!pinSecret) throw new Error("половина PIN не сохранилась");
-    remote = await readRemote(userId);
+    remote = await readRemote(stay);
   }
 
   const { saved, counts } = await saveVersion(
-    userId,
+    stay,
     remote,
     { ...keys, pinSecret },
     rotateRecoveryKey,
@@ -86,8 +87,8 @@ export async function createBackup(
   const result = { counts, cloudSynced: cloud.synced, cloudStatus: cloud.status };
   if (!withPin || plan !== "protectAfter") return { ...result, state: saved };
 
-  await withPin((pin) => setBackupPin(userId, saved, pin, pin));
-  return { ...result, state: savedBackupOf(await readRemote(userId)) ?? saved };
+  await withPin((pin) => setBackupPin(stay, saved, pin, pin));
+  return { ...result, state: savedBackupOf(await readRemote(stay)) ?? saved };
 }
 
 /**
@@ -95,32 +96,33 @@ export async function createBackup(
  * recovery key, the server refuses the proof of the right PIN too. Such a phone wraps the backup anew for its own key.
  */
 async function unlockOrProtect(
-  userId: string,
+  stay: Stay,
   cloudKey: string,
   pin: string,
   protect: (pin: string) => Promise<unknown>,
 ): Promise<void> {
   try {
-    await unlockPinSecret(userId, cloudKey, pin);
+    await unlockPinSecret(stay, cloudKey, pin);
   } catch (refusal) {
     if (!isApiError(refusal, ApiErrorCode.BackupPinInvalid)) throw refusal;
     await protect(pin).catch(() => Promise.reject(refusal));
   }
 }
 
-async function readRemote(userId: string): Promise<BackupState> {
-  return (await ownedBy(userId, backupApi).getBackup()).data;
+async function readRemote(stay: Stay): Promise<BackupState> {
+  return (await stay.guard(backupApi).getBackup()).data;
 }
 
 async function saveVersion(
-  userId: string,
+  stay: Stay,
   remote: BackupState,
   keys: CloudKeys,
   rotateRecoveryKey: boolean,
   onProgress?: OnBackupProgress,
 ) {
-  const api = ownedBy(userId, backupApi);
-  const archive = await buildEncryptedArchive(userId, onProgress);
+  const { userId } = stay;
+  const api = stay.guard(backupApi);
+  const archive = await buildEncryptedArchive(stay, onProgress);
   try {
     const recoveryKey = rotateRecoveryKey ? randomKeyB64() : await accountRecoveryKey(userId, remote, keys);
     const wraps = await wrapKeys(archive.keyB64, recoveryKey, keys);

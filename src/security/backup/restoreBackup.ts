@@ -1,5 +1,5 @@
+import type { Stay } from "../../session/account/stay";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
-import { ownedBy } from "../runOwner";
 import { importEncryptedArchive } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
@@ -17,26 +17,22 @@ export async function hasCloudKeyFor(userId: string): Promise<boolean> {
 
 /** Adds the version's history to what the phone has. A wrong key fails before anything is downloaded. */
 export async function restoreBackup(
-  userId: string,
+  stay: Stay,
   backup: SavedBackup,
   unlock: RestoreUnlock,
   version = backup.versions[0],
   onProgress?: OnBackupProgress,
 ): Promise<ArchiveCounts> {
   if (!version) throw new Error("BACKUP_NOT_FOUND");
-  const keyB64 = await archiveKeyFor(userId, backup, unlock, version);
-  const { downloadUrl, size } = (await ownedBy(userId, backupApi).getDownloadUrl(version.backupId)).data;
+  const keyB64 = await archiveKeyFor(stay, backup, unlock, version);
+  const { downloadUrl, size } = (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
   const { iv, sha256 } = version;
-  return importEncryptedArchive(userId, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  return importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
 }
 
 /** The phone keeps the recovery key that it learns here, so that its own backups open with the same one. */
-async function archiveKeyFor(
-  userId: string,
-  backup: SavedBackup,
-  unlock: RestoreUnlock,
-  version: BackupVersion,
-) {
+async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnlock, version: BackupVersion) {
+  const { userId } = stay;
   if (unlock.kind === "recovery") {
     const archiveKey = await unwrapViaRecovery(version.wrappedByRecovery, unlock.recoveryKey);
     await saveRecoveryKey(userId, unlock.recoveryKey);
@@ -47,7 +43,7 @@ async function archiveKeyFor(
   let pinSecret: string | null = null;
   if (backup.pin.type === "backupPinSet") {
     if (!unlock.pin) throw new Error("PIN_REQUIRED");
-    pinSecret = await unlockPinSecret(userId, cloudKey, unlock.pin);
+    pinSecret = await unlockPinSecret(stay, cloudKey, unlock.pin);
   }
   const archiveKey = await unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
   await adoptRecoveryKey(userId, backup, { cloudKey, pinSecret });

@@ -1,6 +1,7 @@
 // This folder shows the devices on which the account is signed in, and signs them out.
 
 import { create } from "../../platform/store";
+import { oneRunPerStay } from "../../session/account/stay";
 import { devicesApi } from "../../session/device/devicesApi";
 import type { DeviceAuthorization } from "../../wire/account";
 
@@ -19,8 +20,15 @@ interface DevicesStore {
 
 const AT_REST = { loading: false, refreshing: false };
 
-/** `clear` lets go of it, so that its answer cannot bring one account's devices to the next. */
-let running: Promise<void> | undefined;
+const loadDevices = oneRunPerStay(async (stay) => {
+  try {
+    const { data } = await devicesApi.list();
+    useDevicesStore.setState({ ...AT_REST, items: data, loaded: true });
+  } catch (error) {
+    if (!stay.isOver) useDevicesStore.setState(AT_REST);
+    throw error;
+  }
+});
 
 export const useDevicesStore = create<DevicesStore>()((set, get) => ({
   items: [],
@@ -28,26 +36,10 @@ export const useDevicesStore = create<DevicesStore>()((set, get) => ({
   ...AT_REST,
 
   refresh({ silent = false } = {}) {
-    if (running) return running;
-    const finish = (change?: Partial<DevicesStore>) => {
-      if (running !== run) return;
-      running = undefined;
-      set({ ...AT_REST, ...change });
-    };
-    const run: Promise<void> = devicesApi.list().then(
-      ({ data }) => finish({ items: data, loaded: true }),
-      (error: unknown) => {
-        finish();
-        throw error;
-      },
-    );
-    running = run;
+    const run = loadDevices();
     if (!silent) set(get().loaded ? { refreshing: true } : { loading: true });
     return run;
   },
 
-  clear() {
-    running = undefined;
-    set({ items: [], loaded: false, ...AT_REST });
-  },
+  clear: () => set({ items: [], loaded: false, ...AT_REST }),
 }));

@@ -1,4 +1,4 @@
-import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
+import { type ApiTransport, lastingTransport } from "../../session/transport/apiTransport";
 import type { LinkApplication, TokenOrCode } from "../../wire/linking";
 import type { TransferEnvelope } from "../../wire/transfer";
 
@@ -17,4 +17,4 @@ export function createDeviceLinkApi({ get, post }: ApiTransport) {
   };
 }
 
-export const deviceLinkApi = createDeviceLinkApi(apiTransport);
+export const deviceLinkApi = createDeviceLinkApi(lastingTransport);

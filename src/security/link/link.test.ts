@@ -43,7 +43,7 @@ async function annasPhone() {
   app.server.on("account.getLinkState", READY);
   return {
     app,
-    approve: (qrKey: string | null = null) => app.approveLink("anna", { request, qrKey }),
+    approve: (qrKey: string | null = null) => app.approveLink({ request, qrKey }),
     stage: () => app.useDeviceLinkStore.getState().phoneStage,
     announced: () => app.server.calls("account.setLinkTransfer").map(({ data }) => data),
   };
@@ -89,7 +89,7 @@ describe("approving a link", () => {
     await approve();
     const failed = stage();
     if (failed.kind !== "historyFailed") throw new Error(failed.kind);
-    await app.retryHistory("anna", failed);
+    await app.retryHistory(failed);
     expect(stage()).toEqual({ kind: "done" });
     expect(announced()).toMatchObject([{ linkId: "accepted", transfer: { size: 7 } }]);
   });
@@ -140,7 +140,7 @@ describe("a tablet", () => {
     const { app } = await annasPhone();
     const answer = later<ScriptedAnswer>();
     app.server.on("account.getLinkTransfer", answer.promise);
-    const waits = [app.takeLinkTransfer("anna"), app.takeLinkTransfer("anna")];
+    const waits = [app.takeLinkTransfer(), app.takeLinkTransfer()];
     await vi.waitFor(() => expect(app.server.calls("account.getLinkTransfer")).toHaveLength(1));
     await app.signIn("boris");
     answer.resolve(ok({ type: "account.linkTransferWaiting" }));

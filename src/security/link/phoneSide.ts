@@ -1,10 +1,9 @@
 import { extractApiError } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
-import { myUserId } from "../../session/account/myUserId";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { LinkRequest, LinkState } from "../../wire/linking";
 import type { BackupProgress } from "../backup/progress";
-import { ownedBy } from "../runOwner";
 import { sendHistory } from "../transfer/historyTransfer";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { type HistoryFailed, type LinkPhoneStage, useDeviceLinkStore } from "./deviceLinkStore";
@@ -20,7 +19,7 @@ export interface ResolvedLinkRequest {
 
 /** An approval or a retry. Once a newer one has begun, or it was abandoned, it shows nothing any more. */
 interface Run {
-  userId: string;
+  stay: Stay;
   /** It is known once the server has accepted the link. */
   linkId?: string;
   api: typeof deviceLinkApi;
@@ -31,13 +30,14 @@ interface Run {
 
 let currentRun: Run | undefined;
 
-function startRun(userId: string, linkId?: string): Run {
+function startRun(linkId?: string): Run {
+  const stay = currentStay();
   const isCurrent = () => currentRun === run;
   const store = () => (isCurrent() ? useDeviceLinkStore.getState() : undefined);
   const run: Run = {
-    userId,
+    stay,
     linkId,
-    api: ownedBy(userId, deviceLinkApi),
+    api: stay.guard(deviceLinkApi),
     isCurrent,
     show: (stage) => store()?.setPhoneStage(stage),
     report: (progress) => store()?.setProgress(progress),
@@ -54,8 +54,8 @@ export async function resolveLinkRequest(
   return { request: data, qrKey: isScanned ? source.scanned.publicKey : null };
 }
 
-export async function approveLink(userId: string, { request, qrKey }: ResolvedLinkRequest): Promise<void> {
-  const run = startRun(userId);
+export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Promise<void> {
+  const run = startRun();
   const fail = (message: string) => run.show({ kind: "failed", message });
   if (!isLinkKeyTrusted(qrKey, request.publicKey)) return fail(t("deviceLink.keyMismatch"));
 
@@ -75,8 +75,8 @@ export async function approveLink(userId: string, { request, qrKey }: ResolvedLi
   else fail(t("deviceLink.deviceDidNotJoin"));
 }
 
-export async function retryHistory(userId: string, stage: HistoryFailed): Promise<void> {
-  const run = startRun(userId, stage.linkId);
+export async function retryHistory(stage: HistoryFailed): Promise<void> {
+  const run = startRun(stage.linkId);
   if (stage.reason === "noKeys") {
     run.show({ kind: "waitingDevice" });
     if ((await awaitKeys(run, stage.linkId)) !== "ready") return run.show(stage);
@@ -97,8 +97,8 @@ export function abandonLinkRun(): void {
   if (run) void skipHistoryOf(run);
 }
 
-async function skipHistoryOf({ userId, linkId }: Run): Promise<void> {
-  if (linkId && myUserId() === userId) await skipHistory(linkId);
+async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
+  if (linkId && !stay.isOver) await skipHistory(linkId);
 }
 
 /** A history that was built before the tablet has keys would miss the messages that come in between. */
@@ -121,7 +121,7 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
 async function deliverHistory(run: Run, linkId: string, publicKey: string): Promise<void> {
   run.show({ kind: "sending" });
   try {
-    await sendHistory(run.userId, {
+    await sendHistory(run.stay, {
       publicKey,
       getUploadUrl: (size) => run.api.getTransferUploadUrl(linkId, size),
       // The server has been told that an abandoned link gets no history, and that must stay the last word.

@@ -1,14 +1,15 @@
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now, wait } from "../../platform/clock";
 import { setCredential } from "../../platform/credentialStore";
 import { appVersion, os } from "../../platform/device";
 import { useAuthStore } from "../../session/account/authStore";
-import { myUserId } from "../../session/account/myUserId";
+import { oneRunPerStay, type Stay } from "../../session/account/stay";
 import { deviceTitleForServer, getOrCreateDeviceId } from "../../session/device/deviceId";
 import type { LinkToken } from "../../wire/linking";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { forgetPrivateKey, oneRunPerUser, readPrivateKey, receiveHistory } from "../transfer/historyTransfer";
+import { forgetPrivateKey, readPrivateKey, receiveHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { useDeviceLinkStore } from "./deviceLinkStore";
@@ -63,16 +64,16 @@ export async function pollLinkSession(session: LinkSession): Promise<"waiting" |
   return "linked";
 }
 
-/** The store shows the wait of this user. One who has signed out in the meantime no longer writes to it. */
-let shownUserId: string | undefined;
+const beginShownRun = onlyLatest();
 
 /** Waits for the history that the primary phone sends, and imports it. Gives null when none came. */
-export const takeLinkTransfer = oneRunPerUser(async (userId): Promise<ArchiveCounts | null> => {
-  shownUserId = userId;
-  const store = () => (shownUserId === userId ? useDeviceLinkStore.getState() : undefined);
+export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
+  // No sign-out clears this store, so a run that has outlasted its stay still says there that it has ended.
+  const isShown = beginShownRun();
+  const store = () => (isShown() ? useDeviceLinkStore.getState() : undefined);
   store()?.setIncoming("waiting");
   try {
-    const transfer = await awaitTransfer(userId);
+    const transfer = await awaitTransfer(stay);
     if (!transfer) return null;
     const privateKey = await readPrivateKey(KEY_SERVICE);
     if (!privateKey) {
@@ -81,7 +82,7 @@ export const takeLinkTransfer = oneRunPerUser(async (userId): Promise<ArchiveCou
     }
 
     store()?.setIncoming("importing");
-    const counts = await receiveHistory(userId, transfer, privateKey, (event) => store()?.setProgress(event));
+    const counts = await receiveHistory(stay, transfer, privateKey, (event) => store()?.setProgress(event));
     await forgetPrivateKey(KEY_SERVICE);
     console.log(`[link] история с телефона: чатов ${counts.conversations}, сообщений ${counts.messages}`);
     return counts;
@@ -91,11 +92,11 @@ export const takeLinkTransfer = oneRunPerUser(async (userId): Promise<ArchiveCou
   }
 });
 
-async function awaitTransfer(userId: string): Promise<ReadyTransfer | undefined> {
+async function awaitTransfer(stay: Stay): Promise<ReadyTransfer | undefined> {
   const deadline = now() + HISTORY_WAIT_MS;
-  while (myUserId() === userId && now() < deadline) {
+  while (!stay.isOver && now() < deadline) {
     const { data } = await deviceLinkApi.getTransfer();
-    if (data.type === "account.linkTransferNone" || myUserId() !== userId) break;
+    if (data.type === "account.linkTransferNone" || stay.isOver) break;
     if (data.type !== "account.linkTransferWaiting") return data;
     await wait(HISTORY_POLL_MS);
   }

@@ -1,4 +1,5 @@
 import { create } from "../../platform/store";
+import { oneRunPerStay } from "../../session/account/stay";
 import type { PrimarySwitchState } from "../../wire/account";
 import type { BackupProgress } from "../backup/progress";
 import { primarySwitchApi } from "./primarySwitchApi";
@@ -18,38 +19,22 @@ interface PrimarySwitchStore {
 
 const EMPTY = { state: null, loaded: false, progress: null };
 
-/** `clear` lets go of it, so that its answer cannot show one account's switch to the next. */
-let reading: Promise<PrimarySwitchState | null> | undefined;
-
 export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => ({
   ...EMPTY,
 
-  refresh() {
-    if (reading) return reading;
-    const read: Promise<PrimarySwitchState | null> = readSwitch().then((state) => {
-      if (reading !== read) return null;
-      reading = undefined;
-      if (state) get().setState(state);
-      return state;
-    });
-    reading = read;
-    return read;
-  },
+  refresh: oneRunPerStay(async () => {
+    try {
+      const { data } = await primarySwitchApi.get();
+      get().setState(data);
+      return data;
+    } catch (error) {
+      console.warn("[primary] не удалось прочитать заявку на смену основного:", error);
+      return null;
+    }
+  }),
 
   setState: (state) => set({ state, loaded: true }),
   setProgress: (progress) => set({ progress }),
 
-  clear() {
-    reading = undefined;
-    set(EMPTY);
-  },
+  clear: () => set(EMPTY),
 }));
-
-async function readSwitch(): Promise<PrimarySwitchState | null> {
-  try {
-    return (await primarySwitchApi.get()).data;
-  } catch (error) {
-    console.warn("[primary] не удалось прочитать заявку на смену основного:", error);
-    return null;
-  }
-}

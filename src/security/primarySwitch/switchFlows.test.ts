@@ -37,10 +37,10 @@ async function annasPhone() {
 
 it("registers a key when the server or the phone lacks its half, and not otherwise", async () => {
   const app = await annasPhone();
-  await app.prepareAsNewDevice("anna", waiting("lost"));
-  await app.prepareAsNewDevice("anna", waiting("known"));
+  await app.prepareAsNewDevice(waiting("lost"));
+  await app.prepareAsNewDevice(waiting("known"));
   expect(app.server.calls("account.setPrimarySwitchKey")).toHaveLength(1);
-  await app.prepareAsNewDevice("anna", waiting());
+  await app.prepareAsNewDevice(waiting());
   expect(app.server.calls("account.setPrimarySwitchKey")).toHaveLength(2);
 });
 
@@ -50,9 +50,9 @@ it.each([
   ["a key that does not open", ok({ wrappedKey: "{}" }), "s"],
 ])("after %s, the transfer's marker is %s", async (_, answer, marker) => {
   const app = await annasPhone();
-  await app.prepareAsNewDevice("anna", waiting());
+  await app.prepareAsNewDevice(waiting());
   app.server.on("account.getTransferDownloadUrl", answer);
-  expect(await app.takeTransferIfAny("anna").catch(() => "failed")).toBe(marker ? "failed" : null);
+  expect(await app.takeTransferIfAny().catch(() => "failed")).toBe(marker ? "failed" : null);
   expect(app.testPlatform.kv.dump()[app.pendingSwitchKey("anna")]).toBe(marker);
 });
 
@@ -73,10 +73,10 @@ it("does not approve in the name of the next user", async () => {
   const app = await annasPhone();
   const build = later();
   archive.built = build.promise;
-  const run = app.approveWithTransfer("anna", waiting((await app.createTransferKeyPair()).publicKey));
+  const run = app.approveWithTransfer(waiting((await app.createTransferKeyPair()).publicKey));
   await app.signIn("boris");
   build.resolve();
-  await expect(run).rejects.toMatchObject({ code: "RUN_OWNER_GONE" });
+  await expect(run).rejects.toMatchObject({ code: "STAY_OVER" });
   expect(app.server.calls("account.approvePrimarySwitch")).toEqual([]);
 });
 
@@ -86,6 +86,7 @@ it("shares the reads of the switch and of the devices, and drops those from befo
   app.server.on("account.getPrimarySwitch", record.promise);
   app.server.on("account.getAuthorizations", devices.promise);
   const reads = [app.refreshPrimarySwitch(), app.refreshPrimarySwitch()];
+  app.endStay();
   app.usePrimarySwitchStore.getState().clear();
   app.useDevicesStore.getState().clear();
   record.resolve(ok(waiting()));

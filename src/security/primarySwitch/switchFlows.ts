@@ -3,19 +3,12 @@ import { getStatus } from "../../foundation/errors/apiError";
 import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { myUserId } from "../../session/account/myUserId";
+import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import type { PrimarySwitchPending } from "../../wire/account";
 import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { ownedBy } from "../runOwner";
-import {
-  forgetPrivateKey,
-  oneRunPerUser,
-  readPrivateKey,
-  receiveHistory,
-  sendHistory,
-} from "../transfer/historyTransfer";
+import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { primarySwitchApi } from "./primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
@@ -33,42 +26,44 @@ const readTransferPrivateKey = (switchId: string) => readPrivateKey(keyService(s
 
 const noteMarkerFailure = (error: unknown) => console.warn("[primary] отметка о переносе недоступна:", error);
 
-/** A run that has outlasted its user gets no store. */
-const storeOf = (userId: string) => (myUserId() === userId ? usePrimarySwitchStore.getState() : undefined);
+/** A run that has outlasted its stay gets no store. */
+const storeOf = (stay: Stay) => (stay.isOver ? undefined : usePrimarySwitchStore.getState());
 
 /** Two registrations at once could leave the server with one pair's public key and this phone with the other's. */
 const inTurn = createSerialQueue();
 
 /** Gives the old phone a key to seal the history to. A phone that has lost its private key registers a new pair. */
-export function prepareAsNewDevice(userId: string, { switchId, transferKey }: PrimarySwitchPending) {
+export function prepareAsNewDevice({ switchId, transferKey }: PrimarySwitchPending) {
+  const stay = currentStay();
   return inTurn(async (): Promise<void> => {
-    await setItem(pendingSwitchKey(userId), switchId).catch(noteMarkerFailure);
+    await setItem(pendingSwitchKey(stay.userId), switchId).catch(noteMarkerFailure);
     // With its keys published this phone is written to from the very moment of the switch, and not a little later.
     await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
     if (transferKey && (await readTransferPrivateKey(switchId))) return;
 
     const { publicKey, privateKey } = await createTransferKeyPair();
     await saveTransferPrivateKey(switchId, privateKey);
-    const { data } = await ownedBy(userId, primarySwitchApi).setKey(switchId, publicKey);
-    storeOf(userId)?.setState(data);
+    const { data } = await stay.guard(primarySwitchApi).setKey(switchId, publicKey);
+    storeOf(stay)?.setState(data);
   });
 }
 
-export async function approveWithTransfer(userId: string, pending: PrimarySwitchPending): Promise<void> {
+export async function approveWithTransfer(pending: PrimarySwitchPending): Promise<void> {
   const { switchId, transferKey } = pending;
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
-  const api = ownedBy(userId, primarySwitchApi);
+  const stay = currentStay();
+  const api = stay.guard(primarySwitchApi);
   try {
     // From the first request for an address on, the server keeps messages for the new phone too.
     await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
-    await sendHistory(userId, {
+    await sendHistory(stay, {
       publicKey: transferKey,
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
-      onProgress: (progress) => storeOf(userId)?.setProgress(progress),
+      onProgress: (progress) => storeOf(stay)?.setProgress(progress),
     });
   } finally {
-    storeOf(userId)?.setProgress(null);
+    storeOf(stay)?.setProgress(null);
   }
 }
 
@@ -85,40 +80,40 @@ export async function cancelSwitch({ switchId }: PrimarySwitchPending): Promise<
 }
 
 /** Imports the history that the previous phone has left. After a failure the next start tries again. */
-export const takeTransferIfAny = oneRunPerUser(async (userId): Promise<ArchiveCounts | null> => {
-  const switchId = await getItem(pendingSwitchKey(userId)).catch(noteMarkerFailure);
+export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
+  const switchId = await getItem(pendingSwitchKey(stay.userId)).catch(noteMarkerFailure);
   if (!switchId) return null;
   const privateKey = await readTransferPrivateKey(switchId);
-  const transfer = await findTransfer(userId, switchId);
+  const transfer = await findTransfer(stay, switchId);
   if (transfer && !privateKey)
     console.warn("[primary] перенос пришёл, но ключа переноса на телефоне нет — история из резервной копии");
   if (!transfer || !privateKey) {
-    await forgetTransfer(userId, switchId);
+    await forgetTransfer(stay, switchId);
     return null;
   }
 
   try {
-    const counts = await receiveHistory(userId, transfer, privateKey, (progress) =>
-      storeOf(userId)?.setProgress(progress),
+    const counts = await receiveHistory(stay, transfer, privateKey, (progress) =>
+      storeOf(stay)?.setProgress(progress),
     );
-    await forgetTransfer(userId, switchId);
+    await forgetTransfer(stay, switchId);
     console.log(`[primary] история перенесена: чатов ${counts.conversations}, сообщений ${counts.messages}`);
     return counts;
   } finally {
-    storeOf(userId)?.setProgress(null);
+    storeOf(stay)?.setProgress(null);
   }
 });
 
-async function findTransfer(userId: string, switchId: string): Promise<ReadyTransfer | undefined> {
+async function findTransfer(stay: Stay, switchId: string): Promise<ReadyTransfer | undefined> {
   try {
-    return (await ownedBy(userId, primarySwitchApi).getTransferDownloadUrl(switchId)).data;
+    return (await stay.guard(primarySwitchApi).getTransferDownloadUrl(switchId)).data;
   } catch (error) {
     if (getStatus(error) === 404) return undefined;
     throw error;
   }
 }
 
-async function forgetTransfer(userId: string, switchId: string): Promise<void> {
+async function forgetTransfer({ userId }: Stay, switchId: string): Promise<void> {
   await forgetPrivateKey(keyService(switchId));
   await removeItem(pendingSwitchKey(userId)).catch(noteMarkerFailure);
 }

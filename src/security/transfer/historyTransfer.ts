@@ -3,6 +3,7 @@
 
 import { settle } from "../../engine/chatEngine";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
+import type { Stay } from "../../session/account/stay";
 import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
 import {
   buildEncryptedArchive,
@@ -23,9 +24,9 @@ interface Delivery {
 }
 
 /** By now others must be writing to the receiver too. What they sent before that has to be in the archive. */
-export async function sendHistory(userId: string, delivery: Delivery): Promise<void> {
+export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void> {
   await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
-  const archive = await buildEncryptedArchive(userId, delivery.onProgress);
+  const archive = await buildEncryptedArchive(stay, delivery.onProgress);
   try {
     const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);
     const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
@@ -38,14 +39,14 @@ export async function sendHistory(userId: string, delivery: Delivery): Promise<v
 
 /** No restore from a backup is offered afterwards. */
 export async function receiveHistory(
-  userId: string,
+  stay: Stay,
   { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
   privateKey: string,
   onProgress: OnBackupProgress,
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const counts = await importEncryptedArchive(userId, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
-  await markRestoredByTransfer(userId);
+  const counts = await importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  await markRestoredByTransfer(stay);
   return counts;
 }
 
@@ -62,14 +63,4 @@ export function forgetPrivateKey(service: string): Promise<void> {
   return removeCredential(service).catch((error) =>
     console.warn("[transfer] ключ переноса не удалился:", error),
   );
-}
-
-/** A call for a user whose run is still under way joins that run. */
-export function oneRunPerUser<T>(run: (userId: string) => Promise<T>): (userId: string) => Promise<T> {
-  const running = new Map<string, Promise<T>>();
-  return (userId) => {
-    const result = running.get(userId) ?? run(userId).finally(() => running.delete(userId));
-    running.set(userId, result);
-    return result;
-  };
 }

@@ -248,7 +248,7 @@ describe("when the server ends the session", () => {
       await phone.signIn("boris");
       return refusal(403, "SESSION_REVOKED", { reason: "account_deleted" });
     });
-    await expect(phone.devicesApi.list()).rejects.toThrow("403");
+    await expect(phone.devicesApi.list()).rejects.toThrow("signed out");
     await phone.whenSignedOut();
     expect(phone.auth().user?.id).toBe("boris");
   });

@@ -59,9 +59,6 @@ const SIGNED_OUT = {
   pinSetupPostponed: false,
 };
 
-/** Sign-ins are counted to tell a session from a later one of the same user. */
-let signIns = 0;
-
 export function shouldStartBootstrap(previous: AuthUser | null): boolean {
   return previous === null;
 }
@@ -100,12 +97,12 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     set({ user });
   }
 
-  async function registerDevice(signIn: number): Promise<void> {
+  async function registerDevice(accessToken: string): Promise<void> {
     try {
       await registerNewSession();
     } catch (error) {
-      const isStillHeld = signIn === signIns && get().user !== null;
-      if (getStatus(error) !== 404 || !isStillHeld) {
+      // A changed phone number brings the user a new session, to which a refusal of the old one says nothing.
+      if (getStatus(error) !== 404 || get().accessToken !== accessToken) {
         return console.warn("setAuth: upsertPushRegistration failed", error);
       }
       console.warn("setAuth: устройство не найдено, очищаю сессию");
@@ -131,7 +128,6 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
     async setAuth(fullUser, accessToken, refreshToken, options = {}) {
       if (!refreshToken) throw new Error("auth.authorization без refreshToken");
-      const signIn = ++signIns;
       // The sign-in screen shows before a sign-out has finished, and the last steps of that would hit the new
       // account.
       await whenSignedOut();
@@ -158,7 +154,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       set({ ...session, pinSetupPostponed: false });
       sessionPorts.rememberAvatar(user.id, user.avatarId);
       if (runsBootstrap) sessionPorts.startBootstrap(user.id);
-      await registerDevice(signIn);
+      await registerDevice(accessToken);
     },
 
     clearAuth: (options) => signOut({ userId: get().user?.id, forget: () => set(SIGNED_OUT) }, options),

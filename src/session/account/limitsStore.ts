@@ -39,7 +39,7 @@ export const useLimitsStore = create<LimitsState>()((set, get) => ({
   },
   async refresh() {
     try {
-      const limits = await currentStay().within(limitsApi.getLimits());
+      const limits = await limitsApi.getLimits();
       set({ limits, stale: false });
       await setAccountItem("account.limits", JSON.stringify(limits));
     } catch (error) {

@@ -1,7 +1,8 @@
 import { expect, it, vi } from "vitest";
 import { later, ok, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import type { ScriptedAnswer } from "../../platform/testing";
-import { beginStay, currentStay, endStay, resumeStay, StayOverError } from "./stay";
+import { beginStay, currentStay, endStay, resumeStay } from "./stay";
 
 it("ends at the sign-out, also for the same user's next sign-in", async () => {
   resumeStay("anna");

@@ -1,15 +1,9 @@
-// A stay lasts from a sign-in to the sign-out. An answer that comes later must not reach whoever signs in next, even
-// if that is the same user again. So a store or a long run takes the stay before it first waits, and goes on through
-// it.
+// A stay lasts from a sign-in to the sign-out. What one account has asked for must not reach whoever signs in next, even
+// if that is the same user again. The answers to API calls see to that by themselves (`apiTransport`). All other work
+// that waits takes the stay before it does, and goes on through it.
 
-export class StayOverError extends Error {
-  override readonly name = "StayOverError";
-  readonly code = "STAY_OVER";
-
-  constructor() {
-    super("The user who began this has signed out.");
-  }
-}
+import { Lifetime } from "../../foundation/async/lifetime";
+import { singleFlight } from "../../foundation/async/singleFlight";
 
 export interface Stay {
   /** Empty until somebody is signed in. */
@@ -21,34 +15,9 @@ export interface Stay {
   guard<Calls extends object>(calls: Calls): Calls;
 }
 
-class KnownStay implements Stay {
-  isOver = false;
-
-  constructor(public userId: string) {}
-
-  async within<T>(work: Promise<T>): Promise<T> {
-    try {
-      return await work;
-    } finally {
-      this.check();
-    }
-  }
-
-  guard<Calls extends object>(calls: Calls): Calls {
-    return new Proxy(calls, {
-      get: (target, name) => {
-        const call = Reflect.get(target, name);
-        if (typeof call !== "function") return call;
-        return async (...args: unknown[]) => {
-          this.check();
-          return Reflect.apply(call, target, args);
-        };
-      },
-    });
-  }
-
-  private check(): void {
-    if (this.isOver) throw new StayOverError();
+class KnownStay extends Lifetime implements Stay {
+  constructor(public userId: string) {
+    super();
   }
 }
 
@@ -70,6 +39,21 @@ export function resumeStay(userId: string): void {
   else current.userId = userId;
 }
 
+/** What a module keeps for one stay only. Each begins with a new state. */
+export function perStay<State>(newState: (stay: Stay) => State): () => State {
+  let held: { stay: Stay; state: State } | undefined;
+  return () => {
+    if (held?.stay !== current) held = { stay: current, state: newState(current) };
+    return held.state;
+  };
+}
+
+/** Callers within one stay share a run that is under way. */
+export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise<T> {
+  const sharedRun = perStay((stay) => singleFlight(() => run(stay)));
+  return () => sharedRun()();
+}
+
 export function endStay(): void {
-  current.isOver = true;
+  current.end();
 }

@@ -1,5 +1,5 @@
 import type { AppConfigQuery } from "../../wire/help";
-import { type ApiTransport, apiTransport } from "../transport/apiTransport";
+import { type ApiTransport, lastingTransport } from "../transport/apiTransport";
 
 export function createHelpApi({ get }: ApiTransport) {
   return {
@@ -9,4 +9,4 @@ export function createHelpApi({ get }: ApiTransport) {
   };
 }
 
-export const helpApi = createHelpApi(apiTransport);
+export const helpApi = createHelpApi(lastingTransport);

@@ -2,7 +2,7 @@ import { bundleStamp, getLanguage, setOverrides } from "../../foundation/i18n/tr
 import { isRecord } from "../../foundation/json";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 import type { LanguagePackDifference } from "../../wire/langpack";
-import { type ApiTransport, apiTransport } from "../transport/apiTransport";
+import { type ApiTransport, lastingTransport } from "../transport/apiTransport";
 import { useLanguageStore } from "./languageStore";
 
 /** The server's corrections to the texts of one language. */
@@ -23,7 +23,7 @@ export function createLangpackApi({ get }: ApiTransport) {
   };
 }
 
-export const langpackApi = createLangpackApi(apiTransport);
+export const langpackApi = createLangpackApi(lastingTransport);
 
 const hydrations = new Map<string, Promise<unknown>>();
 const runningSyncs = new Map<string, Promise<void>>();

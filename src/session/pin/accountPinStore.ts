@@ -1,6 +1,5 @@
 import { create } from "../../platform/store";
 import type { AccountPinState, IsoTime } from "../../wire/records";
-import { currentStay } from "../account/stay";
 import { accountPinApi } from "./accountPinApi";
 import { pinRetryAtFromState } from "./pinRules";
 
@@ -21,7 +20,7 @@ export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
   retryAt: null,
   async load() {
     try {
-      const { data } = await currentStay().within(accountPinApi.get());
+      const { data } = await accountPinApi.get();
       get().setState(data);
     } catch (error) {
       console.warn("[pin] состояние PIN не загрузилось:", error);

@@ -1,7 +1,7 @@
 import type { InputOf } from "../../wire/api";
 import type { SessionProof } from "../../wire/auth";
 import { apiClient } from "../transport/apiClient";
-import { type ApiTransport, apiTransport } from "../transport/apiTransport";
+import { type ApiTransport, lastingTransport } from "../transport/apiTransport";
 
 export function createAuthApi({ get, post }: ApiTransport) {
   return {
@@ -33,7 +33,7 @@ export function createAuthApi({ get, post }: ApiTransport) {
   };
 }
 
-export const authApi = createAuthApi(apiTransport);
+export const authApi = createAuthApi(lastingTransport);
 
 export async function healthCheck(): Promise<void> {
   await apiClient.get("/api/health");

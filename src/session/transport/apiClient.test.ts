@@ -9,6 +9,7 @@ async function signedIn() {
   const phone = await scriptedPhone({
     load: async () => ({
       credentialStore: await import("../../platform/credentialStore"),
+      keyValueStore: await import("../../platform/keyValueStore"),
       ...(await import("./httpCache")),
       ...(await import("./hooks")),
       ...(await import("./pts")),
@@ -205,17 +206,31 @@ describe("the token refresh", () => {
     expect(await phone.readRefreshToken()).toBe(nextUser && "refresh-boris");
   });
 
-  it("never carries a call over into the next account", async () => {
+  it.each(["boris", "anna"])("never carries a call over into the next sign-in, of %s", async (next) => {
     const phone = await signedIn();
     const switchAccounts = async () => {
       await phone.auth().clearAuth();
-      await phone.signIn("boris");
+      await phone.signIn(next);
       return UNAUTHORIZED;
     };
     phone.server.on("auth.refreshAuthorization", RENEWED);
     phone.server.on("account.setPin", switchAccounts, ok());
-    await expect(phone.apiTransport.post("/api/account.setPin", { pin: "4711" })).rejects.toThrow("401");
+    await expect(phone.apiTransport.post("/api/account.setPin", { pin: "4711" })).rejects.toThrow(
+      "signed out",
+    );
     expect(phone.server.calls("account.setPin")).toHaveLength(1);
+  });
+
+  it("sends no call with the token of whoever signed in before it left", async () => {
+    const phone = await signedIn();
+    const { getItem } = phone.keyValueStore;
+    vi.spyOn(phone.keyValueStore, "getItem").mockImplementationOnce(async (key) => {
+      await phone.auth().clearAuth();
+      await phone.signIn("boris");
+      return getItem(key);
+    });
+    await expect(phone.getPin()).rejects.toThrow("signed out");
+    expect(phone.server.calls("account.getPin")[0]?.headers).not.toHaveProperty("authorization");
   });
 
   it("does not undo a sign-out that begins while its tokens are being stored", async () => {

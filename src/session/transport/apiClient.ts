@@ -11,7 +11,7 @@ import {
 } from "../../platform/http";
 import { CONFIG_VERSION_HEADER, HARDWARE_HEADER } from "../../wire/constants";
 import { ApiErrorCode } from "../../wire/errors";
-import { ensureAccountScope } from "../account/accountScope";
+import { currentStay, type Stay } from "../account/stay";
 import { parseUpgradeRequired } from "../config/updateDecision";
 import { useUpdateStore } from "../config/updateStore";
 import { getHardwareId, needsHardwareId } from "../device/hardwareId";
@@ -27,8 +27,8 @@ const REQUEST_TIMEOUT_MS = 15_000;
 
 /** These members carry over to a re-send. Each flag allows one kind of second attempt only once. */
 interface ApiRequest extends InternalAxiosRequestConfig {
-  /** Who was signed in at the first attempt. */
-  _caller?: { accountId: string | null };
+  /** The stay in which the first attempt began. */
+  _stay?: Stay;
   _retry?: boolean;
   _endpointRetry?: boolean;
   _skipConditional?: boolean;
@@ -49,15 +49,16 @@ function skipsTokenRefresh(path: string): boolean {
 }
 
 async function prepare(request: ApiRequest): Promise<ApiRequest> {
+  request._stay ??= currentStay();
   await whenEndpointReady();
   request.baseURL = getApiBaseUrl();
-  request._caller ??= { accountId: await ensureAccountScope() };
   const { headers } = request;
   // A re-sent request brings along the headers of its last attempt, which may be those of an ended session.
   headers.delete(["Authorization", "If-None-Match"]);
 
   const token = await readAccessToken();
-  if (token) headers.set("Authorization", `Bearer ${token}`);
+  // Nobody lends their token to what another account has asked for.
+  if (token && !request._stay.isOver) headers.set("Authorization", `Bearer ${token}`);
   headers.set(clientHeaders());
   const hardwareId = needsHardwareId(request.url ?? "") && (await getHardwareId());
   if (hardwareId) headers.set(HARDWARE_HEADER, hardwareId);
@@ -80,11 +81,6 @@ async function applyEtag(response: AxiosResponse): Promise<AxiosResponse> {
   return resend({ ...request, _skipConditional: true });
 }
 
-/** A re-send carries the current token, so it must not repeat for one account what another had requested. */
-async function hasOutlivedAccount({ _caller }: ApiRequest): Promise<boolean> {
-  return _caller?.accountId !== (await ensureAccountScope());
-}
-
 async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
   const switched = reportNetworkFailure();
   // Anything but a read may have reached the server, and must not be done twice.
@@ -93,8 +89,7 @@ async function retryOnOtherOrigin(request: ApiRequest, error: unknown): Promise<
 }
 
 async function retryWithNewToken(request: ApiRequest, error: unknown): Promise<AxiosResponse> {
-  if (request._retry || skipsTokenRefresh(request.url ?? "") || (await hasOutlivedAccount(request)))
-    throw error;
+  if (request._retry || request._stay?.isOver || skipsTokenRefresh(request.url ?? "")) throw error;
   // A call that only waited for another call's refresh may still start a refresh of its own later.
   const startsRefresh = !isRefreshRunning();
   await refreshAfterUnauthorized();

@@ -1,5 +1,6 @@
 import type { AnswerOf, GetName, InputOf, MethodName, PostName } from "../../wire/api";
 import type { Empty } from "../../wire/method";
+import { currentStay } from "../account/stay";
 import { apiClient } from "./apiClient";
 
 export interface ApiResponse<Answer> {
@@ -24,7 +25,17 @@ export interface ApiTransport {
   ): Promise<ApiResponse<AnswerOf<Name>>>;
 }
 
-export const apiTransport: ApiTransport = {
+/**
+ * Its answers count whoever is signed in by then: for what a device asks before anybody is, and for what has to be known
+ * even after the sign-out.
+ */
+export const lastingTransport: ApiTransport = {
   get: (path, ...[options]) => apiClient.get(path, options),
   post: (path, ...[body]) => apiClient.post(path, body),
+};
+
+/** A call fails when the account that made it has signed out before the answer, so no answer reaches the next one. */
+export const apiTransport: ApiTransport = {
+  get: (...call) => currentStay().within(lastingTransport.get(...call)),
+  post: (...call) => currentStay().within(lastingTransport.post(...call)),
 };

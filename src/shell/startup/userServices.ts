@@ -101,7 +101,7 @@ async function checkFullScreenCalls(): Promise<void> {
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
   syncPhoneBookIfDue();
-  const backUpIfDue = () => bestEffort(maybeAutoBackup(userId));
+  const backUpIfDue = () => bestEffort(maybeAutoBackup());
   backUpIfDue();
   // At a cold start the device learns only a moment later that it is the one that makes backups.
   // After a sign-in it has no history worth saving yet.

@@ -13,7 +13,7 @@ import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
-import { e2ee, wipeLocal } from "../../engine/e2ee/e2ee";
+import { e2ee } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
 import {
@@ -91,7 +91,7 @@ function wireSession(): void {
     deleteDbFor,
     removeAccountMedia,
     clearUnsentFiles,
-    wipeEncryptionKeys: wipeLocal,
+    wipeEncryptionKeys: e2ee.wipeLocal,
     clearAvatarDiskCache,
     clearMoodVideoCache,
     clearLocationSnapshots,

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 
 /** Set while a request runs. Everything that shares one flag is inert meanwhile. */
 export interface BusyFlag {
@@ -11,7 +12,7 @@ export function useBusyFlag(): BusyFlag {
   return { loading, setLoading };
 }
 
-/** Holds the flag for as long as `request` runs, and hands its failure to `onFailure`. */
+/** Holds the flag for as long as `request` runs, and hands its failure to `onFailure`, unless the user has left. */
 export async function whileBusy(
   setLoading: BusyFlag["setLoading"],
   request: () => Promise<unknown>,
@@ -21,7 +22,7 @@ export async function whileBusy(
   try {
     await request();
   } catch (error) {
-    onFailure(error);
+    if (!(error instanceof StayOverError)) onFailure(error);
   } finally {
     setLoading(false);
   }

@@ -2,7 +2,7 @@ import { useCallback, useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
-import { hydrateConversation } from "../../../engine/chatEngine";
+import { fetchConversation } from "../../../engine/chatEngine";
 import { spacing } from "../../../foundation/theme";
 import { ScrollView } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
@@ -28,7 +28,7 @@ export function GroupInfoScreen() {
 
   useFocusEffect(
     useCallback(() => {
-      hydrateConversation(conversationId).catch((error: unknown) =>
+      fetchConversation(conversationId).catch((error: unknown) =>
         console.warn(`[chat] не удалось обновить карточку группы ${conversationId}:`, error),
       );
     }, [conversationId]),

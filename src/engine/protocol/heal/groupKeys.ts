@@ -1,8 +1,9 @@
 import { parseIsoTime } from "../../../chatdata/model/serverTimes";
 import { encodeForwardedRoomKeyEnvelope } from "../../../content/envelope/encode";
 import type { RoomKeyEnvelope, RoomKeyRequestEnvelope } from "../../../content/envelope/envelope";
+import type { TransportEnvelope } from "../../../wire/hub";
 import { parseOlmPayload } from "../../e2ee/payloads";
-import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import type { Period } from "../period";
 import { sendToDevice } from "../send/toDevice";
 import { retryUndecryptable } from "./retro";
 
@@ -11,11 +12,11 @@ import { retryUndecryptable } from "./retro";
  * its owner itself, and anybody could make one up: it is taken only when this device has asked for it.
  */
 export async function acceptGroupKey(
-  context: ProtocolContext,
-  { envelope, epoch }: Arrival,
+  period: Period,
+  envelope: TransportEnvelope,
   key: RoomKeyEnvelope,
 ): Promise<void> {
-  const { e2ee, heal } = context;
+  const { e2ee, heal } = period;
   const { conversationId, senderId, senderDeviceId } = envelope;
   const { sessionId } = key;
   const carrier = parseOlmPayload(envelope.encryptedPayload);
@@ -26,32 +27,31 @@ export async function acceptGroupKey(
     }
     console.log(`[heal] ключ сессии ${sessionId} получен от ${senderId}:${senderDeviceId}`);
   }
-  if (sessionOver(context, epoch, `ключ сессии ${sessionId}`)) return;
   await e2ee.handleRoomKey(conversationId, senderKey, { ...key, fromOwner: senderKey === carrier.senderKey });
-  await retryUndecryptable(context, epoch, { conversationId, senderKey, sessionId });
-  if (epoch === context.epoch) await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
+  await retryUndecryptable(period, { conversationId, senderKey, sessionId });
+  await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
 }
 
 /** Answers for any session that this device holds, its own or a received one. */
 export async function answerGroupKeyRequest(
-  context: ProtocolContext,
-  { envelope, epoch }: Arrival,
+  period: Period,
+  envelope: TransportEnvelope,
   request: RoomKeyRequestEnvelope,
 ): Promise<void> {
   const { conversationId, senderId: userId, senderDeviceId: deviceId } = envelope;
   const { senderKey, sessionId, fromIndex } = request;
-  const floor = await firstIndexAllowed(context, userId, request);
+  const floor = await firstIndexAllowed(period, userId, request);
   if (floor === undefined) return;
-  const key = await context.e2ee.exportGroupKeyAt(
+  const key = await period.e2ee.exportGroupKeyAt(
     conversationId,
     senderKey,
     sessionId,
     Math.max(fromIndex, floor),
   );
-  if (!key || !context.channel) return;
+  if (!key || !period.isRunning()) return;
 
   const plaintext = encodeForwardedRoomKeyEnvelope(conversationId, key.sessionId, key.sessionKey, senderKey);
-  if (await sendToDevice(context, { conversationId, epoch }, { userId, deviceId }, plaintext)) {
+  if (await sendToDevice(period, conversationId, { userId, deviceId }, plaintext)) {
     console.log(`[heal] ключ сессии ${sessionId} с индекса ${key.fromIndex} выдан ${userId}:${deviceId}`);
   } else {
     console.warn(`[heal] устройство ${deviceId} просившего ${userId} не найдено — ключ не выдан`);
@@ -60,22 +60,17 @@ export async function answerGroupKeyRequest(
 
 /** Nobody gets to read what was written before they joined. Nothing when the key must be refused. */
 async function firstIndexAllowed(
-  context: ProtocolContext,
+  period: Period,
   requesterId: string,
   { conversationId, senderKey, sessionId }: RoomKeyRequestEnvelope,
 ): Promise<number | undefined> {
-  if (requesterId === context.state.myUserId()) return 0;
-  const joinedAt = await participantJoinedAt(context, conversationId, requesterId);
+  if (requesterId === period.state.myUserId()) return 0;
+  const joinedAt = await participantJoinedAt(period, conversationId, requesterId);
   if (joinedAt === undefined) {
     console.warn(`[heal] запрос ключа от ${requesterId} — не участник ${conversationId} по серверу, отказ`);
     return undefined;
   }
-  const index = await (await context.db()).firstMegolmIndexSince(
-    conversationId,
-    senderKey,
-    sessionId,
-    joinedAt,
-  );
+  const index = await period.db.firstMegolmIndexSince(conversationId, senderKey, sessionId, joinedAt);
   if (index !== null) return index;
   console.warn(
     `[heal] запрос ключа сессии ${sessionId} от ${requesterId} — нечем проверить вступление, не отвечаю`,
@@ -84,7 +79,7 @@ async function firstIndexAllowed(
 }
 
 /** Asks the server: the stored list of members may not have heard of a removal yet. */
-async function participantJoinedAt({ api }: ProtocolContext, conversationId: string, userId: string) {
+async function participantJoinedAt({ api }: Period, conversationId: string, userId: string) {
   try {
     const { data } = await api.getConversation(conversationId);
     const participant = data.participants.find((listed) => listed.userId === userId);

@@ -18,7 +18,7 @@ export interface HealStats {
 }
 
 export interface HealDeps {
-  db(): Promise<ChatDb>;
+  db: ChatDb;
   now(): number;
 }
 
@@ -26,9 +26,7 @@ export function createHealStats({ db, now }: HealDeps) {
   const writes = createSerialQueue();
 
   async function readHealStats(): Promise<HealStats> {
-    const text = await db()
-      .then((store) => store.getKv(STATS_KEY))
-      .catch(() => null);
+    const text = await db.getKv(STATS_KEY).catch(() => null);
     const stored = parseJson(text);
     const numbers = Object.entries(isRecord(stored) ? stored : {}).filter(([, value]) =>
       isFiniteNumber(value),
@@ -45,14 +43,14 @@ export function createHealStats({ db, now }: HealDeps) {
       if (n <= 0) return;
       await writes(async () => {
         const stats = await readHealStats();
-        await (await db()).setKv(STATS_KEY, JSON.stringify({ ...stats, [name]: stats[name] + n }));
+        await db.setKv(STATS_KEY, JSON.stringify({ ...stats, [name]: stats[name] + n }));
       }).catch((error) => console.warn("[heal] счётчик не записан:", error));
     },
 
     async logHealSummary(): Promise<void> {
       try {
         const stats = await writes(readHealStats);
-        console.log(summaryOf(stats, await (await db()).countAllUndecryptable()));
+        console.log(summaryOf(stats, await db.countAllUndecryptable()));
       } catch (error) {
         console.warn("[heal] сводка не собрана:", error);
       }

@@ -1,7 +1,7 @@
 import type { MegolmIndexRecord, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import { fromBase64 } from "../../../platform/base64";
 import { parseMegolmPayload } from "../../e2ee/payloads";
-import type { ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 /** A megolm message begins with its version and the tag of its index field; the index follows as a varint. */
 const MESSAGE_VERSION = 3;
@@ -13,15 +13,14 @@ type GroupMessage = Pick<UndecryptableRow, "conversationId" | "senderId" | "payl
 
 /** Fails when the group session is missing, starts after this message, or is not the sender's. */
 export async function decryptGroupPayload(
-  context: ProtocolContext,
-  epoch: number,
+  period: Period,
   { conversationId, senderId, payload, sentAt }: GroupMessage,
 ): Promise<string> {
   const { senderKey, sessionId, body } = parseMegolmPayload(payload);
   // Every member sees the ciphertexts of the others, and could send one again under their own name.
-  await context.e2ee.checkKeyOwner(senderKey, senderId);
-  const opened = await context.e2ee.decryptGroupWithIndex(conversationId, senderKey, sessionId, body);
-  noteMegolmIndex(context, epoch, {
+  await period.e2ee.checkKeyOwner(senderKey, senderId);
+  const opened = await period.e2ee.decryptGroupWithIndex(conversationId, senderKey, sessionId, body);
+  noteMegolmIndex(period, {
     conversationId,
     senderKey,
     sessionId,
@@ -32,18 +31,15 @@ export async function decryptGroupPayload(
 }
 
 /** These records decide later from which index a member who asks for the key may have it. */
-export function noteMegolmIndex(context: ProtocolContext, epoch: number, record: MegolmIndexRecord): void {
-  if (epoch === context.epoch) context.seenIndexes.push(record);
+export function noteMegolmIndex({ heal }: Period, record: MegolmIndexRecord): void {
+  heal.seenIndexes.push(record);
 }
 
 /** Stores what has been noted, in the background. */
-export function recordSeenIndexes(context: ProtocolContext): void {
-  const records = context.seenIndexes.splice(0);
+export function recordSeenIndexes({ db, heal }: Period): void {
+  const records = heal.seenIndexes.splice(0);
   if (records.length === 0) return;
-  context
-    .db()
-    .then((db) => db.recordMegolmIndexes(records))
-    .catch((error) => console.warn("[heal] индекс сессии не записан:", error));
+  db.recordMegolmIndexes(records).catch((error) => console.warn("[heal] индекс сессии не записан:", error));
 }
 
 /** The index of a message within its session, which can be read without the key. */

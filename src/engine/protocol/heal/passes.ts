@@ -23,7 +23,7 @@ export function createHealPasses({ db, now }: HealDeps) {
     try {
       while (rerun && environment) {
         rerun = false;
-        await runDue({ environment, db: await db(), now, reason });
+        await runDue({ environment, db, now, reason });
       }
     } catch (error) {
       console.warn(`[heal] проход (${reason}) не удался:`, error);
@@ -38,7 +38,7 @@ export function createHealPasses({ db, now }: HealDeps) {
     cancelTimer?.();
     if (!environment) return;
     try {
-      const nextAt = await (await db()).nextHealAt();
+      const nextAt = await db.nextHealAt();
       cancelTimer?.();
       if (nextAt === null || !environment) return;
       cancelTimer = setTimer(() => void tick("timer"), Math.max(soonestMs, nextAt - now()));

@@ -5,21 +5,22 @@ import { isString, optional } from "../../../content/envelope/members";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import { isRecord, parseJson } from "../../../foundation/json";
-import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import type { TransportEnvelope } from "../../../wire/hub";
+import type { Period } from "../period";
 import { directHealId, groupHealId } from "./healRules";
 import { megolmMessageIndex } from "./megolm";
 
 /** Keeps a group message's ciphertext until its key comes. Completes with false when the write has failed. */
 export async function rememberUndecryptable(
-  context: ProtocolContext,
-  arrival: Arrival,
+  period: Period,
+  envelope: TransportEnvelope,
   sentAt: number,
 ): Promise<boolean> {
-  const { id, encryptedPayload: payload } = arrival.envelope;
+  const { id, encryptedPayload: payload } = envelope;
   const { senderKey, sessionId } = readPayload(payload);
   if (!senderKey || !sessionId) return true;
   const kept = { senderKey, sessionId, payload, sentAt };
-  return remember(context, arrival, kept, `нечитаемый конверт ${id} не сохранён для ретро-расшифровки`);
+  return remember(period, envelope, kept, `нечитаемый конверт ${id} не сохранён для ретро-расшифровки`);
 }
 
 /**
@@ -27,37 +28,31 @@ export async function rememberUndecryptable(
  * again.
  */
 export function rememberUndecryptableDirect(
-  context: ProtocolContext,
-  arrival: Arrival,
+  period: Period,
+  envelope: TransportEnvelope,
   sentAt: number,
 ): Promise<boolean> {
-  const { id, encryptedPayload } = arrival.envelope;
+  const { id, encryptedPayload } = envelope;
   const kept = { senderKey: readPayload(encryptedPayload).senderKey, sessionId: "", payload: "", sentAt };
-  return remember(context, arrival, kept, `нечитаемое личное ${id} не поставлено на повтор`);
+  return remember(period, envelope, kept, `нечитаемое личное ${id} не поставлено на повтор`);
 }
 
 /** The ciphertexts stay, so a key that comes even later still opens them. */
-export async function markPlaceholdersUnavailable(
-  context: ProtocolContext,
-  request: HealRequest,
-  epoch: number,
-): Promise<void> {
-  const rows = await rowsOf(await context.db(), request);
+export async function markPlaceholdersUnavailable(period: Period, request: HealRequest): Promise<void> {
+  const rows = await rowsOf(period.db, request);
   if (rows.length === 0) return;
-  await context.state.ensureThreadLoaded(request.conversationId);
-  if (sessionOver(context, epoch, `сдавшийся запрос ${request.id}`)) return;
-  void context.heal.recordHealStat("givenUp", rows.length);
-  for (const row of rows) await rewritePlaceholder(context, epoch, row, t("chats.unavailableMessage"));
+  await period.state.ensureThreadLoaded(request.conversationId);
+  void period.heal.recordHealStat("givenUp", rows.length);
+  for (const row of rows) await rewritePlaceholder(period, row, t("chats.unavailableMessage"));
 }
 
 /** Completes with false when nothing is kept of the message any more. */
 export async function requestPlaceholderAgain(
-  context: ProtocolContext,
+  period: Period,
   conversationId: string,
   serverId: string,
 ): Promise<boolean> {
-  const { epoch, heal } = context;
-  const db = await context.db();
+  const { db, heal } = period;
   const row = await db.getUndecryptableById(serverId);
   if (row?.conversationId !== conversationId) return false;
   const { senderId, senderKey, sessionId } = row;
@@ -67,21 +62,21 @@ export async function requestPlaceholderAgain(
   const request = await db.getHealRequest(id);
   // The placeholder is rewritten before asking, because the answer may fill the row while the request is still
   // going out to other devices.
-  await rewritePlaceholder(context, epoch, row, t("chats.undecryptableMessage"));
-  if (epoch === context.epoch) await (request ? heal.requestAgain(id) : noteMissing(context, row));
+  await rewritePlaceholder(period, row, t("chats.undecryptableMessage"));
+  await (request ? heal.requestAgain(id) : noteMissing(period, row));
   return true;
 }
 
 async function remember(
-  context: ProtocolContext,
-  { envelope: { id, conversationId, senderId }, epoch }: Arrival,
+  period: Period,
+  { id, conversationId, senderId }: TransportEnvelope,
   kept: Pick<UndecryptableRow, "senderKey" | "sessionId" | "payload" | "sentAt">,
   failure: string,
 ): Promise<boolean> {
   const row = { serverId: id, conversationId, senderId, ...kept };
   try {
-    await (await context.db()).insertUndecryptable(row);
-    if (epoch === context.epoch) await noteMissing(context, row);
+    await period.db.insertUndecryptable(row);
+    await noteMissing(period, row);
     return true;
   } catch (error) {
     console.warn(`[chat] ${failure}:`, error);
@@ -89,7 +84,7 @@ async function remember(
   }
 }
 
-function noteMissing({ heal }: ProtocolContext, row: UndecryptableRow): Promise<void> {
+function noteMissing({ heal }: Period, row: UndecryptableRow): Promise<void> {
   const { conversationId, senderId, senderKey, sessionId, payload } = row;
   if (!sessionId) return heal.noteMissingDirect({ conversationId, senderId });
   const fromIndex = megolmMessageIndex(readPayload(payload).body) ?? 0;
@@ -114,14 +109,11 @@ function rowsOf(db: ChatDb, { kind, conversationId, ownerId, senderKey, sessionI
  * there.
  */
 async function rewritePlaceholder(
-  context: ProtocolContext,
-  epoch: number,
+  { db, writer }: Period,
   { conversationId, serverId }: UndecryptableRow,
   body: string,
 ): Promise<void> {
-  const message = await quietly(context.db().then((db) => db.getMessageByServerId(serverId)));
-  if (epoch !== context.epoch || !message || !isUndecryptablePlaceholder(message)) return;
-  await quietly(
-    context.writer.applyRetroDecrypt({ conversationId, serverId, msgId: serverId, kind: "text", body }),
-  );
+  const message = await quietly(db.getMessageByServerId(serverId));
+  if (!message || !isUndecryptablePlaceholder(message)) return;
+  await quietly(writer.applyRetroDecrypt({ conversationId, serverId, msgId: serverId, kind: "text", body }));
 }

@@ -1,5 +1,5 @@
 import { parseEnvelope } from "../../../content/envelope/parse";
-import { type ProtocolContext, sessionOver } from "../context";
+import type { Period } from "../period";
 import { applyRetroEnvelope } from "./retro";
 
 /** Holds the build that last finished the pass. */
@@ -9,12 +9,11 @@ export const REPARSE_BUILD_KEY = "chat.reparse.build";
  * Once for each new build, this parses again the messages that an earlier build stored without understanding.
  * Never fails.
  */
-export async function reparseUnsupported(context: ProtocolContext): Promise<void> {
-  const { epoch, state } = context;
+export async function reparseUnsupported(period: Period): Promise<void> {
+  const { db, state, appBuild } = period;
   try {
-    const build = context.appBuild?.();
+    const build = appBuild?.();
     if (!build) return;
-    const db = await context.db();
     if ((await db.getKv(REPARSE_BUILD_KEY)) === build) return;
     const messages = await db.getUnparsedMessages();
     if (messages.length > 0) {
@@ -26,13 +25,12 @@ export async function reparseUnsupported(context: ProtocolContext): Promise<void
       const { conversationId, serverId, payload } = message;
       if (!loaded.has(conversationId)) await state.ensureThreadLoaded(conversationId);
       loaded.add(conversationId);
-      if (sessionOver(context, epoch, `перепарсинг ${serverId}`)) return;
       const envelope = parseEnvelope(payload);
       if (!envelope) continue;
-      await applyRetroEnvelope(context, epoch, message, envelope);
-      if (epoch === context.epoch) await db.clearUnparsedPayload(serverId);
+      await applyRetroEnvelope(period, message, envelope);
+      await db.clearUnparsedPayload(serverId);
     }
-    if (!sessionOver(context, epoch, "перепарсинг: отметка сборки")) await db.setKv(REPARSE_BUILD_KEY, build);
+    await db.setKv(REPARSE_BUILD_KEY, build);
   } catch (error) {
     console.warn("[chat] перепарсинг незнакомых сообщений не удался:", error);
   }

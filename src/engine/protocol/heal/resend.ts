@@ -4,8 +4,9 @@ import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/env
 import { parseEnvelope } from "../../../content/envelope/parse";
 import type { ResentItem } from "../../../content/envelope/payloads";
 import { utf8Length } from "../../../foundation/utf8Length";
+import type { TransportEnvelope } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
-import { type Arrival, type ProtocolContext, sessionOver } from "../context";
+import type { Period } from "../period";
 import { encodeExistingEnvelope } from "../send/encodeExisting";
 import { sendToDevice } from "../send/toDevice";
 import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
@@ -16,23 +17,23 @@ export const RESEND_ANSWER_INTERVAL_MS = 60_000;
 
 /** Sends the user's direct messages once more, to a device of the peer or of the user that could not open them. */
 export async function answerResendRequest(
-  context: ProtocolContext,
-  { envelope, epoch }: Arrival,
+  period: Period,
+  envelope: TransportEnvelope,
   request: ResendRequestEnvelope,
 ): Promise<void> {
   const { conversationId, senderId: userId, senderDeviceId: deviceId } = envelope;
-  if (!mayAskForResend(context, conversationId, userId)) {
+  if (!mayAskForResend(period, conversationId, userId)) {
     return console.warn(
       `[heal] «пришли ещё раз» от ${userId} не по своему личному чату ${conversationId} — отказ`,
     );
   }
-  if (!takeAnswerTurn(context, deviceAddress(userId, deviceId)) || !context.channel) return;
+  if (!takeAnswerTurn(period, deviceAddress(userId, deviceId)) || !period.isRunning()) return;
 
   let sent = 0;
-  for (const chunk of chunkResends(await resendItems(context, request))) {
+  for (const chunk of chunkResends(await resendItems(period, request))) {
     const items = chunk.map(({ sentAt, envelope }) => ({ sentAt, envelope }));
     const plaintext = encodeResentEnvelope(conversationId, items);
-    if (!(await sendToDevice(context, { conversationId, epoch }, { userId, deviceId }, plaintext))) {
+    if (!(await sendToDevice(period, conversationId, { userId, deviceId }, plaintext))) {
       return console.warn(
         `[heal] устройство ${deviceId} просившего ${userId} не найдено — повтор не отправлен`,
       );
@@ -44,50 +45,43 @@ export async function answerResendRequest(
 
 /** An item only fills a placeholder of the same sender and the same server time; it never adds a row. */
 export async function applyResent(
-  context: ProtocolContext,
-  { envelope: { id, conversationId, senderId }, epoch }: Arrival,
+  period: Period,
+  { conversationId, senderId }: TransportEnvelope,
   { items }: ResentEnvelope,
 ): Promise<void> {
-  const isOver = () => sessionOver(context, epoch, `повтор ${id}`);
-  const db = await context.db();
-  await context.state.ensureThreadLoaded(conversationId);
+  const { db } = period;
+  await period.state.ensureThreadLoaded(conversationId);
   let restored = 0;
   for (const item of items) {
     const placeholder = await db.findUndecryptableDirectAt(conversationId, senderId, item.sentAt);
-    if (isOver()) return;
     const inner = parseEnvelope(item.envelope);
     if (!placeholder || inner?.conversationId !== conversationId) continue;
-    await applyRetroEnvelope(context, epoch, placeholder, inner);
-    if (isOver()) return;
+    await applyRetroEnvelope(period, placeholder, inner);
     await db.deleteUndecryptable(placeholder.serverId);
     restored += 1;
   }
   console.log(`[heal] повтор от ${senderId}: восстановлено ${restored} из ${items.length}`);
-  void context.heal.recordHealStat("healedByResend", restored);
-  await context.heal.resolveIfDone({ conversationId, match: { senderId } });
-  if (restored > 0) await context.heal.askForRest({ conversationId, senderId });
+  void period.heal.recordHealStat("healedByResend", restored);
+  await period.heal.resolveIfDone({ conversationId, match: { senderId } });
+  if (restored > 0) await period.heal.askForRest({ conversationId, senderId });
 }
 
-function mayAskForResend({ state }: ProtocolContext, conversationId: string, userId: string): boolean {
+function mayAskForResend({ state }: Period, conversationId: string, userId: string): boolean {
   const conversation = state.conversation(conversationId);
   return (
     conversation?.type === "direct" && (userId === state.myUserId() || userId === conversation.peerUserId)
   );
 }
 
-function takeAnswerTurn({ lastResendAnswerAt, now }: ProtocolContext, address: string): boolean {
+function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, address: string): boolean {
   const answeredAt = lastResendAnswerAt.get(address);
   if (answeredAt !== undefined && now() - answeredAt < RESEND_ANSWER_INTERVAL_MS) return false;
   lastResendAnswerAt.set(address, now());
   return true;
 }
 
-async function resendItems(
-  context: ProtocolContext,
-  { conversationId, sentAt: times }: ResendRequestEnvelope,
-) {
-  const { state, hooks, now } = context;
-  const db = await context.db();
+async function resendItems(period: Period, { conversationId, sentAt: times }: ResendRequestEnvelope) {
+  const { db, state, hooks, now } = period;
   const asked = times.slice(0, RESEND_MAX_MESSAGES);
   const items: (ResentItem & { bytes: number })[] = [];
   for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {

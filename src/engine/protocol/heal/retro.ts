@@ -3,7 +3,7 @@ import type { Envelope, MessageEnvelope } from "../../../content/envelope/envelo
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
-import { type ProtocolContext, sessionOver } from "../context";
+import type { Period } from "../period";
 import { isCommandEnvelope, isMessageEnvelope, rowContentOf } from "../receive/envelopeContent";
 import { writeCommand } from "../receive/writeCommand";
 import { decryptGroupPayload } from "./megolm";
@@ -15,48 +15,43 @@ type Placeholder = Pick<UndecryptableRow, "serverId" | "conversationId" | "sende
  * storage does, so that the key is held back and starts this again.
  */
 export async function retryUndecryptable(
-  context: ProtocolContext,
-  epoch: number,
+  period: Period,
   {
     conversationId,
     senderKey,
     sessionId,
   }: Pick<UndecryptableRow, "conversationId" | "senderKey" | "sessionId">,
 ): Promise<void> {
-  const db = await context.db();
+  const { db } = period;
   const rows = await db.getUndecryptable(conversationId, senderKey, sessionId).catch((error) => {
     console.warn("[chat] чтение очереди ретро-расшифровки не удалось:", error);
     throw error;
   });
   if (rows.length === 0) return;
   console.log(`[chat] ключ сессии ${sessionId} на руках — ретро-расшифровка ${rows.length} конвертов`);
-  await context.state.ensureThreadLoaded(conversationId);
+  await period.state.ensureThreadLoaded(conversationId);
 
   for (const row of rows) {
     const label = `ретро-расшифровка ${row.serverId}`;
     await yieldIfBusy();
-    if (sessionOver(context, epoch, label)) return;
     try {
-      const plaintext = await decryptGroupPayload(context, epoch, row);
-      if (sessionOver(context, epoch, label)) return;
-      await applyRetroEnvelope(context, epoch, row, parseEnvelope(plaintext));
-      if (sessionOver(context, epoch, label)) return;
+      const plaintext = await decryptGroupPayload(period, row);
+      await applyRetroEnvelope(period, row, parseEnvelope(plaintext));
       await db.deleteUndecryptable(row.serverId);
-      void context.heal.recordHealStat("healedByKey");
+      void period.heal.recordHealStat("healedByKey");
     } catch (error) {
       if (!isFinalFailure(error)) throw error;
-      if (isWrongSender(error)) await dropForged(context, epoch, row);
+      if (isWrongSender(error)) await dropForged(period, row);
       else console.warn(`[chat] ${label} не удалась (ключ с позднего индекса?):`, error);
     }
   }
 }
 
-async function dropForged(context: ProtocolContext, epoch: number, placeholder: Placeholder): Promise<void> {
+async function dropForged(period: Period, placeholder: Placeholder): Promise<void> {
   const { serverId, conversationId, senderId } = placeholder;
-  if (epoch !== context.epoch) return;
   console.warn(`[chat] конверт ${serverId} зашифрован не его отправителем — сообщение отброшено`);
-  await context.writer.removeMessage({ conversationId, senderId, msgId: serverId });
-  if (epoch === context.epoch) await (await context.db()).deleteUndecryptable(serverId);
+  await period.writer.removeMessage({ conversationId, senderId, msgId: serverId });
+  await period.db.deleteUndecryptable(serverId);
 }
 
 /**
@@ -64,12 +59,11 @@ async function dropForged(context: ProtocolContext, epoch: number, placeholder: 
  * row goes.
  */
 export async function applyRetroEnvelope(
-  context: ProtocolContext,
-  epoch: number,
+  period: Period,
   placeholder: Placeholder,
   envelope: Envelope | null,
 ): Promise<void> {
-  const { writer, sink } = context;
+  const { db, writer, sink } = period;
   const { serverId, conversationId, senderId, sentAt } = placeholder;
   const removePlaceholder = () => writer.removeMessage({ conversationId, senderId, msgId: serverId });
   sink.placeholder({ op: "release", conversationId, serverId });
@@ -78,17 +72,15 @@ export async function applyRetroEnvelope(
   }
   if (isCommandEnvelope(envelope)) {
     await removePlaceholder();
-    if (epoch === context.epoch) await writeCommand(writer, envelope, { conversationId, senderId, sentAt });
+    await writeCommand(writer, envelope, { conversationId, senderId, sentAt });
     return;
   }
   if (!isMessageEnvelope(envelope)) {
     return console.warn(`[chat] ретро-конверт ${serverId} служебного вида — плейсхолдер остаётся`);
   }
 
-  const db = await context.db();
   const holder = await db.getMessageByAddress(conversationId, senderId, envelope.clientMsgId);
-  if (epoch !== context.epoch) return;
-  announceLateStart(context, envelope);
+  announceLateStart(period, envelope);
   // The sender has sent it a second time, and that copy could be read.
   if (holder && holder.serverId !== serverId) {
     await db.noteRepeat({ ...holder, sentAt });
@@ -98,7 +90,7 @@ export async function applyRetroEnvelope(
 }
 
 /** A live-location key that arrives late may belong to a session long over, so it never replaces a stored one. */
-function announceLateStart({ hooks }: ProtocolContext, envelope: MessageEnvelope): void {
+function announceLateStart({ hooks }: Period, envelope: MessageEnvelope): void {
   if (envelope.kind === "group_call") hooks.groupCallChanged(envelope.conversationId);
   if (envelope.kind !== "live_location") return;
   hooks.liveLocation

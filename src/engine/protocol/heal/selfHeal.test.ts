@@ -12,7 +12,7 @@ withStoppedClock();
 /** A key of "owner" is missing since second 0. Every user has one device, named like the user, unless given. */
 async function setUp(members: string[], devices: Record<string, string[]> = {}) {
   const { db } = await openTestDb();
-  const heal = createSelfHeal({ db: async () => db, now: Date.now });
+  const heal = createSelfHeal({ db, now: Date.now });
   const startedAt = Date.now();
   const asked: [second: number, deviceId: string][] = [];
   heal.configureSelfHeal({

@@ -25,11 +25,11 @@ export function createSelfHeal(deps: HealDeps) {
 
   async function upsert(report: Omit<HealReport, "now" | "firstAt">) {
     const time = now();
-    return (await db()).upsertHealRequest({ ...report, now: time, firstAt: time + HEAL_BATCH_MS });
+    return db.upsertHealRequest({ ...report, now: time, firstAt: time + HEAL_BATCH_MS });
   }
 
   async function isRequested(id: string): Promise<boolean> {
-    return (await (await db()).getHealRequest(id)) !== null;
+    return (await db.getHealRequest(id)) !== null;
   }
 
   return {
@@ -58,8 +58,7 @@ export function createSelfHeal(deps: HealDeps) {
 
     /** Makes that sender's waiting requests due now. */
     async nudgeOwner(conversationId: string, senderId: string) {
-      if ((await (await db()).nudgeHealRequests(conversationId, senderId, now())) > 0)
-        await tick("owner-online");
+      if ((await db.nudgeHealRequests(conversationId, senderId, now())) > 0) await tick("owner-online");
     },
 
     /**
@@ -68,20 +67,19 @@ export function createSelfHeal(deps: HealDeps) {
      */
     async askForRest({ conversationId, senderId }: { conversationId: string; senderId: string }) {
       const { stage, round, nextAt } = afterStage({ stage: OWNER_STAGE, round: 0 }, 1, now());
-      await (await db()).updateHealSchedule(directHealId(conversationId, senderId), stage, round, nextAt);
+      await db.updateHealSchedule(directHealId(conversationId, senderId), stage, round, nextAt);
       // The answer is handled on the incoming chain, which must not wait for a request that is still going out.
       void tick("missing");
     },
 
     /** Closes the request when none of its messages waits any more. */
     async resolveIfDone({ conversationId, match }: { conversationId: string; match: UndecryptableMatch }) {
-      const store = await db();
       const id =
         "senderId" in match
           ? directHealId(conversationId, match.senderId)
           : groupHealId(conversationId, match.senderKey, match.sessionId);
-      if ((await store.countUndecryptableFor(conversationId, match)) > 0 || !(await isRequested(id))) return;
-      await store.deleteHealRequest(id);
+      if ((await db.countUndecryptableFor(conversationId, match)) > 0 || !(await isRequested(id))) return;
+      await db.deleteHealRequest(id);
       console.log(`[heal] ${id} — всё расшифровано, запрос закрыт`);
     },
 
@@ -90,7 +88,7 @@ export function createSelfHeal(deps: HealDeps) {
       isRequested(groupHealId(conversationId, senderKey, sessionId)),
 
     async requestAgain(id: string) {
-      await (await db()).resetHealRequest(id, now());
+      await db.resetHealRequest(id, now());
       console.log(`[heal] ${id} — запрошено снова вручную`);
       await tick("manual");
     },

@@ -1,5 +1,5 @@
 import type { TransportEnvelope } from "../../../wire/hub";
-import type { Arrival, ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 // An envelope is acknowledged only after what it brought has been committed. One that is not acknowledged
 // is delivered again, so every path that must not lose a message simply leaves the ACK out.
@@ -9,29 +9,24 @@ export function isDeduped({ envelopeKind }: TransportEnvelope): boolean {
   return envelopeKind === "olm_message" || envelopeKind === "megolm_message";
 }
 
-export function ackCommitted({ acks, heldBack }: ProtocolContext, { id }: TransportEnvelope): void {
-  heldBack.delete(id);
+export function ackCommitted({ acks, inbox }: Period, { id }: TransportEnvelope): void {
+  inbox.heldBack.delete(id);
   acks.queueAck(id, { clearJournal: true });
 }
 
 /** For a message that leaves no row: without a mark, its second delivery would look undecryptable. */
-export async function ackAfterIngested(
-  context: ProtocolContext,
-  { envelope, epoch }: Arrival,
-): Promise<void> {
-  if (epoch !== context.epoch) return;
+export async function ackAfterIngested(period: Period, envelope: TransportEnvelope): Promise<void> {
   try {
-    await context.writer.markIngested([envelope.id]);
+    await period.writer.markIngested([envelope.id]);
   } catch (error) {
     return console.warn(`[chat] отметка принятого ${envelope.id} не записана — ждём редоставку:`, error);
   }
-  if (epoch === context.epoch) ackCommitted(context, envelope);
+  ackCommitted(period, envelope);
 }
 
-export async function wasReceived(context: ProtocolContext, { id }: TransportEnvelope): Promise<boolean> {
-  if (context.knownNew.delete(id)) return false;
+export async function wasReceived({ db, inbox }: Period, { id }: TransportEnvelope): Promise<boolean> {
+  if (inbox.knownNew.delete(id)) return false;
   try {
-    const db = await context.db();
     return (await Promise.all([db.hasMessage(id), db.hasIngested(id)])).includes(true);
   } catch (error) {
     console.warn(`[chat] проверка дубля ${id} не удалась:`, error);

@@ -1,9 +1,10 @@
 import type { TransportEnvelope } from "../../../wire/hub";
-import { type Arrival, type ProtocolContext, serverTimeOf, sessionOver } from "../context";
-import { hydrateOrForget } from "../conversations";
+import { fetchOrForget } from "../conversations";
+import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
 import { commitDeferredAppends } from "./batch";
 import { applyIncomingCommand } from "./commands";
+import type { Arrival } from "./inbox";
 import { type IncomingResult, SKIPPED } from "./incomingResult";
 import { handleIncomingRoomKey } from "./keyTraffic";
 import { openEnvelope } from "./openEnvelope";
@@ -12,90 +13,87 @@ import { storeMessage, storeUndecryptable } from "./storeMessage";
 const DUPLICATE: IncomingResult = { kind: "duplicate" };
 
 /** Decides what an envelope is: a duplicate, key traffic, a command or a message. */
-export async function handleIncoming(context: ProtocolContext, arrival: Arrival): Promise<IncomingResult> {
-  const { envelope, epoch } = arrival;
+export async function handleIncoming(period: Period, arrival: Arrival): Promise<IncomingResult> {
+  const { envelope } = arrival;
   const { id, conversationId, senderId, envelopeKind } = envelope;
-  context.sink.typingClearFrom(conversationId, senderId);
+  period.sink.typingClearFrom(conversationId, senderId);
 
   // Its first copy waits in the batch, whose write acknowledges it.
-  if (context.deferredIds.has(id)) return DUPLICATE;
-  if (isDeduped(envelope) && (await wasReceived(context, envelope))) {
+  if (period.inbox.batch.ids.has(id)) return DUPLICATE;
+  if (isDeduped(envelope) && (await wasReceived(period, envelope))) {
     console.log(`[chat] конверт ${id} уже принят — только ACK`);
-    if (!sessionOver(context, epoch, `дубль ${id}`)) ackCommitted(context, envelope);
+    ackCommitted(period, envelope);
     return DUPLICATE;
   }
 
-  const isForDeletedChat = await belongsToDeletedChat(context, envelope);
-  if (!isForDeletedChat) await fetchUnknownConversation(context, arrival);
-  const isUnwanted = isForDeletedChat || (envelopeKind === "megolm_message" && isForeign(context, arrival));
+  const isForDeletedChat = await belongsToDeletedChat(period, envelope);
+  if (!isForDeletedChat) await fetchUnknownConversation(period, arrival);
+  const isUnwanted = isForDeletedChat || (envelopeKind === "megolm_message" && isForeign(period, arrival));
   if (isDeduped(envelope) && isUnwanted) {
-    await ackAfterIngested(context, arrival);
+    await ackAfterIngested(period, envelope);
     return SKIPPED;
   }
 
   if (envelopeKind === "olm_room_key") {
     // The key may open a placeholder that still waits in the batch.
-    await commitDeferredAppends(context);
-    await handleIncomingRoomKey(context, arrival);
+    await commitDeferredAppends(period);
+    await handleIncomingRoomKey(period, envelope);
     return SKIPPED;
   }
   if (!isDeduped(envelope)) {
     console.warn(`[chat] незнакомый envelopeKind ${envelopeKind} — ACK и пропуск`);
-    context.heldBack.delete(id);
-    if (epoch === context.epoch) context.acks.queueAck(id);
+    period.inbox.heldBack.delete(id);
+    period.acks.queueAck(id);
     return SKIPPED;
   }
-  return handleMessageEnvelope(context, arrival);
+  return handleMessageEnvelope(period, arrival);
 }
 
-async function handleMessageEnvelope(context: ProtocolContext, arrival: Arrival): Promise<IncomingResult> {
-  const { id, service } = arrival.envelope;
-  const opened = await openEnvelope(context, arrival);
-  if (sessionOver(context, arrival.epoch, `конверт ${id}`)) return SKIPPED;
+async function handleMessageEnvelope(period: Period, arrival: Arrival): Promise<IncomingResult> {
+  const { envelope } = arrival;
+  const opened = await openEnvelope(period, envelope);
   switch (opened.is) {
     case "readable":
       // The server lets these through where it holds messages back, and cannot look inside.
-      if (service) return drop(context, arrival, `в служебном конверте ${id} не команда`);
-      return storeMessage(context, arrival, opened);
+      if (envelope.service) return drop(period, envelope, `в служебном конверте ${envelope.id} не команда`);
+      return storeMessage(period, arrival, opened);
     case "command":
       // Its target may still wait in the batch.
-      await commitDeferredAppends(context);
-      return applyIncomingCommand(context, arrival, opened.command, opened.franking);
+      await commitDeferredAppends(period);
+      return applyIncomingCommand(period, envelope, opened.command, opened.franking);
     case "undecryptable":
-      return storeUndecryptable(context, arrival);
+      return storeUndecryptable(period, arrival);
     case "postponed":
       return SKIPPED;
     case "unfranked":
-      return drop(context, arrival, `отпечаток конверта ${id} не сошёлся с текстом`);
+      return drop(period, envelope, `отпечаток конверта ${envelope.id} не сошёлся с текстом`);
     case "forged":
-      return drop(context, arrival, `конверт ${id} зашифрован не его отправителем`);
+      return drop(period, envelope, `конверт ${envelope.id} зашифрован не его отправителем`);
   }
 }
 
-async function drop(context: ProtocolContext, arrival: Arrival, reason: string): Promise<IncomingResult> {
+async function drop(period: Period, envelope: TransportEnvelope, reason: string): Promise<IncomingResult> {
   console.warn(`[chat] ${reason} — сообщение отброшено`);
-  await ackAfterIngested(context, arrival);
+  await ackAfterIngested(period, envelope);
   return SKIPPED;
 }
 
 /** Only a message that was written after the deletion brings the chat back. */
-async function belongsToDeletedChat(context: ProtocolContext, envelope: TransportEnvelope): Promise<boolean> {
+async function belongsToDeletedChat(period: Period, envelope: TransportEnvelope): Promise<boolean> {
   const { conversationId, envelopeKind, service } = envelope;
-  await context.state.ensureHydrated();
-  if (context.state.conversation(conversationId)) return false;
-  const deletedAt = await (await context.db()).deletedAt(conversationId);
+  await period.state.ensureHydrated();
+  if (period.state.conversation(conversationId)) return false;
+  const deletedAt = await period.db.deletedAt(conversationId);
   if (deletedAt === null) return false;
-  return service || envelopeKind === "olm_room_key" || serverTimeOf(context, envelope) <= deletedAt;
+  return service || envelopeKind === "olm_room_key" || serverTimeOf(period, envelope) <= deletedAt;
 }
 
-async function fetchUnknownConversation(context: ProtocolContext, arrival: Arrival) {
-  const { envelope, epoch } = arrival;
-  const { conversationId, conversationType, envelopeKind } = envelope;
+async function fetchUnknownConversation(period: Period, arrival: Arrival) {
+  const { conversationId, conversationType, envelopeKind } = arrival.envelope;
   // Key traffic needs no contact, so with it a stranger could put a direct chat into the user's list.
   if (envelopeKind === "olm_room_key" && conversationType === "direct") return;
-  const isKnown = context.state.conversation(conversationId) || isForeign(context, arrival);
-  if (isKnown || epoch !== context.epoch) return;
-  await hydrateOrForget(context, conversationId).catch((error) =>
+  if (period.state.conversation(conversationId) || isForeign(period, arrival)) return;
+  await fetchOrForget(period, conversationId).catch((error) =>
     console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error),
   );
 }
@@ -104,10 +102,7 @@ async function fetchUnknownConversation(context: ProtocolContext, arrival: Arriv
  * The server's "no" holds for what had arrived by then. A later envelope may mean that the user has been added
  * again, and be here before the update that says so.
  */
-function isForeign(
-  { foreignConversations, state }: ProtocolContext,
-  { envelope, arrivedAt }: Arrival,
-): boolean {
-  const refusedAt = foreignConversations.get(envelope.conversationId);
+function isForeign({ conversations, state }: Period, { envelope, arrivedAt }: Arrival): boolean {
+  const refusedAt = conversations.refusedAt.get(envelope.conversationId);
   return refusedAt !== undefined && arrivedAt <= refusedAt && !state.conversation(envelope.conversationId);
 }

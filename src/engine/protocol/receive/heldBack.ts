@@ -1,5 +1,5 @@
 import type { TransportEnvelope } from "../../../wire/hub";
-import type { ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 // An envelope is held back when its turn has come and it has not been acknowledged, mostly because the storage
 // failed. Every envelope is entered in `heldBack` and only its ACK takes it out, so no path can forget one.
@@ -12,9 +12,9 @@ const sentAt = ({ createdAt }: TransportEnvelope) => Date.parse(createdAt);
  * An edit or a deletion that went ahead would find no target, which would then come as it was first written.
  * The batch must have been written: what waits there is not acknowledged either.
  */
-export function waitsForEarlier({ heldBack }: ProtocolContext, envelope: TransportEnvelope): boolean {
+export function waitsForEarlier({ inbox }: Period, envelope: TransportEnvelope): boolean {
   const { id, conversationId } = envelope;
-  const waits = [...heldBack.values()].some(
+  const waits = [...inbox.heldBack.values()].some(
     (other) =>
       other.id !== id && other.conversationId === conversationId && sentAt(other) <= sentAt(envelope),
   );
@@ -24,7 +24,7 @@ export function waitsForEarlier({ heldBack }: ProtocolContext, envelope: Transpo
 
 /** The server has these envelopes still, but would repeat them only on the next connection. */
 export function retryHeldBack(
-  { heldBack, retries }: ProtocolContext,
+  { inbox: { heldBack }, retries }: Period,
   deliver: (envelope: TransportEnvelope) => void,
 ): void {
   const inOrder = () => [...heldBack.values()].sort((a, b) => sentAt(a) - sentAt(b));

@@ -1,9 +1,10 @@
 import type { Envelope, KeyEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
+import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure } from "../../e2ee/errors";
-import { type Arrival, type ProtocolContext, sessionOver } from "../context";
 import { acceptGroupKey, answerGroupKeyRequest } from "../heal/groupKeys";
 import { answerResendRequest, applyResent } from "../heal/resend";
+import type { Period } from "../period";
 import { ackCommitted } from "./acknowledge";
 import { isCommandEnvelope, isMessageEnvelope } from "./envelopeContent";
 
@@ -11,14 +12,11 @@ import { isCommandEnvelope, isMessageEnvelope } from "./envelopeContent";
  * Key traffic is acknowledged whether it was used or refused, and never marked as received. It is held back
  * only when the storage kept it from being opened or its content from being kept.
  */
-export async function handleIncomingRoomKey(context: ProtocolContext, arrival: Arrival): Promise<void> {
-  const { envelope, epoch } = arrival;
+export async function handleIncomingRoomKey(period: Period, envelope: TransportEnvelope): Promise<void> {
   const { id, conversationId, senderId, senderDeviceId, encryptedPayload } = envelope;
-  const label = `room key ${id}`;
   let isRequest = false;
   try {
-    const plaintext = await context.e2ee.decryptFrom(senderId, senderDeviceId, encryptedPayload, id);
-    if (sessionOver(context, epoch, label)) return;
+    const plaintext = await period.e2ee.decryptFrom(senderId, senderDeviceId, encryptedPayload, id);
     const inner = parseEnvelope(plaintext);
     if (!inner || !isKeyEnvelope(inner)) {
       console.warn(`[chat] olm_room_key ${id} без ключевого конверта внутри — отброшен`);
@@ -27,22 +25,22 @@ export async function handleIncomingRoomKey(context: ProtocolContext, arrival: A
     } else {
       // Who asks will ask again, so an answer that cannot be given holds nothing back.
       isRequest = inner.kind.endsWith("_request");
-      await route(context, arrival, inner);
+      await route(period, envelope, inner);
     }
   } catch (error) {
     console.warn(`[chat] room key ${id} не обработан:`, error);
     if (!isRequest && !isFinalFailure(error)) return;
   }
-  if (!sessionOver(context, epoch, label)) ackCommitted(context, envelope);
+  ackCommitted(period, envelope);
 }
 
 function isKeyEnvelope(inner: Envelope): inner is KeyEnvelope {
   return !isMessageEnvelope(inner) && !isCommandEnvelope(inner);
 }
 
-async function route(context: ProtocolContext, arrival: Arrival, inner: KeyEnvelope): Promise<unknown> {
-  const { conversationId, conversationType, senderId, senderDeviceId } = arrival.envelope;
-  const { liveLocation } = context.hooks;
+async function route(period: Period, envelope: TransportEnvelope, inner: KeyEnvelope): Promise<unknown> {
+  const { conversationId, conversationType, senderId, senderDeviceId } = envelope;
+  const { liveLocation } = period.hooks;
   const inGroup = conversationType === "group";
   switch (inner.kind) {
     case "live_location_key":
@@ -53,13 +51,13 @@ async function route(context: ProtocolContext, arrival: Arrival, inner: KeyEnvel
     case "resent":
       if (inGroup) return console.warn(`[heal] ${inner.kind} в группе ${conversationId} — отброшен`);
       return inner.kind === "resent"
-        ? applyResent(context, arrival, inner)
-        : answerResendRequest(context, arrival, inner);
+        ? applyResent(period, envelope, inner)
+        : answerResendRequest(period, envelope, inner);
     case "megolm_key_request":
     case "megolm_key":
       if (!inGroup) return console.warn(`[chat] ${inner.kind} в личном чате ${conversationId} — отброшен`);
       return inner.kind === "megolm_key"
-        ? acceptGroupKey(context, arrival, inner)
-        : answerGroupKeyRequest(context, arrival, inner);
+        ? acceptGroupKey(period, envelope, inner)
+        : answerGroupKeyRequest(period, envelope, inner);
   }
 }

@@ -1,33 +1,32 @@
-import type { Arrival, ProtocolContext } from "../context";
+import type { Period } from "../period";
 import { isDeduped } from "./acknowledge";
 import { INCOMING_BATCH_MAX } from "./batch";
+import type { Arrival } from "./inbox";
 
 /**
  * Prepares a backlog a batch at a time: one query tells the duplicates, and one write stores what olm has
  * opened. Singly, these two trips to the disk are most of what a message costs. Never fails: an envelope that
  * is not prepared does both itself when its turn comes.
  */
-export async function lookAhead(context: ProtocolContext, current: Arrival): Promise<void> {
-  if (context.upcoming[0] === current) await checkAhead(context);
-  if (!current.olmAhead || current.epoch !== context.epoch) return;
-  await context.e2ee.decryptAhead(current.olmAhead).catch(warnUnprepared);
+export async function lookAhead(period: Period, current: Arrival): Promise<void> {
+  if (period.inbox.upcoming[0] === current) await checkAhead(period);
+  if (current.olmAhead) await period.e2ee.decryptAhead(current.olmAhead).catch(warnUnprepared);
 }
 
 /**
  * Finds out which of the next unchecked envelopes are new, and leaves their decryption to `lookAhead`. It must
  * be awaited on the chain: an envelope that was handled during the query would still count as new.
  */
-export async function checkAhead(context: ProtocolContext): Promise<void> {
-  const arrivals = context.upcoming.splice(0, INCOMING_BATCH_MAX);
-  const envelopes = arrivals.map(({ envelope }) => envelope).filter(({ id }) => !context.deferredIds.has(id));
+export async function checkAhead({ db, inbox }: Period): Promise<void> {
+  const arrivals = inbox.upcoming.splice(0, INCOMING_BATCH_MAX);
+  const envelopes = arrivals.map(({ envelope }) => envelope).filter(({ id }) => !inbox.batch.ids.has(id));
   const [first] = arrivals;
   if (!first || envelopes.length < 2) return;
 
   try {
-    const unseen = new Set(await (await context.db()).unseenServerIds(envelopes.map(({ id }) => id)));
-    if (first.epoch !== context.epoch) return;
+    const unseen = new Set(await db.unseenServerIds(envelopes.map(({ id }) => id)));
     const fresh = envelopes.filter(({ id }) => unseen.has(id));
-    for (const { id } of fresh.filter(isDeduped)) context.knownNew.add(id);
+    for (const { id } of fresh.filter(isDeduped)) inbox.knownNew.add(id);
 
     // Key traffic too: it shares its sessions with the messages, and olm keeps only a few skipped keys.
     const olm = fresh.filter(({ envelopeKind: kind }) => kind === "olm_message" || kind === "olm_room_key");

@@ -1,9 +1,10 @@
 import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
+import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
-import { type Arrival, type ProtocolContext, serverTimeOf } from "../context";
 import { decryptGroupPayload } from "../heal/megolm";
+import { type Period, serverTimeOf } from "../period";
 import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
 
 /** Anything that decrypted and is no command. It becomes a row, if only one that says it cannot be shown. */
@@ -24,15 +25,15 @@ type OpenedEnvelope =
   | { is: "postponed" };
 
 /** Decrypts, parses and checks the franking. Never fails. */
-export async function openEnvelope(context: ProtocolContext, arrival: Arrival): Promise<OpenedEnvelope> {
-  const { id, frankingCommitment: commitment, frankingTag: tag } = arrival.envelope;
+export async function openEnvelope(period: Period, envelope: TransportEnvelope): Promise<OpenedEnvelope> {
+  const { id, frankingCommitment: commitment, frankingTag: tag } = envelope;
   let plaintext: string | undefined;
   try {
-    plaintext = await decrypt(context, arrival);
+    plaintext = await decrypt(period, envelope);
     const inner = parseEnvelope(plaintext);
     let franking: FrankingRecord | undefined;
     if (inner && FRANKED_KINDS.has(inner.kind)) {
-      const opened = await context.e2ee.openFranking(plaintext, commitment);
+      const opened = await period.e2ee.openFranking(plaintext, commitment);
       if (!opened) return { is: "unfranked" };
       if (commitment && tag) franking = frankingRecord(opened, commitment, tag);
     }
@@ -46,16 +47,16 @@ export async function openEnvelope(context: ProtocolContext, arrival: Arrival): 
   }
 }
 
-function decrypt(context: ProtocolContext, { envelope, epoch }: Arrival): Promise<string> {
+function decrypt(period: Period, envelope: TransportEnvelope): Promise<string> {
   const { id, conversationId, senderId, senderDeviceId, encryptedPayload: payload } = envelope;
   if (envelope.envelopeKind === "megolm_message") {
-    return decryptGroupPayload(context, epoch, {
+    return decryptGroupPayload(period, {
       conversationId,
       senderId,
       payload,
-      sentAt: serverTimeOf(context, envelope),
+      sentAt: serverTimeOf(period, envelope),
     });
   }
   // Olm opens a message only once. The id keys the journal, which answers a second delivery before the ACK.
-  return context.e2ee.decryptFrom(senderId, senderDeviceId, payload, id);
+  return period.e2ee.decryptFrom(senderId, senderDeviceId, payload, id);
 }

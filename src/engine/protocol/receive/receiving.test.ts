@@ -225,16 +225,19 @@ describe("an acknowledgement", () => {
     const decrypt = vi.fn(boris.e2ee.decryptFrom);
     boris.e2ee.decryptFrom = decrypt.mockImplementationOnce(boris.e2ee.decryptFrom);
     const second = holdNextCall(decrypt);
-    const received = boris.receive(envelopes);
+    envelopes.forEach(boris.protocol.onMessage);
     await second.called;
     boris.protocol.stop();
     boris.protocol.start(boris.channel);
     second.proceed();
-    await received;
-    expect([await boris.rows(), boris.acked()]).toEqual([[], []]);
 
-    await boris.receive(envelopes);
-    expect(await boris.bodies()).toEqual(["batched", "decrypting", "waiting"]);
+    const sizes = batchSizes(boris);
+    envelopes.forEach(boris.protocol.onMessage);
+    await until(async () => {
+      await boris.protocol.flushAcks();
+      expect(boris.acked()).toEqual(idsOf(envelopes));
+    });
+    expect([await boris.bodies(), sizes()]).toEqual([["batched", "decrypting", "waiting"], [3]]);
   });
 
   it("is given for key traffic that failed, and for kinds that this build does not know", async () => {

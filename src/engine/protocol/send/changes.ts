@@ -2,49 +2,46 @@ import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
 import { t } from "../../../foundation/i18n/translate";
-import { type ProtocolContext, routeTo, sessionOver } from "../context";
+import type { Period } from "../period";
 import { noteCorrection } from "./corrections";
-import { sendEnvelope, WAKES_NOBODY } from "./sendEnvelope";
+import { sendCommand, WAKES_NOBODY } from "./transmit";
 
 /**
  * The row changes only after the server has taken the edit. Its status is read anew, because the message may
  * have gone out since the user began to edit it.
  */
 export async function sendEditMessage(
-  context: ProtocolContext,
+  period: Period,
   conversationId: string,
   peerUserId: string | undefined,
   { senderId, msgId }: MessageRef,
   text: RichTextValue,
 ): Promise<void> {
   assertEditFits(text);
-  const route = routeTo(context, conversationId, peerUserId);
-  const row = await (await context.db()).getMessageByAddress(conversationId, senderId, msgId);
-  if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
+  const route = { conversationId, peerUserId };
+  const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
   const status = row?.status;
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
-  if (status === "failed") await noteCorrection(context, msgId);
+  if (status === "failed") await noteCorrection(period, msgId);
   // The next flush or retry sends the new text as the message itself.
-  if (status === "queued" || status === "failed") return context.writer.applyEdit(edit);
+  if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
 
-  await sendEnvelope(context, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
-  if (sessionOver(context, route.epoch, `правка ${msgId}`)) return;
-  await context.writer.applyEdit({ ...edit, editedAt: context.now() });
+  await sendCommand(period, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
+  await period.writer.applyEdit({ ...edit, editedAt: period.now() });
 }
 
 /** Deletes for everyone. The row changes only after the server has taken the deletion. */
 export async function sendDeleteMessage(
-  context: ProtocolContext,
+  period: Period,
   conversationId: string,
   peerUserId: string | undefined,
   message: ChatMessage,
 ): Promise<void> {
   const { senderId, msgId, mediaPath, mediaThumbPath } = message;
-  const route = routeTo(context, conversationId, peerUserId);
-  await sendEnvelope(context, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
-  if (sessionOver(context, route.epoch, `удаление ${msgId}`)) return;
-  deleteOwnBlobs(context, message);
-  await context.writer.applyDelete({
+  const route = { conversationId, peerUserId };
+  await sendCommand(period, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
+  deleteOwnBlobs(period, message);
+  await period.writer.applyDelete({
     conversationId,
     senderId,
     targetMsgId: msgId,
@@ -54,7 +51,7 @@ export async function sendDeleteMessage(
 }
 
 /** A forward points at the blobs of the original, which has to keep them. */
-function deleteOwnBlobs({ state, hooks }: ProtocolContext, { media, forwardedFrom, senderId }: ChatMessage) {
+function deleteOwnBlobs({ state, hooks }: Period, { media, forwardedFrom, senderId }: ChatMessage) {
   if (!media || forwardedFrom || senderId !== state.myUserId()) return;
   hooks
     .deleteOwnMedia(media.thumb ? [media.blobId, media.thumb.blobId] : [media.blobId])

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../chatdata/model/message";
 import { encodeEditEnvelope } from "../../../content/envelope/encode";
-import type { ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 // A message may have failed only because the server's answer was lost. Recipients who have it ignore a second
 // copy, so the retry of a message that was edited meanwhile is preceded by an edit. Recipients who never got
@@ -8,17 +8,17 @@ import type { ProtocolContext } from "../context";
 
 const markOf = (msgId: string) => `chat.editedWhileFailed.${msgId}`;
 
-export async function noteCorrection({ db }: ProtocolContext, msgId: string): Promise<void> {
-  await (await db()).setKv(markOf(msgId), "1");
+export async function noteCorrection({ db }: Period, msgId: string): Promise<void> {
+  await db.setKv(markOf(msgId), "1");
 }
 
-export async function forgetCorrection({ db }: ProtocolContext, msgId: string): Promise<void> {
-  await (await db()).deleteKv(markOf(msgId));
+export async function forgetCorrection({ db }: Period, msgId: string): Promise<void> {
+  await db.deleteKv(markOf(msgId));
 }
 
 /** The envelope of the edit that has to go ahead of the row, if one has to. */
-export async function correctionOf({ db }: ProtocolContext, row: ChatMessage): Promise<string | undefined> {
+export async function correctionOf({ db }: Period, row: ChatMessage): Promise<string | undefined> {
   const { conversationId, msgId, body, entities } = row;
-  const isMarked = await (await db()).getKv(markOf(msgId));
+  const isMarked = await db.getKv(markOf(msgId));
   return isMarked ? encodeEditEnvelope(conversationId, msgId, { body, entities }) : undefined;
 }

@@ -1,5 +1,5 @@
 import { isHubDisconnected } from "../../hub/hubErrors";
-import type { ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 /**
  * One send at a time in a conversation. A send may need room keys or a second attempt first, and whatever
@@ -8,7 +8,7 @@ import type { ProtocolContext } from "../context";
  * A lost connection fails those that wait behind as well, so that each does not wait for it anew.
  */
 export async function inTurn<Result>(
-  { latestSends }: ProtocolContext,
+  { outbox: { latestSends } }: Period,
   conversationId: string,
   send: () => Promise<Result>,
 ): Promise<Result> {

@@ -2,22 +2,18 @@ import type { OwnMessageStatus } from "../../../chatdata/model/message";
 import { parseIsoTime } from "../../../chatdata/model/serverTimes";
 import { quietly } from "../../../foundation/async/quietly";
 import type { SendMessageResult } from "../../../wire/hub";
-import type { ProtocolContext } from "../context";
+import type { Period } from "../period";
 
 /** A status that could not be written never changes the outcome of a send. */
 export function markStatus(
-  { writer }: ProtocolContext,
+  { writer }: Period,
   msgId: string,
   status: Exclude<OwnMessageStatus, "sent">,
 ): Promise<void> {
   return quietly(writer.setStatus({ msgId, status }));
 }
 
-export function markSent(
-  { writer }: ProtocolContext,
-  msgId: string,
-  answer: SendMessageResult,
-): Promise<void> {
+export function markSent({ writer }: Period, msgId: string, answer: SendMessageResult): Promise<void> {
   const sentAt = parseIsoTime(answer.createdAt);
   return quietly(writer.setStatus({ msgId, status: "sent", serverId: answer.messageId, sentAt }));
 }

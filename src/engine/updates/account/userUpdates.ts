@@ -3,7 +3,7 @@ import { emitCardChanged } from "../../../chatdata/directory/cardChanges";
 import type { Member } from "../../../chatdata/model/conversation";
 import { useAuthStore } from "../../../session/account/authStore";
 import type { UserCard } from "../../../wire/records";
-import { hydrateOrForget } from "../../chatEngine";
+import { fetchOrForget } from "../../chatEngine";
 import { warnOnFailure } from "../warnOnFailure";
 
 export function applyUser(card: UserCard): void {
@@ -17,6 +17,6 @@ function refetchGroupsWithOldName({ id, displayName }: UserCard): void {
   const hasOldName = (member: Member) => member.userId === id && member.displayName !== displayName;
   for (const group of Object.values(useChatStore.getState().conversations)) {
     if (group.members?.some(hasOldName))
-      void warnOnFailure("состав группы не дотянут", () => hydrateOrForget(group.id));
+      void warnOnFailure("состав группы не дотянут", () => fetchOrForget(group.id));
   }
 }

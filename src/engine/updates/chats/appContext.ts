@@ -3,12 +3,7 @@ import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectory
 import { usersApi } from "../../../chatdata/directory/usersApi";
 import { useAuthStore } from "../../../session/account/authStore";
 import { appConfig } from "../../../session/config/appConfigStore";
-import {
-  finishArrived,
-  flushQueuedMessages,
-  hydrateOrForget,
-  noteConversationUpdate,
-} from "../../chatEngine";
+import { fetchOrForget, finishArrived, flushQueuedMessages, noteConversationUpdate } from "../../chatEngine";
 import { e2ee } from "../../e2ee/e2ee";
 import { updatesPorts } from "../ports";
 import { directConversationIdOf, readOnlyChanged } from "../watchedPeer";
@@ -28,7 +23,7 @@ export const appContext: ChatUpdateContext = {
 
   getUsers: (userIds) => usersApi.getUsers(userIds),
   rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
-  hydrateConversationMeta: (id) => hydrateOrForget(id),
+  fetchOrForget: (id) => fetchOrForget(id),
   outdateAnswers: (id) => noteConversationUpdate(id),
   resetGroupSession: (id) => e2ee.resetGroupSession(id),
   resetDevicesOf: (userId) => e2ee.resetDevicesOf(userId),

@@ -115,7 +115,7 @@ async function createGroup(
   context: ChatUpdateContext,
 ): Promise<void> {
   await context.chat().upsertGroupConversation({ id: conversationId, title });
-  void warnOnFailure("состав группы не дотянут", () => context.hydrateConversationMeta(conversationId));
+  void warnOnFailure("состав группы не дотянут", () => context.fetchOrForget(conversationId));
 }
 
 async function createDirect(

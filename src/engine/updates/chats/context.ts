@@ -17,7 +17,7 @@ export interface ChatUpdateContext {
   getUsers(userIds: readonly string[]): Promise<UserCard[]>;
   rememberUsers(cards: readonly UserCard[]): void;
   /** Fetches the conversation with its members from the server, and writes it; or removes it, if it is not the user's. */
-  hydrateConversationMeta(conversationId: string): Promise<unknown>;
+  fetchOrForget(conversationId: string): Promise<unknown>;
   /** Makes a fetch that is under way ask again. */
   outdateAnswers(conversationId: string): void;
   resetGroupSession(conversationId: string): Promise<void>;

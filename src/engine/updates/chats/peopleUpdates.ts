@@ -23,8 +23,7 @@ export async function applyParticipants(
   lineId: string,
 ): Promise<void> {
   const isMe = userId === context.myUserId();
-  const refetch = () =>
-    void warnOnFailure("группа не дотянута", () => context.hydrateConversationMeta(conversationId));
+  const refetch = () => void warnOnFailure("группа не дотянута", () => context.fetchOrForget(conversationId));
   // Whoever has left must not be able to read on with the key that they hold.
   const dropGroupKey = () =>
     context.resetGroupSession(conversationId).catch((error) => {

@@ -2,7 +2,6 @@ import { useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useAuthStore } from "../../../session/account/authStore";
-import { useMyUserId } from "../../../session/account/myUserId";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { advancePinFlow, type PinFlowMode, startPinFlow } from "../../../session/pin/pinFlow";
@@ -15,7 +14,6 @@ import { applyAccountPin, removeAccountPin } from "./accountPin";
 
 /** Leads through the current PIN, the new one and its repeat. Every failure goes back to the first step. */
 export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => void) {
-  const userId = useMyUserId();
   const [flow, setFlow] = useState(() => startPinFlow(mode));
   const [pin, setPin] = useState("");
   const [error, setError] = useState<string | null>(null);
@@ -61,8 +59,8 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
   }
 
   function finish({ pin: newPin, currentPin = "" }: { pin?: string; currentPin?: string }): void {
-    if (newPin) send(() => applyAccountPin(userId, newPin, currentPin).then(close));
-    else confirmRemoval(() => send(() => removeAccountPin(userId, { currentPin }).then(close)), close);
+    if (newPin) send(() => applyAccountPin(newPin, currentPin).then(close));
+    else confirmRemoval(() => send(() => removeAccountPin({ currentPin }).then(close)), close);
   }
 
   function type(digits: string): void {

@@ -1,4 +1,4 @@
-import { type ApiTransport, apiTransport } from "../../../session/transport/apiTransport";
+import { type ApiTransport, apiTransport, lastingTransport } from "../../../session/transport/apiTransport";
 import type { AccountProof } from "../../../wire/accountProof";
 
 export function createAccountPasswordApi({ post }: ApiTransport) {
@@ -18,4 +18,4 @@ export function createAccountDeletionApi({ post }: ApiTransport) {
 }
 
 export const accountPasswordApi = createAccountPasswordApi(apiTransport);
-export const accountDeletionApi = createAccountDeletionApi(apiTransport);
+export const accountDeletionApi = createAccountDeletionApi(lastingTransport);

@@ -3,7 +3,6 @@ import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useMainNavigation } from "../../../routes/routes";
-import { myUserId } from "../../../session/account/myUserId";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { type AccountPinAction, accountPinActions } from "../../../session/pin/pinRules";
@@ -44,7 +43,7 @@ export function usePinActions() {
   async function removeByPassword(password: string): Promise<void> {
     setForgot({ busy: true, error: null });
     try {
-      await removeAccountPin(myUserId(), { password });
+      await removeAccountPin({ password });
       setForgot(null);
       navigate("PinSetup", { mode: "set" });
     } catch (error) {

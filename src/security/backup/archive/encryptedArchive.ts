@@ -4,7 +4,7 @@ import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2
 import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
 import { now } from "../../../platform/clock";
 import { openTextWriter, readTextChunks } from "../../../platform/files";
-import { ownedBy } from "../../runOwner";
+import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
 import { type ArchiveCounts, totalRows } from "./format";
 import { readArchive, splitLines, verifyArchive } from "./readArchive";
@@ -29,12 +29,12 @@ export interface ArchiveSource {
 }
 
 export async function buildEncryptedArchive(
-  userId: string,
+  stay: Stay,
   onProgress?: OnBackupProgress,
 ): Promise<EncryptedArchive> {
   await sweepArchiveFiles();
   return withTemporaryFile("jsonl", async (plainPath) => {
-    const counts = await writePlainFile(userId, plainPath, (rows) =>
+    const counts = await writePlainFile(stay, plainPath, (rows) =>
       onProgress?.({ stage: "collecting", rows }),
     );
     onProgress?.({ stage: "encrypting" });
@@ -42,11 +42,12 @@ export async function buildEncryptedArchive(
   });
 }
 
-async function writePlainFile(userId: string, path: string, onRows: (rows: number) => void) {
+async function writePlainFile(stay: Stay, path: string, onRows: (rows: number) => void) {
   const file = await openTextWriter(path);
   try {
     onRows(0);
-    return await writeArchive(ownedBy(userId, chatDbLazy), file.write, { userId, createdAt: now() }, onRows);
+    const header = { userId: stay.userId, createdAt: now() };
+    return await writeArchive(stay.guard(chatDbLazy), file.write, header, onRows);
   } finally {
     await file.close();
   }
@@ -72,7 +73,7 @@ export async function discardArchive(
 
 /** The whole file is verified before the first row is written, so a bad archive writes nothing. */
 export async function importEncryptedArchive(
-  userId: string,
+  stay: Stay,
   source: ArchiveSource,
   onProgress?: OnBackupProgress,
 ): Promise<ArchiveCounts> {
@@ -80,21 +81,21 @@ export async function importEncryptedArchive(
   return withTemporaryFile("jsonl", async (plainPath) => {
     await downloadAndDecrypt(source, plainPath, onProgress);
     const lines = () => splitLines(readTextChunks(plainPath, READ_CHUNK_BYTES));
-    const total = totalRows(await verifyArchive(lines(), userId));
+    const total = totalRows(await verifyArchive(lines(), stay.userId));
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
-    const counts = await readArchive(lines(), ownedBy(userId, chatDbLazy), userId, report);
-    await applyHeldChanges(userId);
-    await ownedBy(userId, useChatStore.getState()).rehydrate();
+    const counts = await readArchive(lines(), stay.guard(chatDbLazy), stay.userId, report);
+    await applyHeldChanges(stay);
+    await stay.guard(useChatStore.getState()).rehydrate();
     return counts;
   });
 }
 
 /** The device receives while it waits for the history, which is as old as its archive. */
-async function applyHeldChanges(userId: string): Promise<void> {
-  for (const held of await ownedBy(userId, chatDbLazy).listHeldChanges()) {
-    const writer = ownedBy(userId, chatWriter);
+async function applyHeldChanges(stay: Stay): Promise<void> {
+  const writer = stay.guard(chatWriter);
+  for (const held of await stay.guard(chatDbLazy).listHeldChanges()) {
     if (held?.edit) await writer.applyEdit(held.edit);
     if (held?.deletion) await writer.applyDelete(held.deletion);
   }

@@ -1,3 +1,4 @@
+import { StayOverError } from "../../../foundation/errors/stayOverError";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../../foundation/theme";
 import { Alert, StyleSheet, View } from "../../../foundation/trackedToolkit";
@@ -6,7 +7,7 @@ import { Divided, SettingsRow, SwitchRow } from "../../../uikit/rows/settingsRow
 import { IconButton, IconClock, IconRefresh, IconRestore, IconTrash, Panel } from "../../../uikit/UiKit";
 import type { BackupVersion } from "../../../wire/backup";
 import { deleteBackup } from "../backupApi";
-import { backupStoreOfThisSignIn, useBackupStore } from "../backupStore";
+import { useBackupStore } from "../backupStore";
 import { savedBackupOf } from "../policy";
 import { backupErrorText, backupStatusLine, versionLine, versionTitle } from "../texts";
 
@@ -78,14 +79,14 @@ function confirmDelete(remaining: BackupVersion | undefined): void {
 }
 
 async function deleteNewest(): Promise<void> {
-  const store = backupStoreOfThisSignIn();
+  const { setRemote, update } = useBackupStore.getState();
   try {
     const remote = await deleteBackup();
-    store()?.setRemote(remote);
+    setRemote(remote);
     // With nothing left on the server, the next automatic backup is due at once.
-    if (!savedBackupOf(remote)) await store()?.update({ lastSuccessAt: null });
+    if (!savedBackupOf(remote)) await update({ lastSuccessAt: null });
   } catch (error) {
-    Alert.alert(t("backup.failedTitle"), backupErrorText(error));
+    if (!(error instanceof StayOverError)) Alert.alert(t("backup.failedTitle"), backupErrorText(error));
   }
 }
 

@@ -1,4 +1,5 @@
 import { useCallback, useState } from "react";
+import { StayOverError } from "../../../foundation/errors/stayOverError";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { now } from "../../../platform/clock";
@@ -6,7 +7,6 @@ import { useFocusEffect } from "../../../platform/navigation";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import type { BackupVersion } from "../../../wire/backup";
-import { RunOwnerGoneError } from "../../runOwner";
 import { fetchBackupState } from "../backupApi";
 import { refreshBackupState, runBackupNow } from "../backupService";
 import { useBackupStore } from "../backupStore";
@@ -25,7 +25,7 @@ interface BackupActionsOptions {
 
 /** A missing PIN shows as a notice on the screen, and a user who has signed out is told nothing. */
 const isWorthAnAlert = (error: unknown) =>
-  !(error instanceof BackupPinRequiredError || error instanceof RunOwnerGoneError);
+  !(error instanceof BackupPinRequiredError || error instanceof StayOverError);
 
 function alertBackupFailure(error: unknown): void {
   if (isWorthAnAlert(error)) Alert.alert(t("backup.failedTitle"), backupErrorText(error));
@@ -58,7 +58,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
 
   async function backupNow(): Promise<void> {
     if (!(await mayReplaceSavedCopy())) return;
-    const outcome = await runBackupNow(userId, { askPin });
+    const outcome = await runBackupNow({ askPin });
     setCloudStatus(outcome.cloudStatus);
     if (outcome.cloudSynced) return;
     const text = t(outcome.cloudStatus === "noScreenLock" ? "backup.noScreenLock" : "backup.localOnlyText");
@@ -87,7 +87,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   // without replacing it, and one that fails to protect its backup has replaced it already.
   async function rotateRecoveryKey(): Promise<void> {
     const before = await readRecoveryKey(userId);
-    const failure = await runBackupNow(userId, { rotateRecoveryKey: true, askPin }).then(
+    const failure = await runBackupNow({ rotateRecoveryKey: true, askPin }).then(
       () => undefined,
       (error: unknown) => error,
     );

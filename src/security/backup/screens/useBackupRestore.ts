@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { useMyUserId } from "../../../session/account/myUserId";
+import { currentStay } from "../../../session/account/stay";
 import { forgetRememberedPin } from "../../../session/pin/rememberedPin";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
-import { ownedBy } from "../../runOwner";
 import { resolveRestore } from "../backupService";
 import { type RestorePath, restorePathFor } from "../policy";
 import type { BackupProgress } from "../progress";
@@ -35,11 +35,12 @@ export function useBackupRestore(backup: SavedBackup | null) {
 
   async function run(version: BackupVersion | undefined, unlock: RestoreUnlock): Promise<RestoreResult> {
     if (!userId || !backup) return { ok: false, error: backupErrorText(undefined), pinLocked: false };
+    const stay = currentStay();
     setBusy(true);
     setError(null);
     try {
-      const { messages } = await restoreBackup(userId, backup, unlock, version, setProgress);
-      await ownedBy(userId, { resolveRestore }).resolveRestore("restored");
+      const { messages } = await restoreBackup(stay, backup, unlock, version, setProgress);
+      await stay.guard({ resolveRestore }).resolveRestore("restored");
       forgetRememberedPin();
       return { ok: true, messages };
     } catch (failure) {

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
-import { myUserId, useMyUserId } from "../../../session/account/myUserId";
+import { currentStay } from "../../../session/account/stay";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
 import { versionLine } from "../texts";
 import { useBackupRestore } from "./useBackupRestore";
@@ -11,7 +11,6 @@ export type VersionRestore = ReturnType<typeof useVersionRestore>;
 
 /** Leads from a version's row on the backup screen through the question and the unlocking to the result. */
 export function useVersionRestore(backup: SavedBackup | null) {
-  const userId = useMyUserId();
   const restore = useBackupRestore(backup);
   const [dialog, setDialog] = useState<{ asks: "pin" | "recoveryKey"; version: BackupVersion }>();
   const latestDialog = useLatest(dialog);
@@ -37,11 +36,12 @@ export function useVersionRestore(backup: SavedBackup | null) {
   }
 
   async function restoreCloud(version: BackupVersion, pin?: string): Promise<void> {
+    const stay = currentStay();
     const result = await restore.run(version, { kind: "cloud", pin });
     if (result.ok) return finishRestore(result.messages);
     if (result.pinLocked) return setDialog({ asks: "recoveryKey", version });
     // An open PIN dialog shows the failure itself, but it may have been dismissed while the restore ran.
-    if (latestDialog.current || myUserId() !== userId) return;
+    if (latestDialog.current || stay.isOver) return;
     Alert.alert(t("backup.failedTitle"), result.error, [
       { text: t("common.cancel"), style: "cancel" },
       { text: t("backup.restore.useRecovery"), onPress: () => openUnlock(version, true) },

@@ -47,8 +47,8 @@ export function LinkDeviceScreen() {
   if (!userId) return null;
   return (
     <FlowPage underHeader>
-      {stage.kind !== "idle" && <ProgressStep userId={userId} stage={stage} />}
-      {stage.kind === "idle" && resolved && <ApprovalStep userId={userId} resolved={resolved} />}
+      {stage.kind !== "idle" && <ProgressStep stage={stage} />}
+      {stage.kind === "idle" && resolved && <ApprovalStep resolved={resolved} />}
       {stage.kind === "idle" && !resolved && <CodeStep onResolved={setResolved} />}
     </FlowPage>
   );
@@ -62,7 +62,7 @@ function leaveLink(): void {
   reset();
 }
 
-function ApprovalStep({ userId, resolved }: { userId: string; resolved: ResolvedLinkRequest }) {
+function ApprovalStep({ resolved }: { resolved: ResolvedLinkRequest }) {
   const navigation = useMainNavigation();
   const device = linkDeviceTitle(resolved.request.device);
   return (
@@ -72,13 +72,13 @@ function ApprovalStep({ userId, resolved }: { userId: string; resolved: Resolved
         title={t("deviceLink.confirmTitle", { device })}
       />
       <InlineNotice text={t("deviceLink.confirmWarning")} />
-      <PrimaryButton title={t("deviceLink.approve")} onPress={() => approveLink(userId, resolved)} />
+      <PrimaryButton title={t("deviceLink.approve")} onPress={() => approveLink(resolved)} />
       <SecondaryButton title={t("common.cancel")} onPress={() => navigation.goBack()} />
     </>
   );
 }
 
-function ProgressStep({ userId, stage }: { userId: string; stage: LinkPhoneStage }) {
+function ProgressStep({ stage }: { stage: LinkPhoneStage }) {
   const { colors } = useTheme();
   const navigation = useMainNavigation();
   const progress = useDeviceLinkStore((state) => state.progress);
@@ -97,7 +97,7 @@ function ProgressStep({ userId, stage }: { userId: string; stage: LinkPhoneStage
       {progress && <BackupProgressBar progress={progress} />}
       {stage.kind === "sending" && <Note>{t("deviceLink.keepOpen")}</Note>}
       {stage.kind === "historyFailed" && (
-        <PrimaryButton title={t("deviceLink.retryHistory")} onPress={() => retryHistory(userId, stage)} />
+        <PrimaryButton title={t("deviceLink.retryHistory")} onPress={() => retryHistory(stage)} />
       )}
       {!isLinkUnderWay(stage) && <Done title={t("common.done")} onPress={() => navigation.goBack()} />}
     </>

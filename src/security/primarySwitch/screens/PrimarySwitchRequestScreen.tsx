@@ -32,21 +32,20 @@ export function PrimarySwitchRequestScreen() {
   }, [isOver, navigation]);
 
   if (view.kind !== "asked" || !userId) return null;
-  return <Question userId={userId} pending={view.pending} action={action} />;
+  return <Question pending={view.pending} action={action} />;
 }
 
 interface QuestionProps {
-  userId: string;
   pending: PrimarySwitchPending;
   action: SwitchAction;
 }
 
-function Question({ userId, pending, action: { busy, run } }: QuestionProps) {
+function Question({ pending, action: { busy, run } }: QuestionProps) {
   const navigation = useMainNavigation();
   const code = useSafetyCode(pending.transferKey);
   const isTransferring = usePrimarySwitchStore((store) => store.progress !== null);
 
-  const moveChats = () => run(() => approveWithTransfer(userId, pending).then(signOutAsReplaced));
+  const moveChats = () => run(() => approveWithTransfer(pending).then(signOutAsReplaced));
   const leaveChats = () => run(() => approveWithoutTransfer(pending).then(signOutAsReplaced));
   const deny = () =>
     run(async () => {

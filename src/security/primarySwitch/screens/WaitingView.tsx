@@ -72,7 +72,7 @@ function useTransferKey(pending: PrimarySwitchPending): void {
   useEffect(() => {
     if (!userId) return;
     bestEffort(
-      prepareAsNewDevice(userId, { ...latest.current, switchId, transferKey }),
+      prepareAsNewDevice({ ...latest.current, switchId, transferKey }),
       "[primary] ключ переноса не отправлен:",
     );
   }, [userId, switchId, transferKey, latest]);

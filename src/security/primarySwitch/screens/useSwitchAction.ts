@@ -1,11 +1,10 @@
-import { extractApiError } from "../../../foundation/errors/apiError";
+import { alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
 import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 
 export function alertSwitchFailure(error: unknown): void {
   const title = t("primarySwitch.failed");
-  Alert.alert(title, extractApiError(error, title));
+  alertFailure(error, title, title);
 }
 
 export type SwitchAction = ReturnType<typeof useSwitchAction>;

@@ -19,12 +19,12 @@ export function useHistoryTransfer(isInMain: boolean): void {
     const { user, linked } = useAuthStore.getState();
     if (!isInMain || isBootstrapBusy || !hasKeys || !user) return;
     const take = linked ? takeFromPrimaryPhone : takeFromPreviousPhone;
-    return supersedable((isWanted) => take(user.id, isWanted));
+    return supersedable(take);
   }, [isInMain, isBootstrapBusy, hasKeys]);
 }
 
-async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await takeLinkTransfer(userId).catch((error) =>
+async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
+  const history = await takeLinkTransfer().catch((error) =>
     console.warn("[link] история с телефона не приехала:", error),
   );
   if (!history || !isWanted()) return;
@@ -34,15 +34,15 @@ async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Pr
   );
 }
 
-async function takeFromPreviousPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await takeTransferIfAny(userId).catch((error) =>
+async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
+  const history = await takeTransferIfAny().catch((error) =>
     console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
   );
-  if (!history) return offerRestore(userId, isWanted);
+  if (!history) return offerRestore(isWanted);
   if (isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
 }
 
-async function offerRestore(userId: string, isWanted: () => boolean): Promise<void> {
-  if ((await checkRestoreOffer(userId)) && isWanted()) openRoute("RestoreBackup");
+async function offerRestore(isWanted: () => boolean): Promise<void> {
+  if ((await checkRestoreOffer()) && isWanted()) openRoute("RestoreBackup");
 }

@@ -5,7 +5,7 @@ import { useContactsStore } from "../../../chats/contacts/contactsStore";
 import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../../chats/service/serviceChatStore";
-import { hydrateServerConversations, syncE2eeStatus } from "../../../engine/chatEngine";
+import { fetchConversations, syncE2eeStatus } from "../../../engine/chatEngine";
 import { useLimitsStore } from "../../../session/account/limitsStore";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { useAvatarProvidersStore } from "../../../uikit/avatars/providersStore";
@@ -41,7 +41,7 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
     after: "migrations",
     run: () => useContactsStore.getState().refresh(),
   },
-  { id: "chats", required: true, after: "snapshots", run: () => hydrateServerConversations() },
+  { id: "chats", required: true, after: "snapshots", run: () => fetchConversations() },
   { id: "phonebook", required: false, after: "migrations", run: uploadPhoneBook },
   {
     id: "avatars",

@@ -2,19 +2,12 @@ import { quietly } from "../../../foundation/async/quietly";
 import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { parseMegolmPayload } from "../../e2ee/payloads";
-import {
-  isGroup,
-  memberIdsOf,
-  type ProtocolContext,
-  type Route,
-  requireHub,
-  serverTimeOf,
-  type TextSeriesItem,
-} from "../context";
 import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
+import { isGroup, memberIdsOf, type Period, serverTimeOf } from "../period";
 import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { forgetCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
+import type { PreparedRow, Route } from "./outbox";
 import { assertHubRequestFits } from "./sizeGuard";
 
 export type ServiceFields = Pick<SendMessageRequest, "service" | "pushTo" | "pushPriority">;
@@ -31,117 +24,115 @@ interface Franked {
 }
 
 /** Only a group has no peer, so an unknown conversation without one is a group that has been removed. */
-export function requireChat({ state }: ProtocolContext, { conversationId, peerUserId }: Route): void {
+export function requireChat({ state }: Period, { conversationId, peerUserId }: Route): void {
   if (!peerUserId && !state.conversation(conversationId)) throw new ChatDeletedError();
 }
 
-/** Franks, encrypts and hands to the hub. It touches no row. */
-export async function sendEnvelope(
-  context: ProtocolContext,
+/** Sends an edit, a deletion or a reaction. It touches no row. */
+export async function sendCommand(
+  period: Period,
   route: Route,
   envelope: string,
-  extra?: ServiceFields,
+  extra: ServiceFields,
 ): Promise<SendMessageResult> {
-  requireHub(context, route.epoch);
-  return inTurn(context, route.conversationId, () => transmit(context, route, envelope, extra));
+  period.requireRunning();
+  return inTurn(period, route.conversationId, () => transmit(period, route, envelope, extra));
 }
 
 /**
- * The same for the envelope of a row, within a turn that the caller has taken. Completes with nothing when the user
- * has cancelled it before.
+ * Sends the envelope of a row, within a turn that the caller has taken. Completes with nothing when the user has
+ * cancelled it before.
  */
 export async function transmitRow(
-  context: ProtocolContext,
+  period: Period,
   route: Route,
-  { msgId, plaintext, correction }: TextSeriesItem,
+  { msgId, plaintext, correction }: PreparedRow,
 ): Promise<SendMessageResult | undefined> {
-  if (context.cancelledSends.delete(msgId)) return undefined;
+  if (period.outbox.cancelledSends.delete(msgId)) return undefined;
   if (correction) {
-    await transmit(context, route, correction, WAKES_NOBODY);
-    await quietly(forgetCorrection(context, msgId));
+    await transmit(period, route, correction, WAKES_NOBODY);
+    await quietly(forgetCorrection(period, msgId));
   }
-  return transmit(context, route, plaintext);
+  return transmit(period, route, plaintext);
 }
 
-async function transmit(context: ProtocolContext, route: Route, envelope: string, extra?: ServiceFields) {
-  requireChat(context, route);
-  const { plaintext, commitment } = await context.e2ee.frankEnvelope(envelope);
+/** Franks, encrypts and hands to the hub. */
+async function transmit(period: Period, route: Route, envelope: string, extra?: ServiceFields) {
+  requireChat(period, route);
+  const { plaintext, commitment } = await period.e2ee.frankEnvelope(envelope);
   const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
-  const send = isGroup(context, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
-  return send(context, route, franked);
+  const send = isGroup(period, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
+  return send(period, route, franked);
 }
 
-async function sendDirectEnvelope(context: ProtocolContext, route: Route, { plaintext, fields }: Franked) {
-  const { conversationId, peerUserId = "", epoch } = route;
+async function sendDirectEnvelope(period: Period, route: Route, { plaintext, fields }: Franked) {
+  const { conversationId, peerUserId = "" } = route;
 
   async function encrypted(refresh?: string[]): Promise<SendMessageRequest> {
-    requireHub(context, epoch);
-    const payloads = await context.e2ee.encryptTo(peerUserId, plaintext, { refresh });
+    const payloads = await period.e2ee.encryptTo(peerUserId, plaintext, { refresh });
     return { conversationId, envelopeKind: "olm_message", payloads, ...fields };
   }
 
   const request = await encrypted();
   try {
-    return await submit(context, epoch, request);
+    return await submit(period, request);
   } catch (error) {
     if (!isDeviceListStale(error)) throw error;
-    return submit(context, epoch, await encrypted([peerUserId, context.state.myUserId()]));
+    return submit(period, await encrypted([peerUserId, period.state.myUserId()]));
   }
 }
 
-async function sendGroupEnvelope(context: ProtocolContext, route: Route, franked: Franked) {
+async function sendGroupEnvelope(period: Period, route: Route, franked: Franked) {
   try {
-    return await sendGroupOnce(context, route, franked);
+    return await sendGroupOnce(period, route, franked);
   } catch (error) {
     const stale = deviceListStaleOf(error);
     if (!stale) throw error;
     console.warn(
       `[chat] ключ группы ${route.conversationId} роздан не всем (${stale.devices.length} устр.) — дораздаю и повторяю`,
     );
-    return sendGroupOnce(context, route, franked, { refresh: stale.userIds, reshare: stale.devices });
+    return sendGroupOnce(period, route, franked, { refresh: stale.userIds, reshare: stale.devices });
   }
 }
 
 async function sendGroupOnce(
-  context: ProtocolContext,
-  { conversationId, epoch }: Route,
+  period: Period,
+  { conversationId }: Route,
   { plaintext, fields }: Franked,
   options?: { refresh: string[]; reshare: string[] },
 ) {
-  const { e2ee } = context;
-  requireHub(context, epoch);
-  const memberIds = memberIdsOf(context, conversationId);
+  const { e2ee } = period;
+  const memberIds = memberIdsOf(period, conversationId);
   const encrypted = await e2ee.encryptGroupMessage(conversationId, memberIds, plaintext, options);
   const { payload, sessionId, messageIndex, roomKeys } = encrypted;
 
   // A device counts as holding the key only once the hub has it: marked earlier, it might never get one.
   if (roomKeys.length > 0) {
     assertHubRequestFits({ keys: roomKeys });
-    await requireHub(context, epoch).sendRoomKeys(conversationId, roomKeys, sessionId);
-    requireHub(context, epoch);
+    await period.hub.sendRoomKeys(conversationId, roomKeys, sessionId);
     const holders = roomKeys.map(({ userId, deviceId }) => deviceAddress(userId, deviceId));
     await e2ee.markRoomKeysShared(conversationId, sessionId, holders);
   }
 
-  const answer = await submit(context, epoch, {
+  const answer = await submit(period, {
     conversationId,
     envelopeKind: "megolm_message",
     encryptedPayload: payload,
     megolmSessionId: sessionId,
     ...fields,
   });
-  noteMegolmIndex(context, epoch, {
+  noteMegolmIndex(period, {
     conversationId,
     senderKey: parseMegolmPayload(payload).senderKey,
     sessionId,
     index: messageIndex,
-    sentAt: serverTimeOf(context, answer),
+    sentAt: serverTimeOf(period, answer),
   });
-  recordSeenIndexes(context);
+  recordSeenIndexes(period);
   return answer;
 }
 
-function submit(context: ProtocolContext, epoch: number, request: SendMessageRequest) {
+function submit({ hub }: Period, request: SendMessageRequest) {
   assertHubRequestFits(request);
-  return requireHub(context, epoch).send(request);
+  return hub.send(request);
 }

@@ -1,0 +1,16 @@
+import type { MegolmIndexRecord } from "../../../chatdata/model/bookkeeping";
+import type { HealDeps } from "./healStats";
+import { createSelfHeal } from "./selfHeal";
+
+export type Healing = ReturnType<typeof createHealing>;
+
+/** The requests of this device, and what it keeps in memory to answer those of others. */
+export function createHealing(deps: HealDeps) {
+  return {
+    ...createSelfHeal(deps),
+    /** By device address. */
+    lastResendAnswerAt: new Map<string, number>(),
+    /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
+    seenIndexes: [] as MegolmIndexRecord[],
+  };
+}

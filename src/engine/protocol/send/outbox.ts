@@ -1,0 +1,27 @@
+/** Where a message goes. */
+export interface Route {
+  conversationId: string;
+  /** Not used in a group. */
+  peerUserId?: string;
+}
+
+/** A stored outgoing row and its envelope, ready to be sent. */
+export interface PreparedRow {
+  msgId: string;
+  plaintext: string;
+  /** The envelope of an edit that goes out just before it. */
+  correction?: string;
+}
+
+export type Outbox = ReturnType<typeof createOutbox>;
+
+/** What sending keeps in memory. */
+export function createOutbox() {
+  return {
+    /** By conversation: the send that was started last, for as long as it is on its way. */
+    latestSends: new Map<string, Promise<unknown>>(),
+    /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
+    captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
+    cancelledSends: new Set<string>(),
+  };
+}

@@ -1,0 +1,103 @@
+import { quietly } from "../../../foundation/async/quietly";
+import { t } from "../../../foundation/i18n/translate";
+import type { SendMessageResult } from "../../../wire/hub";
+import { isGroup, type Period } from "../period";
+import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
+import { inTurn } from "./inTurn";
+import type { PreparedRow, Route } from "./outbox";
+import { sendQueued } from "./queued";
+import { markSent, markStatus } from "./status";
+import { transmitRow } from "./transmit";
+
+/** For a row that its caller has appended: media from the send queue, and forwards. */
+export function sendPreparedEnvelope(
+  period: Period,
+  conversationId: string,
+  peerUserId: string | undefined,
+  msgId: string,
+  plaintext: string,
+): Promise<void> {
+  return deliver(period, { conversationId, peerUserId }, { msgId, plaintext });
+}
+
+/**
+ * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
+ * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
+ */
+export async function deliver(period: Period, route: Route, item: PreparedRow): Promise<void> {
+  const { msgId } = item;
+  let answer: SendMessageResult | undefined;
+  try {
+    period.requireRunning();
+    answer = await inTurn(period, route.conversationId, () => sendBehindQueued(period, route, item));
+  } catch (error) {
+    return settleFailure(period, route, msgId, error);
+  }
+  if (!answer) return;
+  await markSent(period, msgId, answer);
+  period.hooks.outgoingSent(route.conversationId);
+  releaseFollowers(period, msgId, true);
+}
+
+/** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
+async function sendBehindQueued(period: Period, route: Route, item: PreparedRow) {
+  if (isGroup(period, route.conversationId)) return transmitRow(period, route, item);
+  try {
+    await sendQueued(period, route);
+    return await transmitRow(period, route, item);
+  } catch (error) {
+    if (isPeerNotEnabled(error)) {
+      console.log(`[chat] у ${route.peerUserId} ещё нет ключей — сообщение ${item.msgId} в очередь`);
+      await markStatus(period, item.msgId, "queued");
+    }
+    throw error;
+  }
+}
+
+/** Strictly one after another. A failure takes the rest with it, so that no part overtakes an earlier one. */
+export async function sendSeries(period: Period, route: Route, items: readonly PreparedRow[]): Promise<void> {
+  for (const [index, item] of items.entries()) {
+    try {
+      await deliver(period, route, item);
+    } catch (error) {
+      await failAll(period, items.slice(index + 1));
+      throw error;
+    }
+  }
+}
+
+export async function failAll(period: Period, items: readonly PreparedRow[]): Promise<void> {
+  for (const { msgId } of items) await markStatus(period, msgId, "failed");
+}
+
+async function settleFailure(period: Period, route: Route, msgId: string, error: unknown) {
+  const { conversationId } = route;
+  const { writer, state } = period;
+  const peerLacksKeys = isPeerNotEnabled(error) && !isGroup(period, conversationId);
+  releaseFollowers(period, msgId, peerLacksKeys);
+  if (peerLacksKeys) return;
+
+  console.warn("[chat] отправка не удалась:", error);
+  await markStatus(period, msgId, "failed");
+  if (isContactSevered(error)) {
+    await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
+    return;
+  }
+  if (!isChatNotFound(error)) throw error;
+  void quietly(writer.removeConversation(conversationId));
+  throw new ChatDeletedError();
+}
+
+/** The rest of a caption shares the fate of its media message. */
+function releaseFollowers(period: Period, msgId: string, send: boolean): void {
+  const { captionFollowers } = period.outbox;
+  const followers = captionFollowers.get(msgId);
+  if (!followers) return;
+  captionFollowers.delete(msgId);
+  const { conversationId, items } = followers;
+  const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
+  if (!send) return void failAll(period, items);
+  sendSeries(period, route, items).catch((error) =>
+    console.warn("[chat] продолжение подписи не ушло:", error),
+  );
+}
