@@ -2,7 +2,7 @@ import { chatWriter } from "../chatdata/chatData";
 import { readDbKey } from "../chatdata/db/dbKey";
 import { removeAccountMedia } from "../chatdata/files/mediaDirectory";
 import { type ChatMessage, isMediaGone } from "../chatdata/model/message";
-import { getActiveAccount } from "../session/account/accountScope";
+import { currentStay } from "../session/account/stay";
 
 /**
  * Work on a file takes long, and meanwhile the message may be deleted or the user may sign out.
@@ -13,25 +13,24 @@ export function watchWanted({
   senderId,
   msgId,
 }: Pick<ChatMessage, "conversationId" | "senderId" | "msgId">): () => Promise<boolean> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   return async () => {
-    if (getActiveAccount() !== account) return false;
+    if (stay.isOver) return false;
     // Reading in the writer's turn sees every deletion that was asked for before.
     const stored = await chatWriter.enqueue("checkMediaWanted", (db) =>
       db.getMessageByAddress(conversationId, senderId, msgId),
     );
-    return !!stored && !stored.deleted && !isMediaGone(stored.mediaState) && getActiveAccount() === account;
+    return !!stored && !stored.deleted && !isMediaGone(stored.mediaState) && !stay.isOver;
   };
 }
 
 /** Work that outlasts its account's wipe makes the media directory anew, so it has to remove that again. */
 export async function sweptIfWiped<Result>(work: () => Promise<Result>): Promise<Result> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   try {
     return await work();
   } finally {
-    if (account && getActiveAccount() !== account && (await isWiped(account)))
-      await removeAccountMedia(account);
+    if (stay.isOver && stay.userId && (await isWiped(stay.userId))) await removeAccountMedia(stay.userId);
   }
 }
 

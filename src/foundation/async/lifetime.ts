@@ -16,10 +16,14 @@ export class Lifetime {
     if (this.isOver) throw new StayOverError();
   }
 
-  /** Waits for a result that counts only within the lifetime. Once that is over, it fails, whatever the work does. */
-  async within<T>(work: Promise<T>): Promise<T> {
+  /**
+   * Waits for a result that counts only within the lifetime. Once that is over, it fails, whatever the work does. Work
+   * that is given as a function does not even begin then.
+   */
+  async within<T>(work: Promise<T> | (() => Promise<T>)): Promise<T> {
+    if (typeof work === "function") this.check();
     try {
-      return await work;
+      return await (typeof work === "function" ? work() : work);
     } finally {
       this.check();
     }

@@ -3,11 +3,12 @@
 // of the app sees of it.
 
 import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
-import { chatDbLazy as db } from "../../chatdata/db/handle";
+import { chatDbLazy } from "../../chatdata/db/handle";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onForeground } from "../../foundation/onForeground";
 import { now, setTimer } from "../../platform/clock";
+import { currentStay } from "../../session/account/stay";
 import { removeTemp } from "../mediaFiles";
 import { sweptIfWiped } from "../stillWanted";
 import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
@@ -105,11 +106,12 @@ function ensureSession(): Session {
 }
 
 async function sweepLeftovers(): Promise<void> {
-  const [rows] = await Promise.all([db.listOutgoingMedia(), sweepQueueTempFiles()]);
+  const [rows] = await Promise.all([chatDbLazy.listOutgoingMedia(), sweepQueueTempFiles()]);
   await sweepUnsentFiles(rows.map(({ srcPath }) => srcPath));
 }
 
 function createRuntimeQueue(): MediaSendQueue {
+  const db = currentStay().guard(chatDbLazy);
   return createMediaSendQueue({
     store: {
       list: db.listOutgoingMedia,

@@ -13,6 +13,7 @@ import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { copy, exists, stat } from "../../platform/files";
 import { measureImage } from "../../platform/images";
 import { myUserId } from "../../session/account/myUserId";
+import { currentStay } from "../../session/account/stay";
 import { accountLimitBytes, isOverAccountLimit, MediaTooLargeError } from "../limits";
 import { extForMime, removeTemp } from "../mediaFiles";
 import { computeWaveformForEnvelope, toEnvelopeLevels } from "../prepare/audioAnalysis";
@@ -29,6 +30,7 @@ type Size = Pick<MediaPick, "width" | "height">;
 /** Makes the file that will be sent, in the conversation's media directory, and all that describes it. */
 export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia> {
   const { conversationId, msgId, mediaKind, pick } = row;
+  const stay = currentStay();
   const senderId = myUserId();
   const isWanted = watchWanted({ conversationId, senderId, msgId });
   const mime = mediaKind === "photo" ? "image/jpeg" : pick.mime;
@@ -44,8 +46,8 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
 
   if (!(await isWanted())) {
     await removeTemp(preview?.path);
-    // After a change of account the row is still in its owner's queue, which may need the copy.
-    if (myUserId() === senderId) await removeMediaFile(localPath);
+    // After a sign-out the row is still in its owner's queue, which may need the copy.
+    if (!stay.isOver) await removeMediaFile(localPath);
     throw new QueueFatalError("MEDIA_META_MISSING");
   }
   // From here on the files are the message's and go when it goes, even if it turns out too large.

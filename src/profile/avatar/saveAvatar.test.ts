@@ -1,9 +1,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { landscapeJpeg } from "../../../tests/support/pictures";
-import { user } from "../../../tests/support/shellState";
 import { cacheDir, exists, writeBytes } from "../../platform/files";
 import * as images from "../../platform/images";
-import { useAuthStore } from "../../session/account/authStore";
+import { beginStay, endStay } from "../../session/account/stay";
 import { appConfig, useAppConfigStore } from "../../session/config/appConfigStore";
 import * as storage from "../../uikit/avatars/putToPresigned";
 import { moodPhotoApi } from "../moods/moodPhotoApi";
@@ -18,7 +17,7 @@ const CONFIG = appConfig();
 beforeEach(async () => {
   await writeBytes(PHOTO, landscapeJpeg({ width: 80, height: 60 }));
   useMoodPhotosStore.getState().reset();
-  useAuthStore.setState({ user: null });
+  beginStay("anna");
   useAppConfigStore.setState({ config: CONFIG });
   vi.spyOn(storage, "putToPresigned").mockResolvedValue();
   vi.spyOn(moodPhotoApi, "requestUploadUrls").mockResolvedValue({
@@ -37,16 +36,9 @@ beforeEach(async () => {
 
 it.each([
   ["saved", () => {}],
-  ["outdated", () => useMoodPhotosStore.getState().reset()],
+  ["The user who began this has signed out.", endStay],
   ["tooLarge", () => useAppConfigStore.setState({ config: { ...CONFIG, avatarMaxBytes: 100 } })],
   ["offline", () => vi.mocked(storage.putToPresigned).mockRejectedValue(new Error("offline"))],
-  [
-    "outdated",
-    () => {
-      vi.mocked(storage.putToPresigned).mockRejectedValue(new Error("the session has ended"));
-      useAuthStore.setState({ user: user({ id: "boris" }) });
-    },
-  ],
 ])("leaves only the picked photo behind when a mood ends as %s", async (outcome, meanwhile) => {
   const makers = [vi.spyOn(images, "resizeImage"), vi.spyOn(images, "cropImage")];
   const saving = saveAvatar({ uri: `file://${PHOTO}`, target: "mood" }, FRAMING);

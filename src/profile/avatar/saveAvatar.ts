@@ -3,11 +3,11 @@ import { chatApi } from "../../engine/chatApi";
 import type { ImageFile } from "../../platform/images";
 import type { MainRoutes } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
-import { myUserId } from "../../session/account/myUserId";
+import { currentStay } from "../../session/account/stay";
 import { appConfig } from "../../session/config/appConfigStore";
 import { confirmAvatar, requestUploadUrls } from "../../uikit/avatars/avatarApi";
 import { putToPresigned } from "../../uikit/avatars/putToPresigned";
-import { moodEpoch, useMoodPhotosStore } from "../moods/moodPhotosStore";
+import { useMoodPhotosStore } from "../moods/moodPhotosStore";
 import { uploadMoodPhoto } from "../moods/uploadMoodPhoto";
 import {
   AVATAR_SMALL_SIZE,
@@ -17,38 +17,25 @@ import {
   withScratchImages,
 } from "./avatarImages";
 
-/** "outdated": the account was left while its picture was on the way. */
-export type SaveOutcome = "saved" | "tooLarge" | "outdated";
+export type SaveOutcome = "saved" | "tooLarge";
 
 /** Cuts the framed square and makes it the own photo, a group's photo or a new mood. */
-export async function saveAvatar(photo: MainRoutes["AvatarEdit"], framing: Framing): Promise<SaveOutcome> {
-  const userId = myUserId();
-  try {
-    return await cutAndUpload(photo, framing);
-  } catch (error) {
-    if (myUserId() !== userId) return "outdated";
-    throw error;
-  }
-}
-
-function cutAndUpload(
+export function saveAvatar(
   { uri, conversationId, target, moodKind = "smile" }: MainRoutes["AvatarEdit"],
   framing: Framing,
 ): Promise<SaveOutcome> {
-  const epoch = moodEpoch();
+  const stay = currentStay();
   return withScratchImages(async (scratch) => {
     const full = await cutFullImage(uri, framing, scratch);
     if (full.size > appConfig().avatarMaxBytes) return "tooLarge";
     if (target === "mood") {
-      const moods = await uploadMoodPhoto({ kind: "photo", uri: full.uri, fullSize: full.size }, moodKind);
-      return useMoodPhotosStore.getState().applyIfEpoch(epoch, moods) ? "saved" : "outdated";
+      const source = { kind: "photo", uri: full.uri, fullSize: full.size } as const;
+      useMoodPhotosStore.getState().apply(await stay.within(uploadMoodPhoto(source, moodKind)));
+      return "saved";
     }
 
-    const avatarId = await uploadPair(
-      full,
-      await scratch(resizeToCover(full.uri, AVATAR_SMALL_SIZE)),
-      conversationId,
-    );
+    const small = await scratch(resizeToCover(full.uri, AVATAR_SMALL_SIZE));
+    const avatarId = await stay.within(() => uploadPair(full, small, conversationId));
     if (conversationId) await groupActions.setAvatar(conversationId, avatarId);
     else useAuthStore.getState().updateUser(await confirmAvatar(avatarId));
     return "saved";

@@ -1,20 +1,20 @@
 import { useEffect, useState } from "react";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
 import { requestCameraPermission } from "../../media/permissions";
 import { discardVideoNoteFile } from "../../media/videoNote/videoNoteFiles";
 import { useMainNavigation } from "../../routes/routes";
+import { currentStay } from "../../session/account/stay";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { Panel } from "../../uikit/UiKit";
 import { pickAvatarPhoto } from "../avatar/pickAvatarPhoto";
+import { alertMoodFailure } from "./alertMoodFailure";
 import { MoodHintCard } from "./hint/MoodHintCard";
 import { MoodAddSheet } from "./MoodAddSheet";
 import { MoodKindPicker } from "./MoodKindPicker";
 import { confirmMoodDeletion, loadMoods } from "./moodActions";
-import { moodErrorText } from "./moodErrorText";
-import { moodEpoch, useMoodPhotosStore } from "./moodPhotosStore";
+import { useMoodPhotosStore } from "./moodPhotosStore";
 import { OwnMoodSlots } from "./OwnMoodSlots";
 import { uploadMoodPhoto } from "./uploadMoodPhoto";
 
@@ -94,13 +94,12 @@ function Moods({ userId }: { userId: string }) {
 
 /** Never rejects. */
 async function uploadRecorded(path: string, kind: string): Promise<void> {
-  const epoch = moodEpoch();
   try {
-    const moods = await uploadMoodPhoto({ kind: "video", path }, kind);
-    useMoodPhotosStore.getState().applyIfEpoch(epoch, moods);
+    const moods = await currentStay().within(uploadMoodPhoto({ kind: "video", path }, kind));
+    useMoodPhotosStore.getState().apply(moods);
   } catch (error) {
     console.warn("[mood] загрузка не удалась:", error);
-    if (epoch === moodEpoch()) Alert.alert(t("common.error"), moodErrorText(error, t("mood.uploadFailed")));
+    alertMoodFailure(error, t("mood.uploadFailed"));
   } finally {
     await discardVideoNoteFile(path);
   }

@@ -2,14 +2,13 @@
 
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
-import { moodErrorText } from "./moodErrorText";
+import { alertMoodFailure } from "./alertMoodFailure";
 import { useMoodPhotosStore } from "./moodPhotosStore";
 
 const store = useMoodPhotosStore.getState;
 
-const alertSwitchFailure = (error: unknown) => Alert.alert(t("mood.switchFailed"), moodErrorText(error));
+const alertSwitchFailure = (error: unknown) => alertMoodFailure(error, "", t("mood.switchFailed"));
 
 export const loadMoods = () => bestEffort(store().refresh(), "[mood] не удалось загрузить набор:");
 
@@ -25,7 +24,7 @@ export function confirmMoodDeletion(moodId: string): void {
       await store().remove(moodId);
     } catch (error) {
       console.warn("[mood] не удалось удалить:", error);
-      Alert.alert(t("common.error"), moodErrorText(error, t("mood.deleteFailed")));
+      alertMoodFailure(error, t("mood.deleteFailed"));
     }
   });
 }

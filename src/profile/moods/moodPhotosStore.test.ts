@@ -2,9 +2,10 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { fullUser } from "../../../tests/support/scriptedPhone";
 import { useAuthStore } from "../../session/account/authStore";
 import { authUserFromFull } from "../../session/account/authUser";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { MoodPhotoSet } from "../../wire/moods";
 import { moodPhotoApi } from "./moodPhotoApi";
-import { moodEpoch, useMoodPhotosStore } from "./moodPhotosStore";
+import { useMoodPhotosStore } from "./moodPhotosStore";
 
 const UNTIL = "2030-01-01T00:00:00.000Z";
 const store = useMoodPhotosStore.getState;
@@ -78,15 +79,14 @@ it("follows the own card, but not while a change is on its way", async () => {
   expect([store().activeMoodId, list.mock.calls.length]).toEqual(["new", 1]);
 });
 
-it("drops every result that was asked for before a reset", async () => {
-  vi.spyOn(moodPhotoApi, "list").mockResolvedValue(setWith("a"));
-  vi.spyOn(moodPhotoApi, "remove").mockResolvedValue(setWith("a"));
-  const epoch = moodEpoch();
-  const work = Promise.all([store().activate("a", 4), store().refresh(), store().remove("b")]);
-  store().reset();
+it("drops every result that was asked for before a sign-out", async () => {
+  const work = Promise.allSettled([store().activate("a", 4), store().clear()]);
   await turn();
+  endStay();
+  store().reset();
+  beginStay("anna");
   requests[0]!(true);
-  await work;
-  expect(store().applyIfEpoch(epoch, setWith("a"))).toBe(false);
+  expect((await work).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+  expect(requests).toHaveLength(1);
   expect(store()).toMatchObject({ loaded: false, photos: [], activeMoodId: null });
 });

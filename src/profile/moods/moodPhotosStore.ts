@@ -7,6 +7,7 @@ import { createSerialQueue } from "../../platform/serialQueue";
 import { create } from "../../platform/store";
 import { useAuthStore } from "../../session/account/authStore";
 import type { AuthUser } from "../../session/account/authUser";
+import { currentStay, perStay } from "../../session/account/stay";
 import type { MoodPhotoSet } from "../../wire/moods";
 import { moodPhotoApi } from "./moodPhotoApi";
 
@@ -16,8 +17,6 @@ interface MoodPhotosState extends Omit<MoodPhotoSet, "pts"> {
   loaded: boolean;
   refresh(): Promise<void>;
   apply(moods: MoodPhotoSet): void;
-  /** For the result of a long task, with the `moodEpoch()` of its start. False: the store was reset since. */
-  applyIfEpoch(epoch: number, moods: MoodPhotoSet): boolean;
   /** This and `clear` show at once, and are taken back if the server refuses. */
   activate(moodId: string, hours: number): Promise<void>;
   clear(): Promise<void>;
@@ -29,42 +28,35 @@ const HOUR_MS = 3_600_000;
 const INACTIVE: Activation = { activeMoodId: null, activeUntil: null };
 const EMPTY = { ...INACTIVE, photos: [], maxSlots: 0, loaded: false };
 
-let epoch = 0;
-
-export const moodEpoch = () => epoch;
-
 export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
   const inTurn = createSerialQueue();
   /** What the server has last said; a failed change falls back to it. */
   let confirmed = INACTIVE;
-  let newestChange = 0;
-  let pendingChanges = 0;
+  const changesOfStay = perStay(() => ({ newest: 0, pending: 0 }));
   let followsOwnCard = false;
 
   async function applyAnswer(request: () => Promise<MoodPhotoSet>): Promise<void> {
-    const startedIn = epoch;
-    get().applyIfEpoch(startedIn, await request());
+    get().apply(await request());
   }
 
   function change(wanted: Activation, request: () => Promise<MoodPhotoSet>): Promise<void> {
-    const startedIn = epoch;
-    const number = ++newestChange;
-    const isLive = () => epoch === startedIn;
-    pendingChanges++;
+    const stay = currentStay();
+    const changes = changesOfStay();
+    const number = ++changes.newest;
+    changes.pending++;
     set(wanted);
 
     return inTurn(async () => {
       try {
-        const answer = await request();
-        if (!isLive()) return;
-        if (number === newestChange) get().apply(answer);
+        const answer = await stay.within(request);
+        if (number === changes.newest) get().apply(answer);
         else confirmed = { activeMoodId: answer.activeMoodId, activeUntil: answer.activeUntil };
       } catch (error) {
-        if (isLive() && number === newestChange) set(confirmed);
+        if (!stay.isOver && number === changes.newest) set(confirmed);
         console.warn("[mood] смена не удалась:", error);
         throw error;
       } finally {
-        if (isLive()) pendingChanges--;
+        changes.pending--;
       }
     });
   }
@@ -73,7 +65,7 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
   function syncFromOwnCard({ user }: { user: AuthUser | null }, previous: { user: AuthUser | null }): void {
     if (!user || user.id !== previous.user?.id || sameMoodRef(user.mood, previous.user.mood)) return;
     const { loaded, photos, activeMoodId, activeUntil, refresh } = get();
-    if (!loaded || pendingChanges > 0) return;
+    if (!loaded || changesOfStay().pending > 0) return;
 
     const { mood } = user;
     confirmed = mood ? { activeMoodId: mood.id, activeUntil: mood.until } : INACTIVE;
@@ -97,12 +89,6 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
       writeIntoOwnCard(moods);
     },
 
-    applyIfEpoch(startedIn, moods) {
-      if (startedIn !== epoch) return false;
-      get().apply(moods);
-      return true;
-    },
-
     activate(moodId, hours) {
       const activeUntil = new Date(now() + hours * HOUR_MS).toISOString();
       return change({ activeMoodId: moodId, activeUntil }, () => moodPhotoApi.setMood(moodId, hours));
@@ -111,8 +97,6 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
     clear: () => change(INACTIVE, () => moodPhotoApi.setMood(null)),
 
     reset() {
-      epoch++;
-      pendingChanges = 0;
       confirmed = INACTIVE;
       set(EMPTY);
     },

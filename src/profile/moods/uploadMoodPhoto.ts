@@ -20,7 +20,7 @@ export type MoodUploadSource =
 
 const fileUriOf = (path: string) => `file://${stripFileScheme(path)}`;
 
-/** The source's own file stays the caller's, and so does the store: see `applyIfEpoch`. */
+/** The source's own file stays the caller's, who also takes the result into the store. */
 export function uploadMoodPhoto(source: MoodUploadSource, kind: string): Promise<MoodPhotoSet> {
   return withScratchImages(async (scratch) => {
     const full = await fullImageOf(source, scratch);

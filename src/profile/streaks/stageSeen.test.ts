@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import { noteStageSeen } from "./stageSeen";
 
 afterEach(() => void vi.useRealTimers());
@@ -22,14 +23,12 @@ it("bumps at a climb, for all who ask within two seconds, but not at first sight
   expect(await note(["known", 3], ["known", 1], ["known", 2])).toEqual([false, false, true]);
 });
 
-it("drops a save that is due after the account has changed", async () => {
+it("drops a save that is due after a sign-out", async () => {
   await setActiveAccount("boris");
+  beginStay("boris");
   vi.useFakeTimers();
   await noteStageSeen("chat", 2);
-  await setActiveAccount("vera");
+  endStay();
   await vi.advanceTimersByTimeAsync(2000);
-  expect([await getItem("streakStageSeen.boris"), await getItem("streakStageSeen.vera")]).toEqual([
-    null,
-    null,
-  ]);
+  expect(await getItem("streakStageSeen.boris")).toBeNull();
 });

@@ -1,12 +1,8 @@
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { isRecord, parseJson } from "../../foundation/json";
 import { setTimer } from "../../platform/clock";
-import { getItem, setItem } from "../../platform/keyValueStore";
-import {
-  accountStorageKeyFor,
-  ensureAccountScope,
-  getActiveAccount,
-} from "../../session/account/accountScope";
+import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { currentStay, perStay } from "../../session/account/stay";
 
 const SAVE_DELAY_MS = 1000;
 /** A row's avatar and glyph ask one after the other, and both are to learn of the same rise. */
@@ -28,30 +24,26 @@ export function nextStageSeen(seen: StageSeen, conversationId: string, stage: nu
   return { seen: { ...seen, [conversationId]: stage }, reached: previous !== undefined && stage > previous };
 }
 
-let loaded: { accountId: string; record: Promise<{ seen: StageSeen }> } | undefined;
+/** It reads once for each stay. */
+const seenRecord = perStay(async () => {
+  const text = await getAccountItem("streakStageSeen").catch((error) => {
+    console.warn("[streak] не удалось прочитать увиденные ступени:", error);
+    return null;
+  });
+  return { seen: parseStageSeen(text) };
+});
+
 let cancelSave: (() => void) | undefined;
 const recentRises = new Map<string, number>();
 
-const itemOf = (accountId: string) => accountStorageKeyFor("streakStageSeen", accountId);
-
-function recordOf(accountId: string) {
-  if (loaded?.accountId !== accountId) {
-    const stored = getItem(itemOf(accountId)).catch((error) => {
-      console.warn("[streak] не удалось прочитать увиденные ступени:", error);
-      return null;
-    });
-    loaded = { accountId, record: stored.then((text) => ({ seen: parseStageSeen(text) })) };
-  }
-  return loaded.record;
-}
-
-function scheduleSave(accountId: string, seen: StageSeen): void {
+function scheduleSave(seen: StageSeen): void {
+  const stay = currentStay();
   cancelSave?.();
   cancelSave = setTimer(() => {
     // After a sign-out the item may have been wiped, and must not come back.
-    if (loaded?.accountId !== accountId || getActiveAccount() !== accountId) return;
+    if (stay.isOver) return;
     bestEffort(
-      setItem(itemOf(accountId), JSON.stringify(seen)),
+      setAccountItem("streakStageSeen", JSON.stringify(seen)),
       "[streak] не удалось сохранить увиденные ступени:",
     );
   }, SAVE_DELAY_MS);
@@ -59,17 +51,14 @@ function scheduleSave(accountId: string, seen: StageSeen): void {
 
 /** Records that the stage is being shown, and tells whether it has just been reached. */
 export async function noteStageSeen(conversationId: string, stage: number): Promise<boolean> {
-  const accountId = await ensureAccountScope();
-  if (!accountId) return false;
-  const record = await recordOf(accountId);
+  const record = await currentStay().within(seenRecord());
   const { seen, reached } = nextStageSeen(record.seen, conversationId, stage);
-  if (seen !== record.seen) scheduleSave(accountId, seen);
+  if (seen !== record.seen) scheduleSave(seen);
   record.seen = seen;
 
-  const mark = `${accountId}:${conversationId}`;
   if (reached) {
-    recentRises.set(mark, stage);
-    setTimer(() => recentRises.delete(mark), RECENT_RISE_MS);
+    recentRises.set(conversationId, stage);
+    setTimer(() => recentRises.delete(conversationId), RECENT_RISE_MS);
   }
-  return recentRises.get(mark) === stage;
+  return recentRises.get(conversationId) === stage;
 }

@@ -1,3 +1,4 @@
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { create } from "../../platform/store";
 import { loadSharedPage, type SharedMediaCategory, type SharedMediaPage } from "./sharedMediaLoading";
 
@@ -19,14 +20,13 @@ export function createSharedListStore(
   category: SharedMediaCategory,
   pageSize: number,
 ) {
-  let generation = 0;
+  const beginLoad = onlyLatest();
 
   return create<SharedListState>()((set, get) => {
-    async function load(warning: string, read: (isCurrent: () => boolean) => Promise<SharedMediaPage>) {
-      const own = ++generation;
-      const isCurrent = () => generation === own;
-      const list = await read(isCurrent).catch((error) => console.warn(warning, error));
-      if (isCurrent()) set({ ...(list ?? {}), loading: false });
+    async function load(warning: string, read: (isLatest: () => boolean) => Promise<SharedMediaPage>) {
+      const isLatest = beginLoad();
+      const list = await read(isLatest).catch((error) => console.warn(warning, error));
+      if (isLatest()) set({ ...(list ?? {}), loading: false });
     }
 
     async function extended({ entries, next }: SharedMediaPage, limit: number): Promise<SharedMediaPage> {
@@ -57,9 +57,9 @@ export function createSharedListStore(
           !next || (entries.at(-1)?.message.sentAt ?? time) < time;
         if (reaches(get())) return;
         set({ loading: true });
-        await load(`[sharedMedia] не удалось догрузить вкладку ${category} до месяца:`, async (isCurrent) => {
+        await load(`[sharedMedia] не удалось догрузить вкладку ${category} до месяца:`, async (isLatest) => {
           let list: SharedMediaPage = get();
-          while (isCurrent() && !reaches(list)) list = await extended(list, Math.max(pageSize, JUMP_PAGE));
+          while (isLatest() && !reaches(list)) list = await extended(list, Math.max(pageSize, JUMP_PAGE));
           return list;
         });
       },

@@ -9,8 +9,11 @@ export interface Stay {
   /** Empty until somebody is signed in. */
   readonly userId: string;
   readonly isOver: boolean;
-  /** Waits for a result that counts only within the stay. Once that is over, it fails, whatever the work does. */
-  within<T>(work: Promise<T>): Promise<T>;
+  /**
+   * Waits for a result that counts only within the stay. Once that is over, it fails, whatever the work does. Work that
+   * is given as a function does not even begin then.
+   */
+  within<T>(work: Promise<T> | (() => Promise<T>)): Promise<T>;
   /** Gives the same functions, which do nothing but fail once the stay is over. One that has begun is carried out. */
   guard<Calls extends object>(calls: Calls): Calls;
 }
@@ -33,6 +36,10 @@ export function beginStay(userId: string): void {
   current = new KnownStay(userId);
 }
 
+export function endStay(): void {
+  current.end();
+}
+
 /** A start that finds a session goes on with the stay in which the stores have begun to read. */
 export function resumeStay(userId: string): void {
   if (current.isOver) beginStay(userId);
@@ -52,8 +59,4 @@ export function perStay<State>(newState: (stay: Stay) => State): () => State {
 export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise<T> {
   const sharedRun = perStay((stay) => singleFlight(() => run(stay)));
   return () => sharedRun()();
-}
-
-export function endStay(): void {
-  current.end();
 }

@@ -1,14 +1,14 @@
 /** Lets one registration run at a time, and remembers what the server already has. */
 export class PushRegistrationGate {
   private inFlight: Promise<void> | null = null;
-  private lastSentKey: string | null = null;
-  private generation = 0;
+  /** A reset replaces it, so a job that goes on after that notes its success where nobody looks. */
+  private sent: { key?: string } = {};
 
   /** A caller that comes while a job runs shares that job, also after a reset. */
   run(job: (markSent: (key: string) => void) => Promise<void>): Promise<void> {
-    const { generation } = this;
+    const { sent } = this;
     const markSent = (key: string) => {
-      if (generation === this.generation) this.lastSentKey = key;
+      sent.key = key;
     };
     this.inFlight ??= job(markSent).finally(() => {
       this.inFlight = null;
@@ -22,12 +22,10 @@ export class PushRegistrationGate {
   }
 
   shouldSend(key: string): boolean {
-    return key !== this.lastSentKey;
+    return key !== this.sent.key;
   }
 
-  /** A running job goes on, but its success no longer counts. */
   reset(): void {
-    this.lastSentKey = null;
-    this.generation += 1;
+    this.sent = {};
   }
 }

@@ -221,6 +221,22 @@ describe("the token refresh", () => {
     expect(phone.server.calls("account.setPin")).toHaveLength(1);
   });
 
+  it("leaves no late answer where the next account would take it for its own", async () => {
+    const phone = await signedIn();
+    const late = later<ScriptedAnswer>();
+    phone.server.on("account.getAuthorizations", late.promise, ok([], { etag: "e1" }));
+    const listing = phone.devicesApi.list();
+    await vi.waitUntil(() => phone.server.calls("account.getAuthorizations").length);
+    await phone.auth().clearAuth();
+    await phone.signIn("boris");
+    late.resolve(ok(["Anna's phone"], { etag: "e1" }));
+    await expect(listing).rejects.toThrow("signed out");
+
+    await phone.devicesApi.list();
+    const [, borisCall] = phone.server.calls("account.getAuthorizations");
+    expect(borisCall?.headers).not.toHaveProperty("if-none-match");
+  });
+
   it("sends no call with the token of whoever signed in before it left", async () => {
     const phone = await signedIn();
     const { getItem } = phone.keyValueStore;

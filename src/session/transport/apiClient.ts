@@ -72,7 +72,9 @@ async function applyEtag(response: AxiosResponse): Promise<AxiosResponse> {
   if (!isConditionalGet(request)) return response;
   if (response.status !== 304) {
     const { etag } = response.headers;
-    if (typeof etag === "string") cacheAnswer(request, { etag, data: response.data });
+    // The cache was emptied at the sign-out, and is the next account's by now.
+    if (typeof etag === "string" && !request._stay?.isOver)
+      cacheAnswer(request, { etag, data: response.data });
     return response;
   }
   const cached = cachedAnswer(request);

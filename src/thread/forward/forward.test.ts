@@ -5,7 +5,7 @@ import { useUserDirectoryStore } from "../../chatdata/directory/userDirectorySto
 import * as engine from "../../engine/chatEngine";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { cacheDir, readText, writeText } from "../../platform/files";
-import { useAuthStore } from "../../session/account/authStore";
+import { beginStay, endStay } from "../../session/account/stay";
 import { forwardMessages } from "./forwardMessages";
 import { buildForwardRef } from "./forwardRef";
 
@@ -76,13 +76,10 @@ describe("forwarding", () => {
     expect(await readText(copy.mediaThumbPath!)).toBe("poster");
   });
 
-  it("sends no more once another user has signed in", async () => {
-    const { user } = useAuthStore.getState();
+  it("sends no more after a sign-out", async () => {
     const messages = [1, 2].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
-    await forwardMessages([group], messages, false, () =>
-      useAuthStore.setState({ user: { ...user!, id: "stranger" } }),
-    );
-    useAuthStore.setState({ user });
+    await forwardMessages([group], messages, false, endStay);
+    beginStay("me");
     expect(sent().map(({ body }) => body)).toEqual(["text 1"]);
   });
 

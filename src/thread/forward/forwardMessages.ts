@@ -16,6 +16,7 @@ import { now } from "../../platform/clock";
 import { uuid } from "../../platform/random";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
+import { currentStay, type Stay } from "../../session/account/stay";
 import { copyMedia } from "./copyMedia";
 import { buildForwardRef } from "./forwardRef";
 
@@ -38,16 +39,21 @@ export async function forwardMessages(
   onProgress?: (done: number, total: number) => void,
 ): Promise<{ mediaFailures: number }> {
   const ordered = messages.toSorted(compareMessages);
-  const senderId = myUserId();
+  const stay = currentStay();
   let done = 0;
   let mediaFailures = 0;
   for (const target of targets) {
     await useChatStore.getState().hydrateConversation(target.conversationId);
     for (const message of ordered) {
       // The run outlives its screen, and whoever signs in next must not send the rest.
-      if (myUserId() !== senderId) return { mediaFailures };
+      if (stay.isOver) return { mediaFailures };
       try {
-        await sendCopy(target, message, buildForwardRef(message, publicName(message.senderId), hideAuthor));
+        await sendCopy(
+          stay,
+          target,
+          message,
+          buildForwardRef(message, publicName(message.senderId), hideAuthor),
+        );
       } catch (error) {
         console.warn(`[chat] пересылка ${message.msgId} в ${target.conversationId} не удалась:`, error);
         if (message.kind === "media") mediaFailures++;
@@ -67,21 +73,18 @@ function publicName(userId: string): string | undefined {
 }
 
 async function sendCopy(
+  stay: Stay,
   { conversationId, peerUserId }: ForwardTarget,
   message: ChatMessage,
   origin: ForwardRef,
 ) {
   const msgId = uuid();
   const senderId = myUserId();
-  const { content, envelope } = await copyOf(message, conversationId, msgId, origin);
-  await chatWriter.appendOutgoing({
-    ...content,
-    conversationId,
-    senderId,
-    msgId,
-    sentAt: now(),
-    forwardedFrom: origin,
-  });
+  const { content, envelope } = await stay.within(copyOf(message, conversationId, msgId, origin));
+  const sentAt = now();
+  await stay.within(
+    chatWriter.appendOutgoing({ ...content, conversationId, senderId, msgId, sentAt, forwardedFrom: origin }),
+  );
   await sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope);
 }
 

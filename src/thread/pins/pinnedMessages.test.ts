@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
 import type { PinnedMessage } from "../../chatdata/conversations/pinnedMessage";
+import { beginStay, endStay } from "../../session/account/stay";
 import { createPinnedMessages, type PinsByConversation } from "./pinnedMessages";
 
 const PINNED_AT = "1970-01-01T00:00:01Z";
@@ -23,7 +24,6 @@ function device(copy?: string) {
     getPinnedMessages: vi.fn().mockResolvedValue(listOf("server")),
     updatePinnedMessage: vi.fn().mockResolvedValue({ data: { pinnedAt: PINNED_AT } }),
   };
-  const session = { getActiveAccount: () => "me" };
   const operations = createPinnedMessages({
     get: () => state,
     set: (next) => Object.assign(state, next),
@@ -34,19 +34,20 @@ function device(copy?: string) {
       removeByPrefix: async () => disk.clear(),
     },
     api,
-    session,
   });
   const idsOf = (pins?: PinnedMessage[]) => pins?.map(({ msgId }) => msgId);
   return {
     ...operations,
     api,
-    session,
     shown: () => idsOf(state.pins.chat),
     stored: () => idsOf(JSON.parse(disk.get("pins:chat") ?? "null")),
   };
 }
 
-beforeEach(() => void vi.spyOn(console, "warn").mockImplementation(() => {}));
+beforeEach(() => {
+  beginStay("me");
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
 
 describe("loading", () => {
   it.each([
@@ -75,11 +76,7 @@ describe("loading", () => {
     ["an update", (pins: Device) => pins.apply("chat", pinning("server")), ["server"]],
     ["a resync", (pins: Device) => pins.invalidateAll(), ["server"]],
     ["another chat's update", (pins: Device) => pins.apply("other", pinning("x")), ["early"]],
-    [
-      "another account",
-      (pins: Device) => Object.assign(pins.session, { getActiveAccount: () => "b" }),
-      undefined,
-    ],
+    ["a sign-out", endStay, undefined],
   ])("keeps no outdated answer when %s comes meanwhile", async (_, meanwhile, kept) => {
     const pins = device();
     const answer = later<unknown>();

@@ -3,6 +3,7 @@ import { type PinnedMessage, parsePinnedMessage } from "../../chatdata/conversat
 import type { ChatApi } from "../../engine/chatApi";
 import type { PinChange } from "../../engine/updates/ports";
 import { withEntry } from "../../foundation/records";
+import { currentStay } from "../../session/account/stay";
 import type { MessageTarget, PinScope } from "../../wire/chat";
 import { type KeyValueTable, pinCopies } from "./pinCopies";
 import { applyPinChange } from "./pinRules";
@@ -35,7 +36,6 @@ interface Collaborators {
   set(state: PinsByConversation): void;
   kv: KeyValueTable;
   api: Pick<ChatApi, "getPinnedMessages" | "updatePinnedMessage">;
-  session: { getActiveAccount(): string | null };
 }
 
 interface RunningLoad {
@@ -44,7 +44,7 @@ interface RunningLoad {
   isOutdated: boolean;
 }
 
-export function createPinnedMessages({ get, set, kv, api, session }: Collaborators): PinOperations {
+export function createPinnedMessages({ get, set, kv, api }: Collaborators): PinOperations {
   const copies = pinCopies(kv);
   const runningLoads = new Set<RunningLoad>();
 
@@ -54,9 +54,8 @@ export function createPinnedMessages({ get, set, kv, api, session }: Collaborato
 
   async function fill(load: RunningLoad): Promise<void> {
     const { conversationId } = load;
-    const account = session.getActiveAccount();
-    const copy = await copies.read(conversationId);
-    if (session.getActiveAccount() !== account) return;
+    const stay = currentStay();
+    const copy = await stay.within(copies.read(conversationId));
     if (copy && !load.isOutdated) {
       if (!get().pins[conversationId]) store(conversationId, copy);
       return;
@@ -65,8 +64,7 @@ export function createPinnedMessages({ get, set, kv, api, session }: Collaborato
     let rows: unknown[];
     do {
       load.isOutdated = false;
-      rows = (await api.getPinnedMessages(conversationId)).data.pins;
-      if (session.getActiveAccount() !== account) return;
+      rows = (await stay.within(api.getPinnedMessages(conversationId))).data.pins;
     } while (load.isOutdated);
 
     const list = rows.map(parsePinnedMessage).filter((pin) => pin !== null);
@@ -85,9 +83,7 @@ export function createPinnedMessages({ get, set, kv, api, session }: Collaborato
 
   const setPinned: PinOperations["setPinned"] = async (conversationId, target, scope, pinned) => {
     const { senderId, msgId } = target;
-    const account = session.getActiveAccount();
     const { data } = await api.updatePinnedMessage(conversationId, { senderId, msgId }, scope, pinned);
-    if (session.getActiveAccount() !== account) return;
     const pin = parsePinnedMessage({ ...data, senderId, msgId, scope });
     apply(conversationId, { senderId, msgId, scope, pin });
   };

@@ -1,7 +1,6 @@
 import { deleteKv, deleteKvByPrefix, getKv, setKv } from "../../chatdata/db/forwarded";
 import { chatApi } from "../../engine/chatApi";
 import { create } from "../../platform/store";
-import { getActiveAccount } from "../../session/account/accountScope";
 import { createPinnedMessages, type PinOperations, type PinsByConversation } from "./pinnedMessages";
 
 export const usePinnedMessagesStore = create<PinsByConversation & PinOperations>()((set, get) => ({
@@ -11,6 +10,5 @@ export const usePinnedMessagesStore = create<PinsByConversation & PinOperations>
     set,
     kv: { get: getKv, set: setKv, remove: deleteKv, removeByPrefix: deleteKvByPrefix },
     api: chatApi,
-    session: { getActiveAccount },
   }),
 }));

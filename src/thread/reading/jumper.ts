@@ -1,5 +1,6 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { addrKey, type MessageRef } from "../../chatdata/model/message";
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { onFrame, setTimer } from "../../platform/clock";
@@ -28,12 +29,11 @@ export interface JumperDeps {
 
 /** Jumps may overlap. Only the latest highlights, scrolls, and lets reading go on. */
 export function createJumper({ conversationId, tracker, list, onHighlight, onFirstUnread }: JumperDeps) {
-  let generation = 0;
+  const beginJump = onlyLatest();
   let cancelFading: (() => void) | undefined;
 
   async function jump(steps: (isLatest: () => boolean) => Promise<void>): Promise<void> {
-    const own = ++generation;
-    const isLatest = () => own === generation;
+    const isLatest = beginJump();
     tracker.beginJump();
     try {
       await steps(isLatest);
@@ -72,7 +72,7 @@ export function createJumper({ conversationId, tracker, list, onHighlight, onFir
       }),
 
     abandon(): void {
-      generation++;
+      beginJump();
       cancelFading?.();
     },
   };

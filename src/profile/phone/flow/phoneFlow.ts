@@ -1,6 +1,7 @@
 // This folder runs the verification of a number for one screen: it sends codes, confirms them, hands the paid tier
 // over to the cabinet, and signs in anew with the session that a confirmed number brings.
 
+import { onlyLatest } from "../../../foundation/async/onlyLatest";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import {
   ApiErrorCode,
@@ -46,14 +47,13 @@ export type PhoneFlow = ReturnType<typeof createPhoneFlow>;
 export function createPhoneFlow(methods: readonly string[]) {
   const store = create<FlowState>()(() => ({ state: initialPanelState(methods), code: "", loading: false }));
   const { getState: get, setState: set } = store;
-  /** It rises with every step after which the answer to a running request is no longer wanted. */
-  let epoch = 0;
+  const beginRequest = onlyLatest();
   let areOptionsStale = false;
 
   const dispatch = (event: PhonePanelEvent) => set({ state: reducePanel(get().state, event) });
 
   function abandonRequests(): void {
-    epoch++;
+    beginRequest();
     set({ loading: false });
   }
 
@@ -63,10 +63,10 @@ export function createPhoneFlow(methods: readonly string[]) {
     onAnswer: (answer: T) => unknown,
     onFailure: (error: unknown) => void,
   ) {
-    const startedIn = epoch;
+    const isWanted = beginRequest();
     set({ loading: true });
     const [outcome] = await Promise.allSettled([work]);
-    if (startedIn !== epoch) return;
+    if (!isWanted()) return;
     set({ loading: false });
     if (outcome.status === "fulfilled") await onAnswer(outcome.value);
     else onFailure(outcome.reason);
@@ -170,9 +170,7 @@ export function createPhoneFlow(methods: readonly string[]) {
   }
 
   async function finish({ user, tokens }: PhoneConfirmation): Promise<void> {
-    const { user: signedIn, linked, setAuth } = useAuthStore.getState();
-    // A late answer must neither undo a sign-out nor replace the session of the next account.
-    if (signedIn?.id !== user.user.id) return;
+    const { linked, setAuth } = useAuthStore.getState();
     await setAuth(user, tokens.accessToken, tokens.refreshToken, { linked });
     dispatch({ type: "confirmed" });
     set({ code: "" });

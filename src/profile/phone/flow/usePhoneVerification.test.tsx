@@ -3,7 +3,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { apiError } from "../../../../tests/support/apiError";
 import { fullUser, later } from "../../../../tests/support/scriptedPhone";
 import { resetShell, user } from "../../../../tests/support/shellState";
+import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
 import { useAuthStore } from "../../../session/account/authStore";
+import { beginStay, endStay } from "../../../session/account/stay";
 import type { SentCode } from "../../../wire/phoneCheck";
 import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { verificationApi } from "../verificationApi";
@@ -26,6 +28,7 @@ beforeEach(() => {
   resetShell();
   vi.useFakeTimers();
   setAuth.mockClear();
+  beginStay("anna");
   useAuthStore.setState({ user: user(), setAuth });
   usePhonePaymentStore.getState().clear();
   const options = [{ method: "sms", tier: "paid" }];
@@ -44,22 +47,27 @@ async function sendBy(method: string) {
 }
 
 describe("a confirmation that is answered after the screen has closed", () => {
+  const signInAgain = () => {
+    endStay();
+    beginStay("anna");
+  };
+
   it.each([
     [
       "keeps a linked device linked",
-      { linked: true },
+      () => useAuthStore.setState({ linked: true }),
       [[CONFIRMATION.user, "access", "refresh", { linked: true }]],
     ],
-    ["does not undo a sign-out", { user: null }, []],
-    ["does not replace the next account's session", { user: user({ id: "boris" }) }, []],
-  ])("%s", async (_, session, signIns) => {
-    const confirmation = later<ReturnType<typeof answer<typeof CONFIRMATION>>>();
+    ["does not undo a sign-out", endStay, []],
+    ["does not replace the session of the next sign-in", signInAgain, []],
+  ])("%s", async (_, meanwhile, signIns) => {
+    const confirmation = later<ScriptedAnswer>();
     vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(SMS));
-    vi.spyOn(verificationApi, "confirm").mockReturnValue(confirmation.promise);
+    testPlatform.http.answer(() => confirmation.promise);
     const { flow, unmount } = await sendBy("sms:free");
     act(() => void flow.current.confirmCode("123456"));
     unmount();
-    useAuthStore.setState(session);
+    meanwhile();
     confirmation.resolve(answer(CONFIRMATION));
     await pass();
     expect(setAuth.mock.calls).toEqual(signIns);

@@ -110,7 +110,7 @@ it("marks a slow run as stalled, and lets the user in without waiting for option
 it("raises no overlay when the user signs out before the run has begun", async () => {
   const app = await signedIn();
   const run = app.startBootstrap("anna", [step("keys")]);
-  app.useAuthStore.setState({ user: null });
+  app.endStay();
   await run;
   expect(app.progress()).toMatchObject({ phase: "idle", ownerId: null });
 });

@@ -1,8 +1,8 @@
 import { createRetries } from "../../../foundation/async/retries";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { setTimer } from "../../../platform/clock";
-import { useAuthStore } from "../../../session/account/authStore";
 import { type BootstrapStepStatus, useBootstrapStore } from "../../../session/account/bootstrapStore";
+import { currentStay } from "../../../session/account/stay";
 import { readCompletionMark, writeCompletionMark } from "./completionMark";
 import { BOOTSTRAP_STEPS, type BootstrapContext, type BootstrapStep, REGISTRY_VERSION } from "./steps";
 
@@ -39,9 +39,10 @@ export function markBootstrapStarting(userId: string): void {
 /** Gathers the data of an account that has just signed in. Never rejects. */
 export async function startBootstrap(userId: string, steps = BOOTSTRAP_STEPS): Promise<void> {
   console.log("[bootstrap] старт для", userId);
+  const stay = currentStay();
   const mark = await readCompletionMark();
   // After a sign-out during the read, the overlay would rise over the sign-in screen.
-  if (useAuthStore.getState().user?.id !== userId) return;
+  if (stay.isOver) return;
 
   const run = { steps, context: { userId, isRepeatLogin: mark >= REGISTRY_VERSION } };
   currentRun = run;
