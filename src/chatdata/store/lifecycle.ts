@@ -2,16 +2,26 @@ import { quietly } from "../../foundation/async/quietly";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
 
+const LISTED_KEY = "serverListTakenIn";
+
 export interface LifecycleActions {
-  /** Reads the conversation list, once. */
+  /** Reads the conversation list, once. Also completes when the read has failed, and will be repeated. */
   hydrate(): Promise<void>;
+  noteListed(): void;
   /** Starts over after the database was replaced underneath. */
   rehydrate(): Promise<void>;
   /** Empties the store at sign-out, and the database too unless it is to be kept. */
   clear(options?: { keepDisk?: boolean }): Promise<void>;
 }
 
-export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryContext): LifecycleActions {
+export function createLifecycle({
+  get,
+  set,
+  writer,
+  ledger,
+  retries,
+  hooks,
+}: MemoryContext): LifecycleActions {
   let generation = 0;
   let listRead: Promise<void> | undefined;
 
@@ -19,6 +29,7 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
     generation += 1;
     listRead = undefined;
     ledger.invalidateAllWindows();
+    retries.forgetAll();
   }
 
   async function readList() {
@@ -27,15 +38,20 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
       // The list is put into the store within the writer's step, so that no later commit is applied before it.
       await writer.enqueue("hydrate", async (db) => {
         const rows = await db.getConversations();
+        const everListed = get().everListed || (await db.getKv(LISTED_KEY)) !== null;
         if (generation === startedIn) {
-          set({ conversations: Object.fromEntries(rows.map((row) => [row.id, row])), hydrated: true });
+          const conversations = Object.fromEntries(rows.map((row) => [row.id, row]));
+          set({ conversations, everListed, hydrated: true });
         } else {
           console.warn("[chat] hydrate: сессия сменилась, пока читали — снимок отброшен");
         }
       });
     } catch (error) {
-      console.warn("[chat] hydrate индекса чатов не удался, список сброшен:", error);
-      if (generation === startedIn) set({ conversations: {}, hydrated: true });
+      console.warn("[chat] hydrate индекса чатов не удался:", error);
+      if (generation === startedIn) {
+        listRead = undefined;
+        retries.later("list", () => void hydrate());
+      }
     }
     hooks.afterHydrate?.();
   }
@@ -48,6 +64,12 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
 
   return {
     hydrate,
+
+    noteListed() {
+      if (get().everListed) return;
+      set({ everListed: true });
+      void quietly(writer.enqueue("noteListed", (db) => db.setKv(LISTED_KEY, "1")));
+    },
 
     async rehydrate() {
       const overtaken = listRead;

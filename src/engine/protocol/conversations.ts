@@ -1,6 +1,5 @@
 import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
 import { quietly } from "../../foundation/async/quietly";
-import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import type { ConversationDetails } from "../../wire/chat";
 import { isNotParticipantError } from "../notParticipant";
 import type { ProtocolContext } from "./context";
@@ -27,13 +26,13 @@ export async function mergeServerList(context: ProtocolContext): Promise<boolean
     await writer.mergeServerConversations(data.conversations);
   } catch (error) {
     console.warn("[chat] не удалось получить список чатов с сервера:", error);
-    // A failure of the network is followed by a connect, which merges again.
-    if (isStorageFailure(error) && isSameUser())
-      context.retries.later(LIST_RETRY, () => void quietly(mergeServerList(context)));
+    if (isSameUser()) context.retries.later(LIST_RETRY, () => void quietly(mergeServerList(context)));
     return false;
   }
   context.retries.forget(LIST_RETRY);
-  if (isSameUser()) await backfillGroupMembers(context, listed);
+  if (!isSameUser()) return false;
+  sink.conversationsListed();
+  await backfillGroupMembers(context, listed);
   return isSameUser();
 }
 
