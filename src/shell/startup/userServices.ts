@@ -5,6 +5,7 @@ import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
@@ -15,7 +16,7 @@ import { untilDone } from "../../foundation/async/retries";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
-import { startSendingOwedStops } from "../../location/live/owedStops";
+import { owedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { Messaging } from "../../platform/push";
@@ -69,7 +70,7 @@ export function startForegroundChecks(): Stop {
     reconcile();
     bestEffort(useLimitsStore.getState().refreshIfStale());
   });
-  return stopAll([startSendingOwedStops(), stopForeground]);
+  return stopAll([owedStops.start(), owedWithdrawal.start(), stopForeground]);
 }
 
 export function startPushServices(): Stop {
