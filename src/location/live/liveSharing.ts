@@ -123,14 +123,17 @@ async function unlistedShare(conversationId: string): Promise<LiveShare | undefi
   return session && share && { sessionId: session.sessionId, until: share.until };
 }
 
-export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise<void> {
-  const taken = await withShares(async () => {
+export async function stopAllLiveLocation(): Promise<void> {
+  await stopOnServer(await stopAllHere());
+}
+
+function stopAllHere(): Promise<LiveShare[]> {
+  return withShares(async () => {
     await stopLiveSharingNative().catch(warn("[live] натив не остановился:"));
     const shares = await loadMine();
     await saveOrWarn({});
     return Object.values(shares);
   });
-  if (notifyServer) await stopOnServer(taken);
 }
 
 /** The server has ended these already, so it is not told. A share that has taken the place of one stays. */
@@ -180,5 +183,6 @@ export async function resetLiveLocationOnLogout({ notifyServer = true } = {}): P
   forgetKeyRequests();
   useLiveLocationStore.getState().clear();
   // The keys must not stay in memory for the next account, even when the database has closed meanwhile.
-  await stopAllLiveLocation({ notifyServer }).finally(forgetAllLiveKeys);
+  const stopped = await stopAllHere().finally(forgetAllLiveKeys);
+  if (notifyServer) await stopOnServer(stopped);
 }

@@ -12,7 +12,7 @@ import { type AccountStorageKey, accountStorageKeyFor, ensureAccountScope } from
 const RETRY = "debts";
 
 export interface Debts {
-  /** Never fails. Completes when the server has answered, or cannot be reached. */
+  /** Never fails. Completes when the server has answered, or could not be reached. */
   owe(ids: readonly string[]): Promise<void>;
   /** Nothing is told while the work runs, and it can take back what has not been told yet. */
   reconsider<T>(work: (takeBack: (id: string) => Promise<void>) => Promise<T>): Promise<T>;
@@ -20,28 +20,27 @@ export interface Debts {
   start(): Stop;
 }
 
-/** The storage key holds the ids of all that the active account still owes. */
+/** The storage key holds the ids of all that an account still owes. */
 export function createDebts(key: AccountStorageKey, tell: (id: string) => Promise<unknown>): Debts {
   const inTurn = createSerialQueue();
   const retries = createRetries();
+  const warnOfStorage = (error: unknown) => console.warn(`[account] ${key}: хранилище недоступно:`, error);
   let isStarted = false;
   /** What a full disk did not take is at least owed for as long as the app runs. */
   let held: { owner: string | null; ids: readonly string[] } | undefined;
 
-  async function load() {
-    const owner = await ensureAccountScope();
-    if (held?.owner === owner) return held;
-    const stored = owner ? parseJson(await getItem(accountStorageKeyFor(key, owner))) : [];
+  async function load(owner: string | null): Promise<readonly string[]> {
+    if (held?.owner === owner) return held.ids;
+    const text = owner && (await getItem(accountStorageKeyFor(key, owner)).catch(warnOfStorage));
+    const stored = parseJson(text || null);
     held = { owner, ids: Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [] };
-    return held;
+    return held.ids;
   }
 
   async function save(owner: string | null, ids: readonly string[]): Promise<void> {
     held = { owner, ids };
     if (!owner) return;
-    await setItem(accountStorageKeyFor(key, owner), JSON.stringify(ids)).catch((error) =>
-      console.warn(`[account] ${key} не записан:`, error),
-    );
+    await setItem(accountStorageKeyFor(key, owner), JSON.stringify(ids)).catch(warnOfStorage);
   }
 
   /** A refusal settles a debt too: the server will not hear of it any more, as of a share that has long ended. */
@@ -55,8 +54,10 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
     }
   }
 
-  async function pay(): Promise<void> {
-    const { owner, ids } = await load();
+  async function pay(owner: string | null): Promise<void> {
+    // The server listens to the account itself, and to no other.
+    if (owner !== (await ensureAccountScope())) return;
+    const ids = await load(owner);
     const settled = await Promise.all(ids.map(isSettled));
     const rest = ids.filter((_, index) => !settled[index]);
     if (rest.length < ids.length) await save(owner, rest);
@@ -64,27 +65,30 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
     else if (isStarted) retries.later(RETRY, payInTurn);
   }
 
-  const payInTurn = () => bestEffort(inTurn(pay));
+  const payInTurn = () => bestEffort(inTurn(async () => pay(await ensureAccountScope())));
 
   return {
-    owe: (ids) =>
-      inTurn(async () => {
-        const { owner, ids: before } = await load();
-        await save(owner, [...new Set([...before, ...ids])]);
-        await pay();
-      }),
+    async owe(ids) {
+      const owner = await ensureAccountScope();
+      await inTurn(async () => {
+        await save(owner, [...new Set([...(await load(owner)), ...ids])]);
+        await pay(owner);
+      });
+    },
 
-    reconsider: (work) =>
-      inTurn(() =>
+    async reconsider(work) {
+      const owner = await ensureAccountScope();
+      return inTurn(() =>
         work(async (id) => {
-          const { owner, ids } = await load();
+          const ids = await load(owner);
           if (ids.includes(id))
             await save(
               owner,
               ids.filter((other) => other !== id),
             );
         }),
-      ),
+      );
+    },
 
     start() {
       isStarted = true;
