@@ -1,6 +1,6 @@
 // What the mood controls ask of the store. None of these rejects: the user or the log is told of a failure.
 
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
@@ -11,7 +11,7 @@ const store = useMoodPhotosStore.getState;
 
 const alertSwitchFailure = (error: unknown) => Alert.alert(t("mood.switchFailed"), moodErrorText(error));
 
-export const loadMoods = () => bestEffort(store().refresh(), "[mood] не удалось загрузить набор:");
+export const loadMoods = () => untilDone(store().refresh, "[mood] не удалось загрузить набор:");
 
 export const activateMood = (moodId: string, hours: number) =>
   store().activate(moodId, hours).catch(alertSwitchFailure);

@@ -14,6 +14,7 @@ import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { onForeground } from "../../foundation/onForeground";
+import { onReturn } from "../../foundation/onReturn";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { owedStops } from "../../location/live/owedStops";
@@ -66,11 +67,12 @@ export function startMessaging(): Stop {
 export function startForegroundChecks(): Stop {
   const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
-  const stopForeground = onForeground(() => {
-    reconcile();
-    bestEffort(useLimitsStore.getState().refreshIfStale());
-  });
-  return stopAll([owedStops.start(), owedWithdrawal.start(), stopForeground]);
+  return stopAll([
+    owedStops.start(),
+    owedWithdrawal.start(),
+    onForeground(reconcile),
+    onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
+  ]);
 }
 
 export function startPushServices(): Stop {
