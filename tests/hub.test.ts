@@ -31,6 +31,7 @@ async function startAnna() {
       ...(await import("../src/engine/hub/hubErrors")),
       ...(await import("../src/engine/notParticipant")),
       ...(await import("../src/session/config/updateStore")),
+      ...(await import("../src/session/transport/tokenStorage")),
     }),
   });
   for (const origin of [PRIMARY, FALLBACK]) app.testPlatform.network.route(origin, backend.origin);
@@ -122,4 +123,15 @@ it("shows the update gate to a build that is refused, and connects as soon as it
   await backend.control("config", { refuseBelow: 0 });
   gate().clearUpgradeSignal(gate().upgradeEpoch);
   await eventually(() => expect(channel.isConnected()).toBe(true));
+});
+
+it("comes back after a cut when the phone's clock is behind, and its token has expired unnoticed", async () => {
+  const { channel, readAccessToken } = await startAnna();
+  await channel.start();
+  const before = await readAccessToken();
+  await backend.shiftClock(60 * 60_000);
+  await backend.cutHub();
+  await eventually(() => expect(channel.isConnected()).toBe(false));
+  await eventually(() => expect(channel.isConnected()).toBe(true));
+  expect(await readAccessToken()).not.toBe(before);
 });

@@ -11,17 +11,20 @@ import { socketClass } from "./internal/network/socket";
 export type { HubConnection, ILogger, IRetryPolicy, RetryContext } from "@microsoft/signalr";
 export { HubConnectionState, LogLevel } from "@microsoft/signalr";
 
+export interface HubOptions extends IHttpConnectionOptions {
+  /** The server has refused the token. The connection itself tells only that it could not start. */
+  onUnauthorized?(): void;
+}
+
 /**
  * The library's builder, on this layer's network. A browser's socket carries no headers: there they
  * arrive with the negotiation, and the token as `access_token`.
  */
 export class HubConnectionBuilder extends LibraryBuilder {
-  override withUrl(url: string, options: IHttpConnectionOptions | HttpTransportType = {}): LibraryBuilder {
-    const network = { httpClient: new HubHttpClient(), WebSocket: socketClass() };
-    return super.withUrl(url, {
-      ...network,
-      ...(typeof options === "object" ? options : { transport: options }),
-    });
+  override withUrl(url: string, options: HubOptions | HttpTransportType = {}): LibraryBuilder {
+    const { onUnauthorized, ...given } = typeof options === "object" ? options : { transport: options };
+    const network = { httpClient: new HubHttpClient(onUnauthorized), WebSocket: socketClass() };
+    return super.withUrl(url, { ...network, ...given });
   }
 
   override build(): HubConnection {

@@ -4,6 +4,7 @@
 import { useCallback, useState } from "react";
 import { usersApi } from "../chatdata/directory/usersApi";
 import { bestEffort } from "../foundation/async/bestEffort";
+import { untilDone } from "../foundation/async/retries";
 import { alertFailure } from "../foundation/errors/alertFailure";
 import { t } from "../foundation/i18n/translate";
 import { useFocusEffect } from "../platform/navigation";
@@ -104,16 +105,16 @@ export function ProfileScreen() {
   );
 }
 
+const READ_FAILED = "ProfileScreen: не удалось обновить профиль";
+
 /** Reads the own record at each focus. The session keeps all of it but the text about the user. */
 function useFullProfile() {
   const [about, setAbout] = useState<string | null>(null);
-  const reload = useCallback(() => {
-    const loading = usersApi.getSelf().then((fullUser) => {
-      setAbout(fullUser.about ?? null);
-      useAuthStore.getState().updateUser(fullUser);
-    });
-    bestEffort(loading, "ProfileScreen: не удалось обновить профиль");
+  const read = useCallback(async () => {
+    const fullUser = await usersApi.getSelf();
+    setAbout(fullUser.about ?? null);
+    useAuthStore.getState().updateUser(fullUser);
   }, []);
-  useFocusEffect(reload);
-  return { about, reload };
+  useFocusEffect(useCallback(() => untilDone(read, READ_FAILED), [read]));
+  return { about, reload: () => bestEffort(read(), READ_FAILED) };
 }

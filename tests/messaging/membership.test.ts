@@ -154,7 +154,7 @@ it("a member who was signed out reads the group's messages after signing in agai
   await directChat(anna, vera);
   boris.app.stopUpdates();
   boris.app.stopChat();
-  await boris.app.authApi.logout();
+  await boris.app.apiTransport.post("/api/auth.logOut");
   // The removal makes Anna start a session whose key Boris was never given.
   await anna.app.groupActions.addMembers(chat, [named(vera)]);
   await anna.app.groupActions.removeMember(chat, named(vera));

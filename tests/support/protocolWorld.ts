@@ -164,6 +164,7 @@ export function createWorld() {
       placeholder: vi.fn(),
       typingClearFrom: vi.fn(),
       usersSeen: vi.fn(),
+      conversationsListed: vi.fn(),
     };
     const state: ChatProtocolDeps["state"] = {
       myUserId: () => session.userId,

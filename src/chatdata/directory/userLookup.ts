@@ -1,5 +1,5 @@
 import { createRetries } from "../../foundation/async/retries";
-import { errorStatusOf } from "../../foundation/errors/errorBody";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { currentStay, perStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
@@ -12,7 +12,6 @@ const retries = createRetries();
 
 /** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
 const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
-const REFUSED = 400;
 
 /** Fetches, in the background, the cards that the directory lacks. */
 export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
@@ -35,7 +34,7 @@ async function fetchMissing(userIds: readonly string[]): Promise<void> {
     retries.forget(batch);
   } catch (error) {
     console.warn("[userLookup] ensureUsers failed", error);
-    if (errorStatusOf(error) === REFUSED) return;
+    if (isRefusal(error)) return;
     retries.later(batch, () => {
       for (const id of userIds) asked.delete(id);
       if (!stay.isOver) ensureUsers(userIds);

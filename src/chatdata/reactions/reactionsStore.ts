@@ -1,3 +1,4 @@
+import { createRetries } from "../../foundation/async/retries";
 import { without } from "../../foundation/records";
 import { create } from "../../platform/store";
 import type { ChatDb } from "../db/chatDb";
@@ -37,6 +38,7 @@ interface Load {
 
 export function createReactionsStore({ reads, writer }: ReactionsDeps) {
   const loads = new Map<string, Load>();
+  const retries = createRetries();
 
   return create<ReactionsState>()((set, get) => {
     function store(conversationId: string, reactions: ConversationReactions) {
@@ -53,7 +55,9 @@ export function createReactionsStore({ reads, writer }: ReactionsDeps) {
       // gone.
       if (loads.get(conversationId)?.missed !== missed) return;
       loads.delete(conversationId);
-      if (rows) store(conversationId, missed.reduce(withCommit, groupByMessage(rows)));
+      if (!rows) return retries.later(conversationId, () => void get().load(conversationId));
+      retries.forget(conversationId);
+      store(conversationId, missed.reduce(withCommit, groupByMessage(rows)));
     }
 
     return {
@@ -79,11 +83,13 @@ export function createReactionsStore({ reads, writer }: ReactionsDeps) {
 
       forget(conversationId) {
         loads.delete(conversationId);
+        retries.forget(conversationId);
         set({ byConv: without(get().byConv, conversationId) });
       },
 
       clear() {
         loads.clear();
+        retries.forgetAll();
         set({ byConv: {} });
       },
     };

@@ -75,16 +75,17 @@ it("keeps files inside the sticker directory whatever their ids", async () => {
   ]);
 });
 
-it("fetches the list for an unknown pack, though not again after a failure", async () => {
+it("fetches the list for an unknown pack, and tells a failure from a pack that does not exist", async () => {
   serve(cats(1, "purr"));
   await catalogue().ensurePack("cats");
   testPlatform.http.answer(() => ({ status: 500 }));
   await catalogue().refresh(true);
   expect(catalogue()).toMatchObject({ status: "error", packs: [{ id: "cats" }] });
+  await expect(catalogue().ensurePack("dogs")).rejects.toThrow("dogs");
 
-  const paths = serve();
+  serve(cats(1, "purr"));
   await catalogue().ensurePack("dogs");
-  expect(paths).toEqual([]);
+  expect(catalogue().status).toBe("ready");
 });
 
 it("resolves a path against the API and leaves an absolute address alone", () => {

@@ -23,6 +23,7 @@ export interface StickerState extends StickerCatalogue {
   refresh(force?: boolean): Promise<void>;
   /** Makes these packs the catalogue: deletes the files of all others and downloads what is missing. */
   sync(packs: StickerPack[]): Promise<void>;
+  /** Fails when the pack, or a file of it, could not be fetched. */
   ensurePack(packId: string): Promise<void>;
 }
 
@@ -119,9 +120,13 @@ export const useStickerStore = create<StickerState>()((set, get) => {
 
     async ensurePack(packId) {
       if (!get().hydrated) await get().hydrate();
-      if (!findPack(packId) && get().status === "idle") await get().refresh();
+      if (!findPack(packId) && get().status !== "ready") await get().refresh();
       const pack = findPack(packId);
       if (pack) await downloadPack(pack);
+      const isMissing = pack
+        ? pack.stickers.some(({ id }) => !get().files[stickerFileKey(packId, pack.version, id)])
+        : get().status === "error";
+      if (isMissing) throw new Error(`the stickers of ${packId} could not all be fetched`);
     },
   };
 });

@@ -1,5 +1,7 @@
 // biome-ignore-all lint/nursery/noMisusedPromises: the linter takes a record of async functions for a promise
+
 import { quietly } from "../../foundation/async/quietly";
+import { createRetries } from "../../foundation/async/retries";
 import { withEntry } from "../../foundation/records";
 import type { ChatWriter } from "../writer/chatWriter";
 import type { ChatSink, PendingCounts } from "../writer/sink";
@@ -92,6 +94,7 @@ function contextOf(options: ChatMemoryOptions): MemoryContext {
     pageSize,
     hooks,
     ledger: new WindowLedger(),
+    retries: createRetries(),
     track: hooks.track ?? ((work) => work()),
   };
 }

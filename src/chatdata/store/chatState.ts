@@ -30,12 +30,21 @@ export interface ChatMemoryState {
   mediaPatches: Record<MessageAddress, MediaPatch>;
   pendingIncoming: PendingCounts;
   e2eeState: E2eeState;
-  /** The conversation list has been read, or its read has failed. */
+  /** The stored conversations have been read. */
   hydrated: boolean;
+  /** The server's list has been taken in, in this run or an earlier one. Only then can there be no conversations. */
+  everListed: boolean;
 }
 
 export function emptyChatMemoryState(): ChatMemoryState {
-  return { ...emptyHistory(), mediaPatches: {}, pendingIncoming: {}, e2eeState: "unknown", hydrated: false };
+  return {
+    ...emptyHistory(),
+    mediaPatches: {},
+    pendingIncoming: {},
+    e2eeState: "unknown",
+    hydrated: false,
+    everListed: false,
+  };
 }
 
 export function emptyHistory() {

@@ -7,7 +7,8 @@ import {
   storeHistory,
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
-import { clearActiveAccount } from "../../session/account/accountScope";
+import { announceConnection } from "../../foundation/onReturn";
+import { clearActiveAccount, setActiveAccount } from "../../session/account/accountScope";
 import { beginStay, endStay } from "../../session/account/stay";
 import { useReactionsStore } from "../chatData";
 import { chatDbHandle, closeDb } from "../db/handle";
@@ -26,12 +27,27 @@ it("reads the list once, however many ask", async () => {
   expect([listed(), chats().messages, read.mock.calls.length]).toEqual([["chat"], {}, 1]);
 });
 
-it("counts as hydrated, with no conversations, when the database does not open", async () => {
+it("does not take a list that could not be read for an empty one, and reads it again", async () => {
   await storeHistory(1);
-  await clearActiveAccount();
-  await closeDb();
+  vi.spyOn(await chatDbHandle(), "getConversations").mockRejectedValueOnce(new Error("locked"));
   await chats().rehydrate();
-  expect([chats().hydrated, listed()]).toEqual([true, []]);
+  expect([chats().hydrated, listed()]).toEqual([false, []]);
+
+  announceConnection();
+  await expect.poll(() => [chats().hydrated, listed()]).toEqual([true, ["chat"]]);
+});
+
+it("remembers that the server's list has been taken in, for this account alone", async () => {
+  chats().noteListed();
+  await chats().clear({ keepDisk: true });
+  await chats().hydrate();
+  expect(chats().everListed).toBe(true);
+
+  await chats().clear({ keepDisk: true });
+  await closeDb();
+  await setActiveAccount("another");
+  await chats().hydrate();
+  expect(chats().everListed).toBe(false);
 });
 
 it("drops the list that was being read when the database was replaced", async () => {

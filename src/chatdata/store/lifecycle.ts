@@ -4,16 +4,26 @@ import { currentStay } from "../../session/account/stay";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
 
+const LISTED_KEY = "serverListTakenIn";
+
 export interface LifecycleActions {
-  /** Reads the conversation list, once. */
+  /** Reads the conversation list, once. Also completes when the read has failed, and will be repeated. */
   hydrate(): Promise<void>;
+  noteListed(): void;
   /** Starts over after the database was replaced underneath. */
   rehydrate(): Promise<void>;
   /** Empties the store at sign-out, and the database too unless it is to be kept. */
   clear(options?: { keepDisk?: boolean }): Promise<void>;
 }
 
-export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryContext): LifecycleActions {
+export function createLifecycle({
+  get,
+  set,
+  writer,
+  ledger,
+  retries,
+  hooks,
+}: MemoryContext): LifecycleActions {
   const beginRead = onlyLatest();
   let listRead: Promise<void> | undefined;
 
@@ -21,6 +31,7 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
     beginRead();
     listRead = undefined;
     ledger.invalidateAllWindows();
+    retries.forgetAll();
   }
 
   async function readList() {
@@ -29,15 +40,20 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
       // The list is put into the store within the writer's step, so that no later commit is applied before it.
       await writer.enqueue("hydrate", async (db) => {
         const rows = await db.getConversations();
+        const everListed = get().everListed || (await db.getKv(LISTED_KEY)) !== null;
         if (isLatest()) {
-          set({ conversations: Object.fromEntries(rows.map((row) => [row.id, row])), hydrated: true });
+          const conversations = Object.fromEntries(rows.map((row) => [row.id, row]));
+          set({ conversations, everListed, hydrated: true });
         } else {
           console.warn("[chat] hydrate: сессия сменилась, пока читали — снимок отброшен");
         }
       });
     } catch (error) {
-      console.warn("[chat] hydrate индекса чатов не удался, список сброшен:", error);
-      if (isLatest()) set({ conversations: {}, hydrated: true });
+      console.warn("[chat] hydrate индекса чатов не удался:", error);
+      if (isLatest()) {
+        listRead = undefined;
+        retries.later("list", () => void hydrate());
+      }
     }
     hooks.afterHydrate?.();
   }
@@ -51,6 +67,12 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
 
   return {
     hydrate,
+
+    noteListed() {
+      if (get().everListed) return;
+      set({ everListed: true });
+      void quietly(writer.enqueue("noteListed", (db) => db.setKv(LISTED_KEY, "1")));
+    },
 
     async rehydrate() {
       const overtaken = listRead;

@@ -1,3 +1,4 @@
+import type { Retries } from "../../foundation/async/retries";
 import type { ChatDb } from "../db/chatDb";
 import type { MessageRef } from "../model/message";
 import type { ChatWriter } from "../writer/chatWriter";
@@ -36,6 +37,8 @@ export interface MemoryContext {
   reads: WindowReads;
   writer: ChatWriter;
   ledger: WindowLedger;
+  /** These repeat reads of the history that is held now. */
+  retries: Retries;
   pageSize: number;
   hooks: ChatMemoryHooks;
   track<T>(work: () => Promise<T>): Promise<T>;

@@ -5,7 +5,7 @@ import { mergeWindow } from "./messageOrder";
 
 export const MESSAGES_PAGE = 30;
 
-/** None of these fails: a read that does is logged, and the window stays as it was. */
+/** None of these fails: a read that does is logged and repeated, and the window stays as it was. */
 export interface PagingActions {
   /** Gives a conversation that has no window its newest page. */
   hydrateConversation(conversationId: string): Promise<void>;
@@ -15,14 +15,13 @@ export interface PagingActions {
 }
 
 export function createPaging(context: MemoryContext): PagingActions {
-  const { get, set, reads, writer, ledger, pageSize, track } = context;
+  const { get, set, reads, writer, ledger, retries, pageSize, track } = context;
   const firstReads = new Map<string, { epoch: string; done: Promise<void> }>();
 
   async function readNewestPage(id: string, epoch: string) {
     const appliedJumps = ledger.appliedJumpsOf(id);
     const page = await track(() => reads.getRecentMessages(id, pageSize)).catch((error) => {
-      console.warn(`[chat] hydrateConversation(${id}): тред не прочитался, начат пустым:`, error);
-      return [];
+      console.warn(`[chat] hydrateConversation(${id}): тред не прочитался:`, error);
     });
     if (firstReads.get(id)?.epoch === epoch) firstReads.delete(id);
     if (ledger.windowEpochOf(id) !== epoch) {
@@ -32,20 +31,13 @@ export function createPaging(context: MemoryContext): PagingActions {
     // A jump that started before this read does not change the epoch, but the window that it showed must not be
     // replaced.
     if (ledger.appliedJumpsOf(id) !== appliedJumps) return;
+    if (!page) return retries.later(id, () => void hydrateConversation(id));
+    retries.forget(id);
     const { messages, hasMore } = get();
     set({
       messages: withEntry(messages, id, mergeWindow(page, messages[id] ?? [])),
       hasMore: withEntry(hasMore, id, page.length === pageSize),
     });
-  }
-
-  async function storedRowId({ conversationId, senderId, msgId }: ChatMessage) {
-    try {
-      return (await reads.getMessageByAddress(conversationId, senderId, msgId))?.dbId;
-    } catch (error) {
-      console.warn(`[chat] loadOlderMessages(${conversationId}): курсор не прочитан:`, error);
-      return undefined;
-    }
   }
 
   function appendNewerPage(id: string, window: ChatMessage[], page: ChatMessage[]) {
@@ -58,55 +50,61 @@ export function createPaging(context: MemoryContext): PagingActions {
     });
   }
 
-  return {
-    async hydrateConversation(id) {
-      if (get().messages[id]) return;
-      const epoch = ledger.windowEpochOf(id);
-      const running = firstReads.get(id);
-      if (running?.epoch === epoch) return running.done;
-      const done = readNewestPage(id, epoch);
-      firstReads.set(id, { epoch, done });
-      return done;
-    },
+  async function hydrateConversation(id: string) {
+    if (get().messages[id]) return;
+    const epoch = ledger.windowEpochOf(id);
+    const running = firstReads.get(id);
+    if (running?.epoch === epoch) return running.done;
+    const done = readNewestPage(id, epoch);
+    firstReads.set(id, { epoch, done });
+    return done;
+  }
 
-    async loadOlderMessages(id) {
-      const first = get().messages[id]?.[0];
-      if (!first || get().hasMore[id] === false) return;
-      const dbId = first.dbId ?? (await storedRowId(first));
+  async function loadOlderMessages(id: string) {
+    const first = get().messages[id]?.[0];
+    if (!first || get().hasMore[id] === false) return;
+    const repeat = `older than ${id}`;
+    try {
+      const dbId = first.dbId ?? (await reads.getMessageByAddress(id, first.senderId, first.msgId))?.dbId;
       if (dbId === undefined) return;
-      try {
-        const page = await track(() => reads.getMessagesBefore(id, first.sentAt, dbId, pageSize));
-        const { messages, hasMore } = get();
-        const window = messages[id];
-        // The window has changed at this end; the screen will ask again.
-        if (window?.[0] !== first) return;
-        set({
-          messages: page.length > 0 ? withEntry(messages, id, [...page, ...window]) : messages,
-          hasMore: withEntry(hasMore, id, page.length === pageSize),
-        });
-      } catch (error) {
-        console.warn(`[chat] loadOlderMessages(${id}) не удалась:`, error);
-      }
-    },
+      const page = await track(() => reads.getMessagesBefore(id, first.sentAt, dbId, pageSize));
+      retries.forget(repeat);
+      const { messages, hasMore } = get();
+      const window = messages[id];
+      // The window has changed at this end; the screen will ask again.
+      if (window?.[0] !== first) return;
+      set({
+        messages: page.length > 0 ? withEntry(messages, id, [...page, ...window]) : messages,
+        hasMore: withEntry(hasMore, id, page.length === pageSize),
+      });
+    } catch (error) {
+      console.warn(`[chat] loadOlderMessages(${id}) не удалась:`, error);
+      retries.later(repeat, () => void loadOlderMessages(id));
+    }
+  }
 
-    async loadNewerMessages(id) {
-      const last = get().messages[id]?.at(-1);
-      if (last?.dbId === undefined || !get().hasNewer[id] || ledger.newerLoads.has(id)) return;
-      const { sentAt, dbId } = last;
-      const isCurrent = ledger.watch(id);
-      ledger.newerLoads.add(id);
-      try {
-        const page = await track(async () => {
-          await writer.idle();
-          return reads.getMessagesAfter(id, sentAt, dbId, pageSize);
-        });
-        const window = get().messages[id] ?? [];
-        if (isCurrent() && isSameMessage(window.at(-1), last)) appendNewerPage(id, window, page);
-      } catch (error) {
-        console.warn(`[chat] loadNewerMessages(${id}) не удалась:`, error);
-      } finally {
-        ledger.newerLoads.delete(id);
-      }
-    },
-  };
+  async function loadNewerMessages(id: string) {
+    const last = get().messages[id]?.at(-1);
+    if (last?.dbId === undefined || !get().hasNewer[id] || ledger.newerLoads.has(id)) return;
+    const repeat = `newer than ${id}`;
+    const { sentAt, dbId } = last;
+    const isCurrent = ledger.watch(id);
+    ledger.newerLoads.add(id);
+    try {
+      const page = await track(async () => {
+        await writer.idle();
+        return reads.getMessagesAfter(id, sentAt, dbId, pageSize);
+      });
+      retries.forget(repeat);
+      const window = get().messages[id] ?? [];
+      if (isCurrent() && isSameMessage(window.at(-1), last)) appendNewerPage(id, window, page);
+    } catch (error) {
+      console.warn(`[chat] loadNewerMessages(${id}) не удалась:`, error);
+      retries.later(repeat, () => void loadNewerMessages(id));
+    } finally {
+      ledger.newerLoads.delete(id);
+    }
+  }
+
+  return { hydrateConversation, loadOlderMessages, loadNewerMessages };
 }

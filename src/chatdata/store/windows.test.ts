@@ -12,6 +12,7 @@ import {
   storeHistory,
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
+import { announceConnection } from "../../foundation/onReturn";
 import { chatDbHandle } from "../db/handle";
 
 withFreshHistory();
@@ -56,10 +57,20 @@ describe("paging", () => {
     expect(shown()).toEqual([]);
   });
 
-  it("opens an empty window when the read fails", async () => {
-    vi.spyOn(await chatDbHandle(), "getRecentMessages").mockRejectedValue(new Error("damaged"));
+  it("reads each page again that could not be read, and takes none for the end", async () => {
+    await storeHistory(31);
+    const db = await chatDbHandle();
+    vi.spyOn(db, "getRecentMessages").mockRejectedValueOnce(new Error("locked"));
     await chats().hydrateConversation("chat");
-    expect(chats().messages).toEqual({ chat: [] });
+    expect(chats().messages).toEqual({});
+    announceConnection();
+    await expect.poll(shownTimes).toEqual(range(2, 31));
+
+    vi.spyOn(db, "getMessagesBefore").mockRejectedValueOnce(new Error("locked"));
+    await chats().loadOlderMessages("chat");
+    expect([shownTimes(), chats().hasMore.chat]).toEqual([range(2, 31), true]);
+    announceConnection();
+    await expect.poll(shownTimes).toEqual(range(1, 31));
   });
 
   it("leaves no gap behind a latecomer that is older than the window", async () => {

@@ -23,11 +23,11 @@ export function BlockedUsersScreen() {
       data={users}
       keyExtractor={({ id }) => id}
       renderItem={({ item, index }) => (
-        <PanelRow index={index} count={users.length}>
+        <PanelRow index={index} count={users?.length ?? 0}>
           <BlockedRow user={item} onUnblock={() => unblock(item.id)} />
         </PanelRow>
       )}
-      ListEmptyComponent={NobodyBlocked}
+      ListEmptyComponent={users ? NobodyBlocked : NotLoaded}
       ListFooterComponent={
         loadingMore ? <ActivityIndicator color={colors.brand} style={styles.more} /> : undefined
       }
@@ -69,14 +69,18 @@ function BlockedRow({ user, onUnblock }: { user: UserCard; onUnblock(): unknown 
 }
 
 function NobodyBlocked() {
+  return <Notice title={t("contacts.blockedEmptyTitle")} hint={t("contacts.blockedEmptyHint")} />;
+}
+
+function NotLoaded() {
+  return <Notice title={t("contacts.blockedLoadFailed")} />;
+}
+
+function Notice(text: { title: string; hint?: string }) {
   const { colors } = useTheme();
   return (
     <View style={useStyles().empty}>
-      <EmptyState
-        icon={<IconShield color={colors.brand} size={30} />}
-        title={t("contacts.blockedEmptyTitle")}
-        hint={t("contacts.blockedEmptyHint")}
-      />
+      <EmptyState icon={<IconShield color={colors.brand} size={30} />} {...text} />
     </View>
   );
 }

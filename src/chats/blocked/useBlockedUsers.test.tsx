@@ -2,6 +2,7 @@ import { act } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { fullUser } from "../../../tests/support/scriptedPhone";
+import { announceConnection } from "../../foundation/onReturn";
 import { testPlatform } from "../../platform/testing";
 import { contactActions } from "../actions/contactActions";
 import { contactsApi } from "../contacts/contactsApi";
@@ -30,7 +31,7 @@ it("pages through failures and repeats, and follows blocks that are made elsewhe
   vi.spyOn(contactActions, "unblock").mockRejectedValueOnce(new Error()).mockResolvedValue();
   const listedAfter = async (step: () => unknown) => {
     await act(async () => void (await step()));
-    return list.users.map(({ id }) => id).join(" ");
+    return list.users?.map(({ id }) => id).join(" ");
   };
 
   expect(await listedAfter(() => renderScreen(Screen))).toBe("anna boris");
@@ -46,4 +47,14 @@ it("pages through failures and repeats, and follows blocks that are made elsewhe
     "Не удалось загрузить страницу",
     "Не удалось разблокировать",
   ]);
+});
+
+it("claims nothing until the list could be read, and reads it when the connection is back", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  const getBlocked = vi.spyOn(contactsApi, "getBlocked").mockRejectedValue(new Error("offline"));
+  await act(async () => void renderScreen(Screen));
+  expect(list).toMatchObject({ loading: false, users: undefined });
+  getBlocked.mockResolvedValue(page([]));
+  await act(async () => announceConnection());
+  expect(list.users).toEqual([]);
 });

@@ -1,12 +1,13 @@
 import { useCallback, useEffect, useState } from "react";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { untilDone } from "../../foundation/async/retries";
 import { alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { useFocusEffect } from "../../platform/navigation";
 import { contactActions } from "../actions/contactActions";
 import { type BlockedPageRequest, contactsApi } from "../contacts/contactsApi";
 import { useContactsStore } from "../contacts/contactsStore";
-import { appendBlockedPage, EMPTY_BLOCKED_LIST, removeBlocked } from "./blockedList";
+import { appendBlockedPage, type BlockedList, EMPTY_BLOCKED_LIST, removeBlocked } from "./blockedList";
 
 async function fetchPage(request?: BlockedPageRequest) {
   const { data: page } = await contactsApi.getBlocked(request);
@@ -14,19 +15,28 @@ async function fetchPage(request?: BlockedPageRequest) {
   return page;
 }
 
-/** A failure ends in an alert, and leaves the list as it was. */
+/** A failure ends in an alert, and leaves the list as it was. `users` are undefined until the list could be read. */
 export function useBlockedUsers() {
-  const [list, setList] = useState(EMPTY_BLOCKED_LIST);
+  const [list, setList] = useState<BlockedList>();
   const [loading, setLoading] = useState(true);
   const [refreshing, setRefreshing] = useState(false);
   const [loadingMore, setLoadingMore] = useState(false);
 
+  const readFirstPage = useCallback(
+    async () => setList(appendBlockedPage(EMPTY_BLOCKED_LIST, await fetchPage())),
+    [],
+  );
+
   const loadFirstPage = useCallback(async () => {
-    const load = fetchPage().then((page) => setList(appendBlockedPage(EMPTY_BLOCKED_LIST, page)));
-    await alertingFailure(load, t("contacts.blockedLoadFailed"));
+    await alertingFailure(readFirstPage(), t("contacts.blockedLoadFailed"));
     setLoading(false);
     setRefreshing(false);
-  }, []);
+  }, [readFirstPage]);
+
+  const isMissing = !loading && !list;
+  useEffect(() => {
+    if (isMissing) return untilDone(readFirstPage, "[contacts] список заблокированных не прочитан:");
+  }, [isMissing, readFirstPage]);
 
   useFocusEffect(
     useCallback(() => {
@@ -49,19 +59,21 @@ export function useBlockedUsers() {
   }
 
   async function loadMore() {
-    if (loadingMore || !list.hasMore) return;
+    if (loadingMore || !list?.hasMore) return;
     setLoadingMore(true);
     const load = fetchPage({ offsetDate: list.nextOffsetDate, offsetId: list.nextOffsetId }).then((page) =>
-      setList((held) => appendBlockedPage(held, page)),
+      setList((held = EMPTY_BLOCKED_LIST) => appendBlockedPage(held, page)),
     );
     await alertingFailure(load, t("contacts.blockedPageFailed"));
     setLoadingMore(false);
   }
 
   function unblock(userId: string) {
-    const change = contactActions.unblock(userId).then(() => setList((held) => removeBlocked(held, userId)));
+    const change = contactActions
+      .unblock(userId)
+      .then(() => setList((held) => held && removeBlocked(held, userId)));
     return alertingFailure(change, t("contacts.unblockFailed"));
   }
 
-  return { users: list.users, loading, refreshing, loadingMore, refresh, loadMore, unblock };
+  return { users: list?.users, loading, refreshing, loadingMore, refresh, loadMore, unblock };
 }

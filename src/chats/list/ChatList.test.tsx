@@ -38,8 +38,8 @@ function showList(props: Partial<ChatListProps> = {}) {
   return renderScreen(() => <ChatList tabs={CHAT_LIST_TABS} onPressChat={vi.fn()} {...props} />);
 }
 
-function showScreen(e2eeState: E2eeState, hydrated = true) {
-  useChatStore.setState({ e2eeState, hydrated });
+function showScreen(e2eeState: E2eeState, { hydrated = true, everListed = true } = {}) {
+  useChatStore.setState({ e2eeState, hydrated, everListed });
   return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null } });
 }
 
@@ -156,8 +156,11 @@ describe("the Chats screen", () => {
     expect(route().name).toBe("PrimarySwitch");
   });
 
-  it("does not say that there are no chats while the list is still being read", () => {
-    const { container } = showScreen("this-device", false);
+  it.each([
+    ["the device's", { hydrated: false }],
+    ["the server's", { everListed: false }],
+  ])("does not say that there are no chats before %s list has been read", (_, known) => {
+    const { container } = showScreen("this-device", known);
     expect(container.innerHTML).not.toContain("Пока нет переписки");
   });
 

@@ -46,7 +46,7 @@ export function ChatList(props: ChatListProps) {
   const [selectedTab, selectTab] = useState(tabs[0] ?? "all");
   const [streakChatId, setStreakChatId] = useState<string>();
   const conversations = useChatStore((state) => state.conversations);
-  const isRead = useChatStore((state) => state.hydrated);
+  const isListKnown = useChatStore((state) => state.hydrated && state.everListed);
 
   const searchMode = headerSearch?.query !== undefined;
   const query = headerSearch ? (headerSearch.query ?? "") : ownQuery;
@@ -101,7 +101,7 @@ export function ChatList(props: ChatListProps) {
           actions,
         }}
         empty={
-          !isRead ? null : showsCallersEmpty ? (
+          !isListKnown ? null : showsCallersEmpty ? (
             ListEmptyComponent
           ) : (
             <NothingListed query={query} unavailable={search.unavailable} />

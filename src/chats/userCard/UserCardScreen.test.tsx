@@ -5,6 +5,7 @@ import { fullUser, later } from "../../../tests/support/scriptedPhone";
 import { useChatStore } from "../../chatdata/chatData";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
 import { usersApi } from "../../chatdata/directory/usersApi";
+import { announceConnection } from "../../foundation/onReturn";
 import { testPlatform } from "../../platform/testing";
 import { useAuthStore } from "../../session/account/authStore";
 import { authUserFromFull } from "../../session/account/authUser";
@@ -70,6 +71,19 @@ describe("a user's card", () => {
     setChatWithBoris();
     const { container } = await show("boris", { isDeleted: true });
     expect(container.textContent).toBe("Пользователь удалён");
+  });
+
+  it("stays a spinner until the card could be read", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => undefined);
+    setRelation("contactRelationContact");
+    useAuthStore.setState({ user: authUserFromFull(fullUser("anna"), null) });
+    const getUsers = vi.spyOn(usersApi, "getUsers").mockRejectedValue(new Error("offline"));
+    await act(async () => renderScreen(UserCardScreen, { name: "UserCard", params: { userId: "gleb" } }));
+    expect(buttons()).toEqual([]);
+
+    getUsers.mockResolvedValue([fullUser("gleb").user]);
+    await act(async () => announceConnection());
+    expect(buttons()).toContain("Написать");
   });
 
   it("follows a request that is accepted elsewhere", async () => {

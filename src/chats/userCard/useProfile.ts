@@ -4,6 +4,7 @@ import { selectDirectoryEntry } from "../../chatdata/directory/directoryEntry";
 import type { MoodRef } from "../../chatdata/directory/mood";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { usersApi } from "../../chatdata/directory/usersApi";
+import { untilDone } from "../../foundation/async/retries";
 import type { UserCard } from "../../wire/records";
 
 export interface Profile {
@@ -16,15 +17,6 @@ export interface Profile {
   mood?: MoodRef | null;
 }
 
-async function fetchCard(userId: string): Promise<UserCard | undefined> {
-  try {
-    return (await usersApi.getUsers([userId]))[0];
-  } catch (error) {
-    console.warn("[userCard] не удалось загрузить карточку", error);
-    return undefined;
-  }
-}
-
 /**
  * The directory's entry at once, then the server's card and each change of it. The result is undefined while there
  * is neither, and one may still come.
@@ -35,11 +27,12 @@ export function useProfile(userId: string): Profile | undefined {
 
   useEffect(() => {
     let isWanted = true;
-    void fetchCard(userId).then((card) => {
+    const stopAsking = untilDone(async () => {
+      const [card] = await usersApi.getUsers([userId]);
       if (!isWanted) return;
       useUserDirectoryStore.getState().rememberUsers([card]);
       setAnswer({ userId, card });
-    });
+    }, "[userCard] не удалось загрузить карточку");
     const stopFollowing = onCardChanged((card) => {
       if (card.id !== userId) return;
       // An answer that is still on its way may be older than this.
@@ -48,6 +41,7 @@ export function useProfile(userId: string): Profile | undefined {
     });
     return () => {
       isWanted = false;
+      stopAsking();
       stopFollowing();
     };
   }, [userId]);

@@ -8,10 +8,19 @@ import { createHubLogger } from "./hubLogger";
 /** The hub client's own tries after a drop. When the last has failed, it closes the connection. */
 export const HUB_RECONNECT_DELAYS_MS = [0, 2000, 5000, 10000, 30000];
 
+let offeredToken: string | null = null;
+let refusedToken: string | null = null;
+
 export function buildConnection(url: string, tag: string): HubConnection {
   return new HubConnectionBuilder()
     .withUrl(url, {
-      accessTokenFactory: async () => (await getFreshAccessToken()) ?? "",
+      async accessTokenFactory() {
+        offeredToken = await getFreshAccessToken(refusedToken);
+        return offeredToken ?? "";
+      },
+      onUnauthorized() {
+        refusedToken = offeredToken;
+      },
       headers: clientHeaders(),
     })
     .withAutomaticReconnect(HUB_RECONNECT_DELAYS_MS)

@@ -60,6 +60,16 @@ describe("a connect", () => {
   });
 });
 
+it("a list that the server refused is asked for again, and only then counts as taken in", async () => {
+  const { protocol, api, sink, store } = await setUp();
+  api.getConversations.mockRejectedValueOnce(refusal("INTERNAL"));
+  await protocol.fetchConversations();
+  expect(sink.conversationsListed).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
+  expect(sink.conversationsListed).toHaveBeenCalledOnce();
+});
+
 it("a group that could not be stored is asked for again", async () => {
   const { protocol, writer, store } = await setUp();
   vi.spyOn(writer, "upsertGroupConversation").mockRejectedValueOnce(new Error("disk full"));

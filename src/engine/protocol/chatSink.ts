@@ -12,6 +12,7 @@ export const chatSink: ChatSink & ProtocolSink = {
   e2eeState: (state) => useChatStore.getState().setE2eeState(state),
   typingClearFrom: (conversationId, userId) => useTypingStore.getState().clearFrom(conversationId, userId),
   usersSeen: (users) => useUserDirectoryStore.getState().rememberUsers(users),
+  conversationsListed: () => useChatStore.getState().noteListed(),
   placeholder(signal) {
     const grace = usePlaceholderGraceStore.getState();
     if (signal.op === "hold") grace.hold(signal.conversationId, signal.serverId, signal.latest);

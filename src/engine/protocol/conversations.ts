@@ -1,6 +1,5 @@
 import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
 import { quietly } from "../../foundation/async/quietly";
-import { isStorageFailure } from "../../foundation/errors/storageFailure";
 import { currentStay } from "../../session/account/stay";
 import type { ConversationDetails } from "../../wire/chat";
 import { isNotParticipantError } from "../notParticipant";
@@ -12,14 +11,14 @@ type NotMineSource = "chat.getConversation" | "chat.readHistory";
 const LIST_RETRY = "conversations";
 
 export async function fetchConversations(period: Period): Promise<void> {
-  // This also runs while the chat is stopped, when a sign-out does not end the period.
-  const stay = currentStay();
-  if ((await mergeServerList(period)) && !stay.isOver) period.conversations.skipNextMerge = true;
+  if (await mergeServerList(period)) period.conversations.skipNextMerge = true;
 }
 
-/** Completes with false when the list could not be had. */
+/** Completes with false when the list could not be had, or came for a user who has since signed out. */
 export async function mergeServerList(period: Period): Promise<boolean> {
   const { api, sink, writer } = period;
+  // This also runs while the chat is stopped, when a sign-out does not end the period.
+  const stay = currentStay();
   let listed: Set<string>;
   try {
     const { data } = await api.getConversations();
@@ -28,14 +27,15 @@ export async function mergeServerList(period: Period): Promise<boolean> {
     await writer.mergeServerConversations(data.conversations);
   } catch (error) {
     console.warn("[chat] не удалось получить список чатов с сервера:", error);
-    // A failure of the network is followed by a connect, which merges again.
-    if (isStorageFailure(error))
-      period.retries.later(LIST_RETRY, () => void quietly(mergeServerList(period)));
+    if (!stay.isOver)
+      period.retries.later(LIST_RETRY, () => void quietly(stay.within(() => mergeServerList(period))));
     return false;
   }
   period.retries.forget(LIST_RETRY);
+  if (stay.isOver) return false;
+  sink.conversationsListed();
   await backfillGroupMembers(period, listed);
-  return true;
+  return !stay.isOver;
 }
 
 /**

@@ -38,6 +38,8 @@ export interface ProtocolSink {
   placeholder(signal: PlaceholderSignal): void;
   typingClearFrom(conversationId: string, userId: string): void;
   usersSeen(users: readonly UserCard[]): void;
+  /** The server's whole list of conversations has been stored. */
+  conversationsListed(): void;
 }
 
 export type LiveKeyLookup = (conversationId: string, sessionId: string) => Promise<string | null | undefined>;

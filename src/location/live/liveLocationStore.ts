@@ -5,8 +5,8 @@ import { create } from "../../platform/store";
 import type { LiveStateShare, LiveStates } from "../../wire/location";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
-import type { LiveSession, LiveSessionShare } from "./liveSession";
-import { applyPointDecision } from "./rules";
+import type { LiveSession, LiveSessionShare, Viewer } from "./liveSession";
+import { applyPointDecision, isMineHere } from "./rules";
 import { openSnapshot } from "./snapshots";
 import { type LiveSessions, readSessions, writeSessions } from "./storedSessions";
 
@@ -17,6 +17,8 @@ interface LiveLocationState {
   /** Never fails: without an answer it gives what the store holds. */
   refresh(conversationId: string): Promise<LiveSession | null>;
   applyPoint(point: RealtimeEventOf<"liveLocationPoint">, myDeviceId: string | null): Promise<void>;
+  /** Takes this device's share away at once, whatever the server has heard. */
+  dropShare(conversationId: string, me: Viewer): void;
   clear(): void;
 }
 
@@ -99,6 +101,12 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
         index === shareIndex ? { ...share, updatedAt, snapshot: opened ?? share.snapshot } : share,
       );
       put(conversationId, { ...session, shares });
+    },
+
+    dropShare(conversationId, me) {
+      const session = get().sessions[conversationId];
+      const shares = session?.shares.filter((share) => !isMineHere(share, me)) ?? [];
+      if (session) put(conversationId, shares.length > 0 ? { ...session, shares } : undefined);
     },
 
     clear() {

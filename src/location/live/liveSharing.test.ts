@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { testPlatform } from "../../platform/testing";
+import { setActiveAccount } from "../../session/account/accountScope";
 import type { LiveStateShare } from "../../wire/location";
 import { acceptRequestedLiveKey, answerLiveKeyRequest, requestLiveKey } from "./keyExchange";
 import { liveKeyFor, newLiveKey, rememberLiveKey } from "./liveKeys";
@@ -14,7 +15,7 @@ import {
   stopLiveOnBubbleDeleted,
 } from "./liveSharing";
 import { registerLiveLocationHandler } from "./locationBridge";
-import { startSendingOwedStops } from "./owedStops";
+import { owedStops } from "./owedStops";
 import { openSnapshot, sealSnapshot } from "./snapshots";
 
 const { disk, api, engine } = vi.hoisted(() => ({
@@ -35,6 +36,7 @@ vi.mock("../../engine/participants", () => ({
 vi.mock("../../session/account/myUserId", () => ({ myUserId: () => "me" }));
 vi.mock("../../session/device/deviceId", () => ({ getOrCreateDeviceId: async () => "me-phone" }));
 
+let accounts = 0;
 const KEY = newLiveKey();
 const HERE = { lat: 52.5, lon: 13.4, accuracy: 5 };
 
@@ -52,6 +54,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   await resetLiveLocationOnLogout({ notifyServer: false });
   testPlatform.reset();
+  await setActiveAccount(`account${++accounts}`);
   for (const mock of [...Object.values(api), ...Object.values(engine)])
     mock.mockReset().mockResolvedValue(undefined);
   api.share.mockResolvedValue({ type: "liveLocation.sessionStarted", sessionId: "s", until: inMinutes(30) });
@@ -130,12 +133,21 @@ describe("the own share", () => {
     expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
   });
 
+  it("leaves the bar at once when it is stopped offline", async () => {
+    serve("me", "anna");
+    await shareLiveLocation("chat", null, 30);
+    api.stop.mockRejectedValue(new Error("offline"));
+    api.getStates.mockRejectedValue(new Error("offline"));
+    await stopLiveLocation("chat");
+    expect(store().sessions.chat?.shares.map(({ userId }) => userId)).toEqual(["anna"]);
+  });
+
   it("does not end by a stop that is still owed to its session", async () => {
     await shareLiveLocation("chat", null, 30);
     api.stop.mockRejectedValueOnce(new Error("offline"));
     await stopLiveLocation("chat");
     await shareLiveLocation("chat", null, 30);
-    startSendingOwedStops()();
+    owedStops.start()();
     await shareLiveLocation("other", null, 30);
     expect(api.stop).toHaveBeenCalledOnce();
   });
@@ -159,7 +171,7 @@ describe("the own share", () => {
     expect(testPlatform.location.sharing !== undefined).toBe(goesOn);
   });
 
-  it("starts the service only in the foreground, and stops it when the time is over", async () => {
+  it("starts the service only in the foreground, and stops it when the time is over, even with a full disk", async () => {
     testPlatform.appState.set("background");
     await shareLiveLocation("chat", null, 30);
     expect(testPlatform.location.sharing).toBeUndefined();
@@ -167,6 +179,7 @@ describe("the own share", () => {
     await reconcileLiveSharing();
     expect(testPlatform.location.sharing).toBeDefined();
     pass(30 * 60_000);
+    fillDisk();
     await testPlatform.location.event({ type: "expired" });
     expect(testPlatform.location.sharing).toBeUndefined();
   });

@@ -20,6 +20,7 @@ import {
   type OwnShares,
   pruneMine,
   saveMine,
+  saveOrWarn,
   syncNative,
   withShares,
 } from "./ownShares";
@@ -90,13 +91,6 @@ export async function stopLiveInGoneChat(conversationId: string): Promise<void> 
   if (share && isGone) await stopShare(conversationId, share.sessionId);
 }
 
-/**
- * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
- * refuses its next position.
- */
-const saveOrWarn = (shares: OwnShares) =>
-  saveMine(shares).catch(warn("[live] свои трансляции не сохранены:"));
-
 async function keepOnly(shares: OwnShares): Promise<void> {
   await saveOrWarn(shares);
   await syncOrWarn(shares);
@@ -114,26 +108,32 @@ async function stopShare(conversationId: string, onlySessionId?: string): Promis
   if (!outcome) return;
 
   const share = outcome.removed ?? (await unlistedShare(conversationId));
+  useLiveLocationStore.getState().dropShare(conversationId, await meHere());
   if (share) await stopOnServer([share]);
   void useLiveLocationStore.getState().refresh(conversationId);
 }
 
+const meHere = async () => ({ userId: myUserId(), deviceId: await getOrCreateDeviceId() });
+
 /** The server may hold a share that this device's list lacks, for instance after a stop that never arrived. */
 async function unlistedShare(conversationId: string): Promise<LiveShare | undefined> {
-  const me = { userId: myUserId(), deviceId: await getOrCreateDeviceId() };
+  const me = await meHere();
   const session = useLiveLocationStore.getState().sessions[conversationId];
   const share = session?.shares.find((share) => isMineHere(share, me));
   return session && share && { sessionId: session.sessionId, until: share.until };
 }
 
-export async function stopAllLiveLocation({ notifyServer = true } = {}): Promise<void> {
-  const taken = await withShares(async () => {
+export async function stopAllLiveLocation(): Promise<void> {
+  await stopOnServer(await stopAllHere());
+}
+
+function stopAllHere(): Promise<LiveShare[]> {
+  return withShares(async () => {
     await stopLiveSharingNative().catch(warn("[live] натив не остановился:"));
     const shares = await loadMine();
     await saveOrWarn({});
     return Object.values(shares);
   });
-  if (notifyServer) await stopOnServer(taken);
 }
 
 /** The server has ended these already, so it is not told. A share that has taken the place of one stays. */
@@ -183,5 +183,6 @@ export async function resetLiveLocationOnLogout({ notifyServer = true } = {}): P
   forgetKeyRequests();
   useLiveLocationStore.getState().clear();
   // The keys must not stay in memory for the next account, even when the database has closed meanwhile.
-  await stopAllLiveLocation({ notifyServer }).finally(forgetAllLiveKeys);
+  const stopped = await stopAllHere().finally(forgetAllLiveKeys);
+  if (notifyServer) await stopOnServer(stopped);
 }

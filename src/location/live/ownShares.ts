@@ -31,6 +31,13 @@ export async function saveMine(shares: OwnShares): Promise<void> {
   await setKv(STORAGE_NAME, JSON.stringify(shares));
 }
 
+/**
+ * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
+ * refuses its next position.
+ */
+export const saveOrWarn = (shares: OwnShares) =>
+  saveMine(shares).catch((error) => console.warn("[live] свои трансляции не сохранены:", error));
+
 export const alive = (shares: OwnShares, now: number): OwnShares =>
   Object.fromEntries(Object.entries(shares).filter(([, { until }]) => until > now));
 
@@ -39,7 +46,7 @@ export async function pruneMine(now: number): Promise<{ shares: OwnShares; wasPr
   const all = await loadMine();
   const shares = alive(all, now);
   const wasPruned = Object.keys(shares).length < Object.keys(all).length;
-  if (wasPruned) await saveMine(shares);
+  if (wasPruned) await saveOrWarn(shares);
   return { shares, wasPruned };
 }
 

@@ -1,6 +1,6 @@
 // What the mood controls ask of the store. None of these rejects: the user or the log is told of a failure.
 
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { t } from "../../foundation/i18n/translate";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
 import { alertMoodFailure } from "./alertMoodFailure";
@@ -10,7 +10,7 @@ const store = useMoodPhotosStore.getState;
 
 const alertSwitchFailure = (error: unknown) => alertMoodFailure(error, "", t("mood.switchFailed"));
 
-export const loadMoods = () => bestEffort(store().refresh(), "[mood] не удалось загрузить набор:");
+export const loadMoods = () => untilDone(store().refresh, "[mood] не удалось загрузить набор:");
 
 export const activateMood = (moodId: string, hours: number) =>
   store().activate(moodId, hours).catch(alertSwitchFailure);

@@ -7,6 +7,7 @@ import {
   type MediaIndexEntry,
   type MessageRef,
 } from "../../chatdata/model/message";
+import { untilDone } from "../../foundation/async/retries";
 import { create, useStore } from "../../platform/store";
 import { withMediaPatch } from "../media/mediaPatch";
 import {
@@ -46,7 +47,7 @@ export function useMediaGallery(conversationId: string, { senderId, msgId }: Mes
   const { index } = gallery;
   const patches = useChatStore((state) => state.mediaPatches);
 
-  useEffect(() => void read(), [read]);
+  useEffect(() => untilDone(read, "[gallery] индекс не прочитан:"), [read]);
 
   const messageAt = useCallback(
     (position: number): ChatMessage | undefined => {
@@ -85,13 +86,9 @@ function createGalleryStore(conversationId: string, start: MessageRef) {
       rows: {},
 
       async read() {
-        try {
-          const index = await chatDbLazy.getMediaIndex(conversationId, ["photo", "video"]);
-          const startIndex = galleryStartIndex(index, start);
-          moveTo(startIndex, { index, startIndex });
-        } catch (error) {
-          console.warn("[gallery] индекс не прочитан:", error);
-        }
+        const index = await chatDbLazy.getMediaIndex(conversationId, ["photo", "video"]);
+        const startIndex = galleryStartIndex(index, start);
+        moveTo(startIndex, { index, startIndex });
       },
 
       ensureAround(center, radius) {

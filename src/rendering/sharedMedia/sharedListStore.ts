@@ -4,7 +4,7 @@ import { loadSharedPage, type SharedMediaCategory, type SharedMediaPage } from "
 
 export interface SharedListState extends SharedMediaPage {
   loading: boolean;
-  /** Reads anew all that is loaded, so that the list does not shrink to one page. */
+  /** Reads anew all that is loaded, so that the list does not shrink to one page. Fails when it could not. */
   reload(): Promise<void>;
   loadMore(): Promise<void>;
   /** Loads every entry that was sent at `time` or later. */
@@ -14,7 +14,7 @@ export interface SharedListState extends SharedMediaPage {
 /** A jump to an old month should take few reads. */
 const JUMP_PAGE = 300;
 
-/** The loaded entries of one category. None of its actions fails, and the one that was started last wins. */
+/** The loaded entries of one category. The action that was started last wins. */
 export function createSharedListStore(
   conversationId: string,
   category: SharedMediaCategory,
@@ -39,10 +39,12 @@ export function createSharedListStore(
       next: null,
       loading: true,
 
-      reload: () =>
-        load(`[sharedMedia] не удалось прочитать вкладку ${category}:`, () =>
-          loadSharedPage(conversationId, category, undefined, Math.max(pageSize, get().entries.length)),
-        ),
+      async reload() {
+        const isLatest = beginLoad();
+        const limit = Math.max(pageSize, get().entries.length);
+        const list = await loadSharedPage(conversationId, category, undefined, limit);
+        if (isLatest()) set({ ...list, loading: false });
+      },
 
       async loadMore() {
         if (!get().next || get().loading) return;

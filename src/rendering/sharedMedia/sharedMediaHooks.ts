@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
+import type { Stop } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { useLatest } from "../../foundation/useLatest";
 import { setTimer } from "../../platform/clock";
 import { useFocusEffect } from "../../platform/navigation";
@@ -51,7 +53,7 @@ export function useSharedMedia(
   );
   const { reload, entries: loaded, ...list } = useStore(store);
   const patches = useChatStore((state) => state.mediaPatches);
-  useReloads(conversationId, reload);
+  useReloads(conversationId, reload, `[sharedMedia] не удалось прочитать вкладку ${category}:`);
 
   const entries = useMemo(
     () =>
@@ -68,34 +70,30 @@ export function useSharedMedia(
 function useLoaded<Value>(conversationId: string, load: () => Promise<Value>, warning: string) {
   const [result, setResult] = useState<{ load: unknown; value: Value }>();
   const latestLoad = useLatest(load);
-  const reload = useCallback(
-    () =>
-      load().then(
-        (value) => {
-          if (latestLoad.current === load) setResult({ load, value });
-        },
-        (error) => console.warn(warning, error),
-      ),
-    [load, latestLoad, warning],
-  );
-  useReloads(conversationId, reload);
+  const reload = useCallback(async () => {
+    const value = await load();
+    if (latestLoad.current === load) setResult({ load, value });
+  }, [load, latestLoad]);
+  useReloads(conversationId, reload, warning);
   return result?.load === load ? result.value : undefined;
 }
 
 /** Reloads at every focus of the screen and, focused or not, after the thread's messages have changed. */
-function useReloads(conversationId: string, reload: () => Promise<void>): void {
-  useFocusEffect(useCallback(() => void reload(), [reload]));
+function useReloads(conversationId: string, reload: () => Promise<void>, warning: string): void {
+  useFocusEffect(useCallback(() => untilDone(reload, warning), [reload, warning]));
 
   useEffect(() => {
-    let cancelTimer: (() => void) | undefined;
+    let stopReload: Stop | undefined;
     const unsubscribe = useChatStore.subscribe((state, before) => {
       if (state.messages[conversationId] === before.messages[conversationId]) return;
-      cancelTimer?.();
-      cancelTimer = setTimer(() => void reload(), RELOAD_DELAY_MS);
+      stopReload?.();
+      stopReload = setTimer(() => {
+        stopReload = untilDone(reload, warning);
+      }, RELOAD_DELAY_MS);
     });
     return () => {
       unsubscribe();
-      cancelTimer?.();
+      stopReload?.();
     };
-  }, [conversationId, reload]);
+  }, [conversationId, reload, warning]);
 }

@@ -3,7 +3,7 @@ import { loadStickerAnimation } from "../../chatdata/stickers/stickerFiles";
 import { stickerFilePath } from "../../chatdata/stickers/stickerPacks";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import type { StickerRef } from "../../content/envelope/payloads";
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { isRecord } from "../../foundation/json";
 
 interface StickerAnimation {
@@ -26,7 +26,8 @@ export function useStickerAnimation(ref: StickerRef | undefined): StickerAnimati
   const [loaded, setLoaded] = useState<{ path: string; animation: object }>();
 
   useEffect(() => {
-    if (packId && !path) bestEffort(useStickerStore.getState().ensurePack(packId));
+    if (packId && !path)
+      return untilDone(() => useStickerStore.getState().ensurePack(packId), "[stickers] набор не получен:");
   }, [packId, path]);
 
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
+import { onReturn } from "../../foundation/onReturn";
 import { spacing, useTheme } from "../../foundation/theme";
 import {
   ActivityIndicator,
@@ -30,7 +31,9 @@ export function DevicesScreen() {
 
   useEffect(() => {
     // A sign-out empties the store while this screen may still be there.
-    if (!loaded && useAuthStore.getState().user) void loadDevices();
+    if (loaded || !useAuthStore.getState().user) return;
+    void loadDevices();
+    return onReturn(() => bestEffort(useDevicesStore.getState().refresh({ silent: true })));
   }, [loaded]);
 
   function signOut(wipeData: boolean): void {
@@ -51,7 +54,9 @@ export function DevicesScreen() {
           />
         )}
         ListHeaderComponent={<Actions canLink={canLinkDevices(items, loaded)} />}
-        ListEmptyComponent={<Note style={styles.empty}>{t("devices.empty")}</Note>}
+        ListEmptyComponent={
+          <Note style={styles.empty}>{t(loaded ? "devices.empty" : "devices.loadFailed")}</Note>
+        }
         refreshControl={<RefreshControl refreshing={refreshing} onRefresh={() => loadDevices()} />}
         style={styles.fill}
         contentContainerStyle={{ paddingBottom: bottom + spacing.xl }}

@@ -14,6 +14,8 @@ export const ACCOUNT_STORAGE_KEYS = [
   "serviceChat",
   "updatesCursor",
   "lastPhoneBookSyncAt",
+  "owedLiveStops",
+  "owedConsentWithdrawal",
   "pinOfferPostponedAt",
   "pinOfferDeclined",
   "streakStageSeen",

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { startPhone } from "../../../tests/support/phone";
 import { fullUser, later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
-import type { ScriptedAnswer } from "../../platform/testing";
+import type { ScriptedAnswer, ScriptedRequest } from "../../platform/testing";
 import type { SignOutOptions } from "./signOut";
 
 const NOT_FOUND = refusal(404, "DEVICE_NOT_FOUND");
@@ -10,6 +10,7 @@ const NOT_FOUND = refusal(404, "DEVICE_NOT_FOUND");
 async function watchedPhone() {
   const phone = await scriptedPhone({
     load: async () => ({
+      ...(await import("../../foundation/onReturn")),
       ...(await import("../transport/hooks")),
       ...(await import("../push/pushRegistration")),
       ...(await import("../pin/accountPinStore")),
@@ -204,6 +205,45 @@ describe("signing out", () => {
       expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
     },
   );
+
+  it("does not wait long for the server, which hears of it after a restart", async () => {
+    const phone = await signedIn();
+    phone.server.on("auth.logOut", new Promise(() => {}));
+    await phone.auth().clearAuth();
+    expect(phone.auth().user).toBeNull();
+
+    const told: unknown[] = [];
+    const answer = ({ path, headers }: ScriptedRequest) => {
+      if (path === "/api/auth.logOut") told.push(headers.authorization);
+      return ok();
+    };
+    const load = async () => {
+      (await import("../../platform/testing")).testPlatform.http.answer(answer);
+      return {};
+    };
+    const restart = () => startPhone(phone.name, { load });
+    await restart();
+    await vi.waitUntil(() => told.length);
+    await restart();
+    expect(told).toEqual(["Bearer access-anna"]);
+  });
+
+  it("renews the tokens with which the server hears of it late, unless the user is back by then", async () => {
+    const phone = await signedIn();
+    const { announceConnection } = phone;
+    phone.server.on("auth.logOut", "network", refusal(401, "UNAUTHORIZED"), ok());
+    phone.server.on("auth.refreshAuthorization", ok({ tokens: { accessToken: "a2", refreshToken: "r2" } }));
+    await phone.auth().clearAuth();
+    announceConnection();
+    await vi.waitUntil(() => phone.server.calls("auth.logOut").length === 3);
+
+    await phone.signIn();
+    phone.server.on("auth.logOut", "network");
+    await phone.auth().clearAuth();
+    await phone.signIn();
+    announceConnection();
+    expect(phone.server.calls("auth.logOut")).toHaveLength(4);
+  });
 
   it("is not undone by answers that arrive after it", async () => {
     const phone = await signedIn();

@@ -8,9 +8,10 @@ import { devicesApi } from "../device/devicesApi";
 import { createSessionKey, ensureSessionKeyBound } from "../device/sessionKey";
 import { sessionPorts } from "../ports";
 import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
-import { setActiveAccount } from "./accountScope";
+import { ensureAccountScope, setActiveAccount } from "./accountScope";
 import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
+import { forgetOwedSignOut, readOwedSignOut, tellOwedSignOut } from "./owedSignOut";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
 import { beginStay, resumeStay } from "./stay";
@@ -84,12 +85,17 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     }
   }
 
-  async function finishOwedWipe(): Promise<void> {
-    const userId = await readOwedWipe();
-    if (!userId) return;
-    await signOut({ userId, forget: () => set(SIGNED_OUT) }, { notifyServer: false, wipeData: true }).catch(
-      (error) => console.warn("[auth] прерванная зачистка не завершилась:", error),
-    );
+  /** The app may have been closed in the middle of a sign-out, or before the server had heard of it. */
+  async function finishSignOut(): Promise<void> {
+    const toWipe = await readOwedWipe();
+    const toTell = await readOwedSignOut();
+    if (toTell) void tellOwedSignOut();
+    const isCutOff = toTell !== undefined && toTell === (await ensureAccountScope());
+    if (!toWipe && !isCutOff) return;
+    await signOut(
+      { userId: toWipe ?? toTell, forget: () => set(SIGNED_OUT) },
+      { notifyServer: false, wipeData: Boolean(toWipe) },
+    ).catch((error) => console.warn("[auth] прерванный выход не завершился:", error));
   }
 
   function replaceUser(user: AuthUser, failure = "[auth] профиль не сохранился:"): void {
@@ -116,7 +122,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     sessionEndReason: null,
 
     async initialize() {
-      await finishOwedWipe();
+      await finishSignOut();
       await restoreSession();
       set({ isInitialized: true });
       if (get().user) void bindSessionKeyIfNeeded();
@@ -144,6 +150,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       await sessionPorts.closeDb();
       // A note that its wipe could not remove would end this session at the next start.
       await forgetOwedWipe();
+      await forgetOwedSignOut(user.id);
       await setActiveAccount(user.id);
       beginStay(user.id);
       await storeSession(session, refreshToken);

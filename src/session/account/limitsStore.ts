@@ -14,7 +14,7 @@ export const limitsApi = createLimitsApi(apiTransport);
 interface LimitsState {
   /** The limits are kept as the server sent them, now or in an earlier run; each reader has its own fallback. */
   limits: Partial<AccountLimits> | null;
-  /** The server has announced a newer configuration since the last refresh. */
+  /** The server has announced a newer configuration since the last refresh, or that has failed. */
   stale: boolean;
   hydrate(): Promise<void>;
   refresh(): Promise<void>;
@@ -38,12 +38,14 @@ export const useLimitsStore = create<LimitsState>()((set, get) => ({
     }
   },
   async refresh() {
+    const stay = currentStay();
     try {
       const limits = await limitsApi.getLimits();
       set({ limits, stale: false });
       await setAccountItem("account.limits", JSON.stringify(limits));
     } catch (error) {
       console.warn("[limits] account.getLimits не удался:", error);
+      if (!stay.isOver) get().markStale();
     }
   },
   markStale: () => set({ stale: true }),

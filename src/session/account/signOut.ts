@@ -1,18 +1,22 @@
+import { withDeadline } from "../../foundation/async/withDeadline";
 import { removeSessionKey } from "../device/sessionKey";
 import { useAccountPinStore } from "../pin/accountPinStore";
 import { forgetRememberedPin } from "../pin/rememberedPin";
 import { type ClearOptions, sessionPorts as steps } from "../ports";
 import { resetPushRegistration } from "../push/pushRegistration";
 import { deletePushTokens } from "../push/pushToken";
-import { authApi } from "../signIn/authApi";
 import { clearHttpCache } from "../transport/httpCache";
 import { removeRefreshToken } from "../transport/tokenStorage";
 import { clearActiveAccount, ensureAccountScope } from "./accountScope";
 import { noteOwedWipe, wipeAccountData } from "./accountWipe";
 import { useBootstrapStore } from "./bootstrapStore";
 import { useLimitsStore } from "./limitsStore";
+import { isSignOutOwed, noteOwedSignOut, tellOwedSignOut } from "./owedSignOut";
 import { endStay } from "./stay";
 import { removeStoredSession } from "./storedSession";
+
+/** A server that is slower than this hears of the sign-out while the user goes on. */
+const SERVER_PATIENCE_MS = 2000;
 
 export interface SignOutOptions {
   /** False when the server has ended the session itself. True by default. */
@@ -40,20 +44,21 @@ let lastWork: Promise<unknown> = Promise.resolve();
 
 const logFailure = (line: string) => (error: unknown) => console.warn(line, error);
 
-/** This step comes first, because telling the server needs the tokens that the next step removes. */
-async function stopActivities(notifyServer: boolean): Promise<void> {
+/** This step comes first, because the server is told with the tokens that the next step removes. */
+async function stopActivities(userId: string | null, notifyServer: boolean): Promise<void> {
   steps.clearGroupCalls();
   const sharingStopped = steps
     .resetLiveLocation({ notifyServer })
     .catch(logFailure("clearAuth: resetLiveLocationOnLogout failed"));
-  if (!notifyServer) return;
-  await sharingStopped;
-  await authApi.logout().catch(logFailure("clearAuth: logout failed"));
+  if (!notifyServer || !userId) return;
+  await noteOwedSignOut(userId);
+  await withDeadline(sharingStopped.then(tellOwedSignOut), SERVER_PATIENCE_MS, undefined);
 }
 
 async function removeCredentials(): Promise<void> {
   await removeRefreshToken().catch(logFailure("clearAuth: resetGenericPassword failed"));
-  await removeSessionKey();
+  // With this key alone can the tokens be renewed, if the server hears of the sign-out only much later.
+  if (!isSignOutOwed()) await removeSessionKey();
   await removeStoredSession();
   clearHttpCache();
   resetPushRegistration();
@@ -85,7 +90,7 @@ async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: b
   run.userId = session.userId ?? (await ensureAccountScope());
   // First, because a slow server leaves much time to close the app.
   if (run.wipe && run.userId) await noteOwedWipe(run.userId);
-  await stopActivities(notifyServer);
+  await stopActivities(run.userId, notifyServer);
   await removeCredentials();
   endStay();
   session.forget();

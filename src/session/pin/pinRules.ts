@@ -1,4 +1,5 @@
 import { getRetryAfter } from "../../foundation/errors/apiError";
+import { secondsUntil } from "../../foundation/format/secondsUntil";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
 import type { AccountPinState, DeviceRole, IsoTime } from "../../wire/records";
@@ -24,8 +25,7 @@ export function pinRetryAtFromState(state: AccountPinState | null): IsoTime | nu
 }
 
 export function pinWaitSecondsFrom(retryAt: IsoTime | null | undefined, now = currentTime()): number {
-  const leftMs = Date.parse(retryAt ?? "") - now;
-  return leftMs > 0 ? Math.ceil(leftMs / 1000) : 0;
+  return secondsUntil(Date.parse(retryAt ?? "") || 0, now);
 }
 
 export function accountPinActions(state: AccountPinState | null): AccountPinAction[] {

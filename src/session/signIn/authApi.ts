@@ -11,7 +11,6 @@ export function createAuthApi({ get, post }: ApiTransport) {
     usernameAvailable: (userName: string) => get("/api/account.checkUsername", { params: { userName } }),
     signUp: (body: InputOf<"auth.signUp">) => post("/api/auth.signUp", body),
     signIn: (body: InputOf<"auth.signIn">) => post("/api/auth.signIn", { ...body, login: body.login.trim() }),
-    logout: () => post("/api/auth.logOut"),
     refreshWebAuthorization: (proof?: SessionProof) =>
       post("/api/auth.refreshWebAuthorization", proof ? { proof } : {}),
 

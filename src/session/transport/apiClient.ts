@@ -44,8 +44,7 @@ const resend = (request: ApiRequest): Promise<AxiosResponse> => apiClient.reques
 
 /** On a sign-in call a 401 means wrong credentials, not an expired token. */
 function skipsTokenRefresh(path: string): boolean {
-  const needsSession = path.includes("/api/auth.logOut") || path.includes("/api/auth.resetAuthorizations");
-  return path.includes("/api/auth.") && !needsSession;
+  return path.includes("/api/auth.") && !path.includes("/api/auth.resetAuthorizations");
 }
 
 async function prepare(request: ApiRequest): Promise<ApiRequest> {

@@ -54,14 +54,15 @@ export async function refreshAuthorizationNow(): Promise<void> {
 
 /**
  * The realtime hub needs a fresh token beforehand, since it cannot repeat a refused connection as a call can.
+ * By a clock that is behind, a token looks fresh when it has expired, so one that was refused is renewed as well.
  * Never rejects.
  */
-export async function getFreshAccessToken(): Promise<string | null> {
+export async function getFreshAccessToken(refused?: string | null): Promise<string | null> {
   const token = await readAccessToken().catch((error) => {
     console.warn("[auth] токен доступа не прочитан:", error);
     return null;
   });
-  if (!token || !isExpiringSoon(token)) return token;
+  if (!token || (token !== refused && !isExpiringSoon(token))) return token;
   return refresh((error) => {
     if (isRefreshRejected(error)) return endSession(error);
     console.warn(

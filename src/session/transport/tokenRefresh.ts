@@ -56,20 +56,16 @@ async function assertSameSession(refreshToken: string): Promise<void> {
 /** This call bypasses the interceptors, which would answer a 401 by waiting for this very refresh. */
 async function post(refreshToken: string): Promise<RefreshAnswer> {
   const proof = await makeSessionProof(sessionKeySigner, proofClock);
-  try {
-    const response = await bareHttp.post<RefreshAnswer>(
-      `${getApiBaseUrl()}/api/auth.refreshAuthorization`,
-      { refreshToken, proof },
-      { headers: clientHeaders(), timeout: REFRESH_TIMEOUT_MS },
-    );
-    return response.data;
-  } catch (error) {
-    if (getStatus(error) !== undefined) await assertSameSession(refreshToken);
-    throw error;
-  }
+  const response = await bareHttp.post<RefreshAnswer>(
+    `${getApiBaseUrl()}/api/auth.refreshAuthorization`,
+    { refreshToken, proof },
+    { headers: clientHeaders(), timeout: REFRESH_TIMEOUT_MS },
+  );
+  return response.data;
 }
 
-async function postInServerTime(refreshToken: string): Promise<RefreshAnswer> {
+/** Changes nothing on the device, so it also serves a session that is no longer the stored one. */
+export async function requestTokens(refreshToken: string): Promise<RefreshAnswer> {
   try {
     return await post(refreshToken);
   } catch (error) {
@@ -94,8 +90,9 @@ export async function performTokenRefresh(): Promise<string> {
   if (!refreshToken) throw new NoRefreshTokenError();
   await whenEndpointReady();
 
-  const { tokens, deviceRole } = await postInServerTime(refreshToken).catch((error: unknown) => {
-    if (!(error instanceof SessionChangedError)) noteFailure(error);
+  const { tokens, deviceRole } = await requestTokens(refreshToken).catch(async (error: unknown) => {
+    if (getStatus(error) !== undefined) await assertSameSession(refreshToken);
+    noteFailure(error);
     throw error;
   });
   await changeTokens(async () => {

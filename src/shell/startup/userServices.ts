@@ -3,6 +3,7 @@ import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
+import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
@@ -11,9 +12,10 @@ import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { onForeground } from "../../foundation/onForeground";
+import { onReturn } from "../../foundation/onReturn";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
-import { startSendingOwedStops } from "../../location/live/owedStops";
+import { owedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
@@ -65,11 +67,12 @@ export function startMessaging(): Stop {
 export function startForegroundChecks(): Stop {
   const reconcile = () => bestEffort(reconcileLiveSharing(), "[live] сверка трансляции не удалась:");
   reconcile();
-  const stopForeground = onForeground(() => {
-    reconcile();
-    bestEffort(useLimitsStore.getState().refreshIfStale());
-  });
-  return stopAll([startSendingOwedStops(), stopForeground]);
+  return stopAll([
+    owedStops.start(),
+    owedWithdrawal.start(),
+    onForeground(reconcile),
+    onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
+  ]);
 }
 
 export function startPushServices(): Stop {

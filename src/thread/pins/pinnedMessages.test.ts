@@ -65,7 +65,7 @@ describe("loading", () => {
     const pins = device();
     pins.api.getPinnedMessages.mockRejectedValueOnce(new Error("offline"));
     await pins.load("draft:anna");
-    await pins.load("chat");
+    await expect(pins.load("chat")).rejects.toThrow("offline");
     expect(pins.shown()).toBeUndefined();
     await pins.load("chat");
     expect(pins.shown()).toEqual(["server"]);

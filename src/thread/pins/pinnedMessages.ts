@@ -14,7 +14,7 @@ export interface PinsByConversation {
 }
 
 export interface PinOperations {
-  /** Never rejects: after a failure the conversation stays unloaded, and the next call tries again. */
+  /** After a failure the conversation stays unloaded. */
   load(conversationId: string): Promise<void>;
   apply(conversationId: string, change: PinChange): void;
   setPinned(conversationId: string, target: MessageTarget, scope: PinScope, pinned: boolean): Promise<void>;
@@ -98,8 +98,6 @@ export function createPinnedMessages({ get, set, kv, api }: Collaborators): PinO
       runningLoads.add(load);
       try {
         await fill(load);
-      } catch (error) {
-        console.warn("[pins] chat.getPinnedMessages не удался:", error);
       } finally {
         runningLoads.delete(load);
       }

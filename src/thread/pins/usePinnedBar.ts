@@ -3,6 +3,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { getMessageByAddress } from "../../chatdata/db/forwarded";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { messagePreviewText } from "../../chatdata/previews/boundPreview";
+import { untilDone } from "../../foundation/async/retries";
 import type { MessageTarget } from "../../wire/chat";
 import { usePinnedMessagesStore } from "./pinnedMessagesStore";
 import {
@@ -52,7 +53,9 @@ function usePins(conversationId: string) {
   const pins = usePinnedMessagesStore((state) => state.pins[conversationId]);
   const isLoaded = pins !== undefined;
   useEffect(() => {
-    if (!isLoaded) void usePinnedMessagesStore.getState().load(conversationId);
+    if (isLoaded) return;
+    const { load } = usePinnedMessagesStore.getState();
+    return untilDone(() => load(conversationId), "[pins] chat.getPinnedMessages не удался:");
   }, [conversationId, isLoaded]);
   return pins;
 }

@@ -31,6 +31,14 @@ it("gives a restart whole seconds, also from the same number", () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
+it("has gone on while the phone held the page", () => {
+  const { result } = renderHook(() => useCountdown(60));
+  pass(1000);
+  vi.setSystemTime(Date.now() + 50_000);
+  pass(1000);
+  expect(result.current.seconds).toBe(8);
+});
+
 it("follows a PIN pause as it is set and lifted", () => {
   const { result, rerender } = renderHook<number, string | null>(usePinPause, { initialProps: null });
   expect(result.current).toBe(0);

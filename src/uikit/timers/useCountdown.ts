@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
-import { setRepeating } from "../../platform/clock";
+import { secondsUntil } from "../../foundation/format/secondsUntil";
+import { now, setRepeating } from "../../platform/clock";
 
 const TICK_MS = 1000;
 
@@ -8,25 +9,28 @@ interface Countdown {
   restart(seconds: number): void;
 }
 
-/** Counts down once a second to 0. Only the first `initialSeconds` counts; later ones need `restart`. */
+const deadlineIn = (seconds: number) => now() + seconds * 1000;
+
+/**
+ * Counts down once a second to 0, by the clock: the phone may hold back the ticks. Only the first `initialSeconds`
+ * counts; later ones need `restart`.
+ */
 export function useCountdown(initialSeconds: number): Countdown {
-  // The state is an object, so that restarting from the same number still counts as a new run.
-  const [run, setRun] = useState({ from: initialSeconds });
+  const [deadline, setDeadline] = useState(() => deadlineIn(initialSeconds));
   const [seconds, setSeconds] = useState(initialSeconds);
 
   useEffect(() => {
-    let left = run.from;
-    if (left === 0) return;
+    if (secondsUntil(deadline, now()) === 0) return;
     const stop = setRepeating(() => {
-      left = left > 1 ? left - 1 : 0;
+      const left = secondsUntil(deadline, now());
       setSeconds(left);
       if (left === 0) stop();
     }, TICK_MS);
     return stop;
-  }, [run]);
+  }, [deadline]);
 
   const restart = useCallback((from: number) => {
-    setRun({ from });
+    setDeadline(deadlineIn(from));
     setSeconds(from);
   }, []);
 

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { untilDone } from "../../../foundation/async/retries";
 import { useFocusEffect } from "../../../platform/navigation";
 import { type ContactsState, useContactsStore } from "../../contacts/contactsStore";
 import { peerRelationApi } from "./peerRelationApi";
@@ -39,14 +40,18 @@ export function usePeerRelation(userId: string, enabled: boolean): PeerRelation 
   useFocusEffect(
     // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another model, which must load
     useCallback(() => {
-      const refresh = () =>
-        model.current
-          ?.loadIf(enabled)
-          ?.catch((error) => console.warn("[userCard] отношение не получено", error));
-      void refresh();
-      return useContactsStore.subscribe((now, before) => {
-        if (relationsMayDiffer(now, before)) void refresh();
+      const read = () =>
+        untilDone(async () => model.current?.loadIf(enabled), "[userCard] отношение не получено");
+      let stopReading = read();
+      const stopFollowing = useContactsStore.subscribe((now, before) => {
+        if (!relationsMayDiffer(now, before)) return;
+        stopReading();
+        stopReading = read();
       });
+      return () => {
+        stopReading();
+        stopFollowing();
+      };
     }, [userId, enabled]),
   );
 

@@ -37,7 +37,7 @@ beforeEach(() => {
 describe("the contacts screen", () => {
   it.each([
     ["before the snapshot is read", { hydrated: false }, true],
-    ["during the very first read", { everLoaded: false, refreshing: true }, true],
+    ["until the very first read succeeds", { everLoaded: false, refresh: vi.fn() }, true],
     ["while known lists are read again", { refreshing: true }, false],
   ])("is a spinner %s: %s", (_, state, isSpinner) => {
     show(state);

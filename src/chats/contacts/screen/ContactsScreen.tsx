@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import {
@@ -27,7 +28,7 @@ export function ContactsScreen() {
   const styles = useStyles();
   const [chosenTab, setChosenTab] = useState<ContactsTab>("contacts");
   const [isAdding, setAdding] = useState(false);
-  const isLoading = useContactsStore((state) => !state.hydrated || (!state.everLoaded && state.refreshing));
+  const isLoading = useIsUnread();
   const hasVerifiedPhone = useHasPhoneNumber();
   const cards = useCardsByTab();
   const screenEmpty = Object.values(cards).every((list) => list.length === 0);
@@ -71,6 +72,15 @@ export function ContactsScreen() {
       <AddContactModal visible={isAdding} onClose={() => setAdding(false)} />
     </View>
   );
+}
+
+/** Nobody is claimed to be missing before the lists have been read, and so they are asked for until they have. */
+function useIsUnread(): boolean {
+  const isMissing = useContactsStore((state) => state.hydrated && !state.everLoaded);
+  useEffect(() => {
+    if (isMissing) return untilDone(useContactsStore.getState().refresh, "[contacts] списки не прочитаны:");
+  }, [isMissing]);
+  return useContactsStore((state) => !state.hydrated || !state.everLoaded);
 }
 
 function useCardsByTab(): CardsByTab {

@@ -3,6 +3,10 @@ import { bareHttp, isCancel } from "../../http";
 
 /** Sends the hub's negotiation the way that every other request goes. The hub judges the status itself. */
 export class HubHttpClient extends HttpClient {
+  constructor(private readonly onUnauthorized?: () => void) {
+    super();
+  }
+
   async send({ method, url, headers, content, timeout, abortSignal }: HttpRequest): Promise<HttpResponse> {
     const abort = new AbortController();
     if (abortSignal?.aborted) abort.abort();
@@ -18,6 +22,7 @@ export class HubHttpClient extends HttpClient {
         responseType: "text",
         validateStatus: () => true,
       });
+      if (status === 401) this.onUnauthorized?.();
       return new HttpResponse(status, statusText, typeof data === "string" ? data : JSON.stringify(data));
     } catch (error) {
       // No answer came. Every runtime words that differently, and the hub client passes on only the text, so it

@@ -10,9 +10,6 @@ export const isCurrentPhone = (candidate: string, current: string | null | undef
 export const needsPayment = (key: string, options: PhoneVerificationOptions | null): boolean =>
   tierOf(key) === "paid" && options?.pack?.paid === false;
 
-export const secondsUntil = (untilMs: number, nowMs: number) =>
-  Math.max(0, Math.ceil((untilMs - nowMs) / 1000));
-
 export type SendErrorOutcome =
   | { kind: "payment" | "flood" | "limited" | "occupied" | "alreadyLinked" }
   | { kind: "choose"; notice: "methodUnavailable" | "sendFailed"; reloadOptions: boolean };

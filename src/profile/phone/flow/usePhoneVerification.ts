@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
+import { secondsUntil } from "../../../foundation/format/secondsUntil";
 import { onForeground } from "../../../foundation/onForeground";
 import { useLatest } from "../../../foundation/useLatest";
 import { now, setRepeating } from "../../../platform/clock";
@@ -8,7 +9,6 @@ import { usePaymentOptions } from "../../payments/paymentOptions";
 import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { dial } from "../dial";
 import { optionKeys, tierOf } from "../methods";
-import { secondsUntil } from "./flowRules";
 import { methodsSignature, type PhonePanelState } from "./panelState";
 import { createPhoneFlow, type PhoneFlow } from "./phoneFlow";
 import { watchCall } from "./watchCall";

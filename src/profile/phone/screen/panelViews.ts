@@ -1,3 +1,4 @@
+import { secondsUntil } from "../../../foundation/format/secondsUntil";
 // These rules say what each page of the verification shows. `available` are the option keys that the server
 // offers for the number.
 
@@ -5,7 +6,6 @@ import type { TextKey } from "../../../foundation/i18n/bundles";
 import type { PhoneVerificationPaymentState } from "../../../wire/payments";
 import type { PhoneVerificationOption, PhoneVerificationOptions } from "../../../wire/phoneCheck";
 import { cabinetReachable, type PaymentOptionsView } from "../../payments/paymentOptions";
-import { secondsUntil } from "../flow/flowRules";
 import type { PanelNotice, PhonePanelState, StateOf } from "../flow/panelState";
 import { formatPhoneE164 } from "../formatPhone";
 import { firstMethod, hasOtherMethod, knownOptions, methodOf, optionKey } from "../methods";

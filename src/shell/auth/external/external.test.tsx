@@ -19,7 +19,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-const stopClock = () => vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+const stopClock = () => vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 describe("choosing a user name", () => {

@@ -122,14 +122,6 @@ describe("the contact sync", () => {
     expect(revokeConsent).toHaveBeenCalledTimes(revocations);
   });
 
-  it("is on again when the consent could not be revoked", async () => {
-    const { revokeConsent } = await openWithPhoneBook(true, "granted");
-    revokeConsent.mockRejectedValue(new Error());
-    await flip();
-    expect(isOn()).toBe(true);
-    expect(alerts()).toEqual(["Не удалось отозвать согласие"]);
-  });
-
   it("asks for the access, and uploads in silence once it is given", async () => {
     const book = await openWithPhoneBook(false, "denied");
     await flip();

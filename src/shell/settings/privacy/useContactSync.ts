@@ -1,14 +1,13 @@
 import { useCallback, useState } from "react";
+import { withdrawConsent } from "../../../chats/phoneBook/consentWithdrawal";
 import {
   type ContactsAccess,
   contactsAccess,
   requestContactsPermission,
 } from "../../../chats/phoneBook/permission";
-import { phoneBookApi } from "../../../chats/phoneBook/phoneBookApi";
 import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
-import { syncPhoneBook, whenPhoneBookUploadEnded } from "../../../chats/phoneBook/sync";
+import { syncPhoneBook } from "../../../chats/phoneBook/sync";
 import { bestEffort } from "../../../foundation/async/bestEffort";
-import { alertError } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onForeground } from "../../../foundation/onForeground";
 import { Alert, Linking } from "../../../foundation/trackedToolkit";
@@ -40,7 +39,7 @@ export function useContactSync() {
   }
 
   function setSwitch(on: boolean) {
-    bestEffort(on ? turnOn() : turnOff(), "[phonebook] переключатель не сработал:");
+    bestEffort(on ? turnOn() : withdrawConsent(), "[phonebook] переключатель не сработал:");
   }
 
   return { view, isSyncing, setSwitch, syncNow };
@@ -57,20 +56,6 @@ function useContactsAccess() {
     }, [readAccess]),
   );
   return { access, readAccess };
-}
-
-async function turnOff(): Promise<void> {
-  usePhoneBookStore.getState().setSyncEnabled(false);
-  // An upload that ended after the revocation would leave the numbers on the server.
-  await whenPhoneBookUploadEnded();
-  if (usePhoneBookStore.getState().syncEnabled) return;
-  try {
-    await phoneBookApi.revokeConsent();
-  } catch (error) {
-    console.warn("[phonebook] согласие не отозвано:", error);
-    usePhoneBookStore.getState().setSyncEnabled(true);
-    alertError(t("settings.sync.revokeFailed"));
-  }
 }
 
 async function syncNow(): Promise<void> {

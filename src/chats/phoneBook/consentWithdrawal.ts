@@ -1,0 +1,17 @@
+import { createDebts } from "../../session/account/debts";
+import { phoneBookApi } from "./phoneBookApi";
+import { usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
+import { whenPhoneBookUploadEnded } from "./sync";
+
+export const owedWithdrawal = createDebts("owedConsentWithdrawal", async () => {
+  await whenPhoneBookLoaded();
+  // An upload that ended after the withdrawal would leave the numbers on the server.
+  await whenPhoneBookUploadEnded();
+  if (!usePhoneBookStore.getState().syncEnabled) await phoneBookApi.revokeConsent();
+});
+
+/** Never fails: the server hears of it as soon as it can be reached. */
+export function withdrawConsent(): Promise<void> {
+  usePhoneBookStore.getState().setSyncEnabled(false);
+  return owedWithdrawal.owe(["phoneBook"]);
+}
