@@ -18,7 +18,7 @@ export interface Stay {
   guard<Calls extends object>(calls: Calls): Calls;
 }
 
-class KnownStay implements Stay {
+class MutableStay implements Stay {
   isOver = false;
 
   constructor(public userId: string) {}
@@ -50,7 +50,7 @@ class KnownStay implements Stay {
   }
 }
 
-let current = new KnownStay("");
+let current = new MutableStay("");
 
 /** After a sign-out this is still the stay that has ended, so nothing that begins before the next sign-in counts. */
 export const currentStay = (): Stay => current;
@@ -59,7 +59,7 @@ export const currentStay = (): Stay => current;
 export function beginStay(userId: string): void {
   if (current.userId === userId && !current.isOver) return;
   endStay();
-  current = new KnownStay(userId);
+  current = new MutableStay(userId);
 }
 
 export function endStay(): void {
