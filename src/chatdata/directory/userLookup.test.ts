@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
+import { announceConnection } from "../../foundation/onReturn";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
 import { beginStay, endStay } from "../../session/account/stay";
 import { usePresenceStore } from "./presenceStore";
@@ -36,20 +37,30 @@ it("fetches cards in batches, each id once and in order", async () => {
   expect(requests.map((batch) => batch.length)).toEqual([200, 200, 50]);
 });
 
-it("asks for an unknown user once, even in vain; a refresh asks regardless", async () => {
-  const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+it("asks once for an unknown user for whom there is no card; a refresh asks regardless", async () => {
   useUserDirectoryStore.getState().remember("known", null);
-  const failed = serveCards({ status: 500 });
-  ensureUsers(["known", "anna"]);
-  await vi.waitFor(() =>
-    expect(warn).toHaveBeenCalledWith("[userLookup] ensureUsers failed", expect.anything()),
-  );
+  const inVain = serveCards({ status: 200, data: [] });
+  ensureUsers(["known", "nobody"]);
+  await expect.poll(() => inVain).toEqual([["nobody"]]);
 
-  const answered = serveCards();
-  ensureUsers(["anna"]);
-  refreshUser("anna");
-  await expect.poll(() => useUserDirectoryStore.getState().byId.anna?.displayName).toBe("anna");
-  expect([failed, answered]).toEqual([[["anna"]], [["anna"]]]);
+  const requests = serveCards();
+  ensureUsers(["nobody"]);
+  refreshUser("nobody");
+  await expect.poll(() => useUserDirectoryStore.getState().byId.nobody).toBeDefined();
+  expect(requests).toEqual([["nobody"]]);
+});
+
+it("asks again for a user who could not be fetched, but not at every render", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  const failed = serveCards({ status: 500 });
+  ensureUsers(["boris"]);
+  await expect.poll(() => warn).toHaveBeenCalled();
+  ensureUsers(["boris"]);
+  expect(failed).toEqual([["boris"]]);
+
+  serveCards();
+  announceConnection();
+  await expect.poll(() => useUserDirectoryStore.getState().byId.boris).toBeDefined();
 });
 
 it("leaves out what cannot be an id, which would spoil the request for the others", async () => {
