@@ -5,10 +5,9 @@ import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
 
-// Screens ask at every render, so an id for which the server had no card is not asked for again. A failed request is
-// repeated by itself.
-const idsAskedFor = perStay(() => new Set<string>());
-const retries = createRetries();
+// Screens ask at every render, so an id for which the server had no card is remembered and not asked for again;
+// a failed request is repeated by itself.
+const lookupsOfStay = perStay(() => ({ asked: new Set<string>(), retries: createRetries() }));
 
 /** A mention's id is whatever a peer wrote, and one that the server refuses fails the request for all. */
 const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
@@ -16,7 +15,7 @@ const PLAUSIBLE_USER_ID = /^[!-~]{1,64}$/;
 /** Fetches, in the background, the cards that the directory lacks. */
 export function ensureUsers(userIds: readonly (string | null | undefined)[]): void {
   const { byId } = useUserDirectoryStore.getState();
-  const asked = idsAskedFor();
+  const { asked } = lookupsOfStay();
   const missing = distinctUserIds(userIds).filter(
     (id) => PLAUSIBLE_USER_ID.test(id) && !selectDirectoryEntry(byId, id) && !asked.has(id),
   );
@@ -27,7 +26,7 @@ export function ensureUsers(userIds: readonly (string | null | undefined)[]): vo
 
 async function fetchMissing(userIds: readonly string[]): Promise<void> {
   const stay = currentStay();
-  const asked = idsAskedFor();
+  const { asked, retries } = lookupsOfStay();
   const batch = userIds.join();
   try {
     await fetchIntoDirectory(userIds);
@@ -36,8 +35,9 @@ async function fetchMissing(userIds: readonly string[]): Promise<void> {
     console.warn("[userLookup] ensureUsers failed", error);
     if (isRefusal(error)) return;
     retries.later(batch, () => {
+      if (stay.isOver) return;
       for (const id of userIds) asked.delete(id);
-      if (!stay.isOver) ensureUsers(userIds);
+      ensureUsers(userIds);
     });
   }
 }

@@ -8,7 +8,7 @@ import {
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
 import { announceConnection } from "../../foundation/onReturn";
-import { clearActiveAccount, setActiveAccount } from "../../session/account/accountScope";
+import { setActiveAccount } from "../../session/account/accountScope";
 import { beginStay, endStay } from "../../session/account/stay";
 import { useReactionsStore } from "../chatData";
 import { chatDbHandle, closeDb } from "../db/handle";

@@ -29,9 +29,8 @@ export const useLimitsStore = create<LimitsState>()((set, get) => ({
   stale: false,
   async hydrate() {
     try {
-      const stored: unknown = JSON.parse(
-        (await currentStay().within(getAccountItem("account.limits"))) ?? "null",
-      );
+      const text = await currentStay().within(getAccountItem("account.limits"));
+      const stored: unknown = JSON.parse(text ?? "null");
       if (isRecord(stored) && !get().limits) set({ limits: stored });
     } catch (error) {
       console.warn("[limits] не удалось прочитать сохранённый снимок:", error);

@@ -18,13 +18,13 @@ export interface Stay {
   guard<Calls extends object>(calls: Calls): Calls;
 }
 
-class KnownStay extends Lifetime implements Stay {
+class MutableStay extends Lifetime implements Stay {
   constructor(public userId: string) {
     super();
   }
 }
 
-let current = new KnownStay("");
+let current = new MutableStay("");
 
 /** After a sign-out this is still the stay that has ended, so nothing that begins before the next sign-in counts. */
 export const currentStay = (): Stay => current;
@@ -33,7 +33,7 @@ export const currentStay = (): Stay => current;
 export function beginStay(userId: string): void {
   if (current.userId === userId && !current.isOver) return;
   endStay();
-  current = new KnownStay(userId);
+  current = new MutableStay(userId);
 }
 
 export function endStay(): void {
