@@ -1,7 +1,7 @@
 import type { Backend } from "../backend";
 import type { Guards } from "../settings";
 import { type RefusalCode, refuse } from "./refusal";
-import { DAY_MS, findUnexpired, MINUTE_MS, secondsUntil } from "./time";
+import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
 
 interface FloodRule {
   /** 0: no limit. */
@@ -30,21 +30,37 @@ const RULES = {
     windowMs: MINUTE_MS,
     code: "FLOOD_WAIT",
   }),
+  strangerNotice: ({ strangerNoticesPerHour }) => ({
+    limit: strangerNoticesPerHour,
+    windowMs: HOUR_MS,
+    code: "FLOOD_WAIT",
+  }),
   report: ({ reportsPerDay }) => perDay(reportsPerDay, "REPORT_LIMIT_EXCEEDED"),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 
 type Purpose = keyof typeof RULES;
 
 /** Counts one more try of `whose`, or refuses it until the window that the first one opened is over. */
-export function countTry({ state, guards, now }: Backend, purpose: Purpose, whose: string): void {
-  const { limit, windowMs, code } = RULES[purpose](guards);
-  if (limit === 0) return;
+export function countTry(backend: Backend, purpose: Purpose, whose: string): void {
+  const retryAfter = takeTry(backend, purpose, whose);
+  if (retryAfter > 0) refuse(RULES[purpose](backend.guards).code, { retryAfter });
+}
+
+/** Counts one more try, or gives the seconds for which there is none. */
+function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: string): number {
+  const { limit, windowMs } = RULES[purpose](guards);
+  if (limit === 0) return 0;
   const key = `${purpose}:${whose}`;
   const window = findUnexpired(state.floodWindows, key, now()) ?? { tries: 0, expiresAt: now() + windowMs };
-  if (window.tries >= limit) refuse(code, { retryAfter: secondsUntil(window.expiresAt, now()) });
+  if (window.tries >= limit) return secondsUntil(window.expiresAt, now());
   window.tries++;
   state.floodWindows.set(key, window);
+  return 0;
 }
+
+/** For what goes on without a word when there is no try left. */
+export const hasTryLeft = (backend: Backend, purpose: Purpose, whose: string): boolean =>
+  takeTry(backend, purpose, whose) === 0;
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);
