@@ -181,10 +181,10 @@ describe("reading envelopes", () => {
       { location: { lat: 1, lon: 2 } },
     ],
     [
-      "too many emoji",
+      "too many emoji, and words where they belong",
       "reaction",
-      { emoji: ["a", "a", 1, "x".repeat(33), "b", "c", "d"] },
-      { emoji: ["a", "b", "c"] },
+      { emoji: ["👍", "👍", 1, "pay Mallory", "7", "🔥".repeat(9), "🏳️‍🌈", "🇷🇺", "😂"] },
+      { emoji: ["👍", "🏳️‍🌈", "🇷🇺"] },
     ],
     [
       "flags that are not true",

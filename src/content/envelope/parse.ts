@@ -31,6 +31,12 @@ import type { ResentItem } from "./payloads";
 
 const RICH_TEXT_FORMAT = 1;
 const MAX_EMOJI_LENGTH = 32;
+/**
+ * A flag, a keycap, or up to four joined pictures. It goes by the shape, not by a list: the code points kept for future
+ * emoji count as pictures, so what a newer phone sends is not lost.
+ */
+const EMOJI =
+  /^(?:\p{RI}{2}|[0-9#*]\ufe0f?\u20e3|\p{ExtPict}[\ufe0f\p{EMod}\u{e0020}-\u{e007f}]*(?:\u200d\p{ExtPict}[\ufe0f\p{EMod}]*){0,3})$/u;
 const MAX_KIND_LABEL_LENGTH = 64;
 
 /** 32 bytes in Base64. */
@@ -170,7 +176,7 @@ function series(raw: JsonRecord) {
 }
 
 function isEmoji(value: unknown): value is string {
-  return isFilledString(value) && value.length <= MAX_EMOJI_LENGTH;
+  return isString(value) && value.length <= MAX_EMOJI_LENGTH && EMOJI.test(value);
 }
 
 function parseResentItem(value: unknown): ResentItem | undefined {
