@@ -18,6 +18,7 @@ import {
   isString,
   matches,
   optional,
+  optionalName,
   withoutAbsent,
 } from "./members";
 import {
@@ -77,8 +78,9 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
   },
 
   contact(raw) {
-    const { clientMsgId, displayName, phones } = raw;
-    if (!isString(clientMsgId) || !isFilledString(displayName)) return null;
+    const { clientMsgId, phones } = raw;
+    const displayName = optionalName(raw.displayName);
+    if (!isString(clientMsgId) || !displayName) return null;
     if (!isList(phones) || !phones.every(isString)) return null;
     const userId = optional(raw.userId, isString);
     const userName = optional(raw.userName, isString);
