@@ -231,6 +231,13 @@ describe("the process", () => {
     expect(await uploaded).toMatchObject([{ statusCode: 200 }]);
   });
 
+  it("takes no long frames from whoever passes for a phone that waits for pushes", async () => {
+    const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=anything`);
+    await once(socket, "open");
+    socket.send("x".repeat(2000));
+    expect((await once(socket, "close"))[0]).toBe(1009);
+  });
+
   it("has on disk what it has answered, without waiting to be stopped", async () => {
     const dataDir = mkdtempSync(join(folder, "data-"));
     const saving = await startTestBackend({ dataDir });
