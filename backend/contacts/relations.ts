@@ -134,10 +134,10 @@ export function tellOfNumbers(backend: Backend, a: Account, b: Account): void {
 export function rejectContact(backend: Backend, self: Account, other: Account): void {
   if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id))
     refuse("CONTACT_NOT_FOUND");
-  const isWithdrawal = self.outgoingRequests.has(other.id);
+  const tellOther = self.outgoingRequests.has(other.id) ? tellStranger : tell;
   dropRequests(self, other);
   tell(backend, self, other, "rejected");
-  (isWithdrawal ? tellStranger : tell)(backend, other, self, "rejected");
+  tellOther(backend, other, self, "rejected");
 }
 
 export function removeContact(backend: Backend, self: Account, other: Account): void {
@@ -159,10 +159,11 @@ export function block(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
   if (self.blocked.has(other.id)) return;
   self.blocked.set(other.id, backend.now());
+  const tellOther = self.contacts.has(other.id) ? tell : tellStranger;
   dropRequests(self, other);
   tell(backend, self, other, "blocked");
   // To the blocked person it looks like a plain removal.
-  (self.contacts.has(other.id) ? tell : tellStranger)(backend, other, self, "deleted");
+  tellOther(backend, other, self, "deleted");
   endContact(backend, self, other);
 }
 
