@@ -38,9 +38,9 @@ async function invoke<Name extends MethodName>(backend: Backend, exchange: Excha
   }
 
   const { authorization } = exchange.request.headers;
+  // First, or anybody could send long bodies; and once more, since the session may end while a slow one comes in.
   authenticate(backend, authorization);
   const input = await readInput(exchange, MAX_JSON_BYTES);
-  // The session may have ended while a slow body came in.
   const caller = authenticate(backend, authorization);
   requireLiveSession(caller, 403);
   if (method.access !== "pending") requireAdmitted(caller);

@@ -34,7 +34,7 @@ export function optional<Value>(value: unknown, rule: (value: unknown) => value 
   return rule(value) ? value : undefined;
 }
 
-/** A name that somebody else has given, or undefined when nothing of it can be shown. */
+/** A name or an address from somebody else, or undefined when nothing of it can be shown. */
 export function optionalName(value: unknown): string | undefined {
   return (isString(value) && withoutDirectionControls(value)) || undefined;
 }
