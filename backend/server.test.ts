@@ -3,10 +3,11 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } f
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, describe, expect, it, onTestFinished } from "vitest";
+import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { WebSocket } from "ws";
 import { startTestBackend } from "../tests/support/backend";
 import { backendPerTest, PASSWORD, type Person, signIn, signUp } from "../tests/support/wireClient";
+import { MINUTE_MS } from "./core/time";
 import { startBackend } from "./server";
 
 const folder = mkdtempSync(join(tmpdir(), "zuna-pages-"));
@@ -35,7 +36,7 @@ describe("the API", () => {
     ["broken JSON", "/api/auth.signIn", "{", 400, "INPUT_INVALID"],
     ["a body that is no record", "/api/auth.signIn", "null", 400, "INPUT_INVALID"],
     ["a wrong type", "/api/auth.signIn", '{"login":1,"password":"","deviceId":"d"}', 400, "INPUT_INVALID"],
-    ["a body over 2 MiB", "/api/auth.signIn", " ".repeat(2 ** 21 + 1), 413, "INPUT_INVALID"],
+    ["a stranger's body over 64 KiB", "/api/auth.signIn", " ".repeat(2 ** 16 + 1), 413, "INPUT_INVALID"],
     ["a missing token", "/api/auth.logOut", "", 401, "UNAUTHORIZED"],
   ])("refuses %s", async (_, path, body, status, error) => {
     const response = await post(path, body);
@@ -207,6 +208,34 @@ describe("the process", () => {
     const plain = await startBackend({ port: 0 });
     onTestFinished(plain.stop);
     expect((await fetch(`${plain.origin}/test/codes`)).status).toBe(404);
+  });
+
+  it("gives a body a minute to arrive, so that half-sent ones do not fill the memory, and an upload its time", async () => {
+    const alice = await signUp(backend, "alice");
+    const { uploadUrl } = await alice.call("account.uploadProfilePhoto", { sizeFull: 4, sizeSmall: 1 });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const [call, upload] = [
+      request(`${backend.origin}/api/auth.signIn`, { method: "POST", headers: { "content-length": 4 } }),
+      request(uploadUrl, { method: "PUT", headers: { "content-length": 4 } }),
+    ];
+    const cut = once(call, "error");
+    const uploaded = once(upload, "response");
+    for (const half of [call, upload]) await new Promise((sent) => half.write("{}", sent));
+    // Only the server's own timer for the body waits here.
+    await vi.waitUntil(() => vi.getTimerCount() > 0);
+    vi.advanceTimersByTime(MINUTE_MS);
+    expect(await cut).toMatchObject([{ code: "ECONNRESET" }]);
+
+    upload.end("{}");
+    expect(await uploaded).toMatchObject([{ statusCode: 200 }]);
+  });
+
+  it("takes no long frames from whoever passes for a phone that waits for pushes", async () => {
+    const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=anything`);
+    await once(socket, "open");
+    socket.send("x".repeat(2000));
+    expect((await once(socket, "close"))[0]).toBe(1009);
   });
 
   it("has on disk what it has answered, without waiting to be stopped", async () => {

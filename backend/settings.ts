@@ -18,6 +18,8 @@ export interface Guards {
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
   phoneNumbersPerDay: number;
   moodChangesPerMinute: number;
+  /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
+  strangerNoticesPerHour: number;
   /** From one account. */
   reportsPerDay: number;
   /** The N of scrypt: a power of two, at least 2. */
@@ -34,6 +36,7 @@ export const DEFAULT_GUARDS: Guards = {
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
   moodChangesPerMinute: 10,
+  strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   hashCost: 2 ** 15,
 };
@@ -48,6 +51,7 @@ export const NO_GUARDS: Guards = {
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   moodChangesPerMinute: 0,
+  strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   hashCost: 2,
 };

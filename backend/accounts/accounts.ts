@@ -31,6 +31,12 @@ export const findByLogin = (backend: Backend, typed: string) =>
 export const findByIdentity = (backend: Backend, identityKey: string) =>
   lookUp(backend, backend.state.identities.get(identityKey));
 
+/** A phone that the account knows has tries of its own, which no stranger can use up. */
+export const ownTries = (account: Account, fingerprint: string | undefined) =>
+  fingerprint && account.knownHardware?.has(fingerprint) ? triesOn(account, fingerprint) : undefined;
+
+export const triesOn = ({ id }: Account, fingerprint: string) => `${id}:${fingerprint}`;
+
 export const accountOf = (backend: Backend, userId: string): Account =>
   lookUp(backend, userId) ?? refuse("USER_NOT_FOUND");
 

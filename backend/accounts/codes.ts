@@ -24,9 +24,9 @@ export function sendCode(
   subject: CodeSubject,
   authHash = randomToken(),
 ): Required<EmailCodeSent> {
-  const { email, purpose } = subject;
+  const { email, purpose, countedFor = email } = subject;
   // Anybody can have codes for some purposes mailed to anybody, and must not use up those for the others.
-  countTry(backend, "mailedCode", `${purpose}:${email}`);
+  countTry(backend, "mailedCode", `${purpose}:${countedFor}`);
 
   const now = backend.now();
   const code = String(randomInt(10 ** EMAIL_CODE_LENGTH)).padStart(EMAIL_CODE_LENGTH, "0");

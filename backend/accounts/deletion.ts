@@ -51,6 +51,7 @@ function eraseIdentity({ state }: Backend, account: Account): void {
     role: "User",
     password: undefined,
     pin: undefined,
+    knownHardware: undefined,
     lastOnlineAt: undefined,
     privacy: { lastSeen: "nobody" },
   } satisfies Partial<Account>);

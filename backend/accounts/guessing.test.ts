@@ -5,6 +5,7 @@ import {
   emailOf,
   type Person,
   refusalOf,
+  signedOutPhone,
   signIn,
   signUp,
 } from "../../tests/support/wireClient";
@@ -13,7 +14,13 @@ import { DAY_MS } from "../core/time";
 const LIMIT = 3;
 const NUMBER = "+79161234567";
 const backend = backendPerTest({
-  guards: { passwordTries: LIMIT, codesPerDay: LIMIT, switchCodesPerDay: LIMIT, phoneNumbersPerDay: LIMIT },
+  guards: {
+    passwordTries: LIMIT,
+    codesPerDay: LIMIT,
+    recoveriesPerDay: LIMIT,
+    switchCodesPerDay: LIMIT,
+    phoneNumbersPerDay: LIMIT,
+  },
 });
 const stranger = apiOf(backend);
 let alice: Person;
@@ -62,8 +69,12 @@ describe("a stranger", () => {
     );
     expect(linked.at(-1)).toBe("EMAIL_CODE_LIMIT_EXCEEDED");
 
+    const recover = (call: typeof stranger) => () =>
+      call("auth.requestPasswordRecovery", { email: emailOf("alice") });
+    expect((await tryTooOften(recover(stranger))).at(-1)).toBe("PASSWORD_RECOVERY_LIMIT_EXCEEDED");
+
     await signIn(backend, "alice", alice.deviceId);
-    await stranger("auth.requestPasswordRecovery", { email: emailOf("alice") });
+    await recover(signedOutPhone(backend, alice.deviceId))();
   });
 });
 
@@ -73,14 +84,17 @@ it("lets nobody go through the phone numbers, whichever call tells of them", asy
     round % 2
       ? mallory.call("account.exportCabinetToken", { purpose: "phoneVerification", phoneNumber: NUMBER })
       : mallory.call("account.sendConfirmPhoneCode", { phoneNumber: NUMBER, codeType: "sms", tier: "free" });
-  expect(await tryTooOften(ask)).toEqual([...Array(LIMIT).fill("PHONE_OCCUPIED"), "FLOOD_WAIT"]);
+  expect(await tryTooOften(ask)).toEqual([
+    ...Array(LIMIT).fill("PHONE_OCCUPIED"),
+    "PHONE_CODE_LIMIT_EXCEEDED",
+  ]);
 });
 
 it("texts a waiting phone only a few codes a day, and still takes the call of a user who has used them up", async () => {
   const phones = await Promise.all(["one", "other"].map((deviceId) => signIn(backend, "alice", deviceId)));
   const ask = (codeType: "sms" | "incomingCall") => (round: number) =>
     phones[round % 2]!.call("account.sendPrimarySwitchCode", { codeType });
-  expect(await tryTooOften(ask("sms"))).toEqual([...Array(LIMIT).fill("ok"), "FLOOD_WAIT"]);
+  expect(await tryTooOften(ask("sms"))).toEqual([...Array(LIMIT).fill("ok"), "PHONE_CODE_LIMIT_EXCEEDED"]);
   await ask("incomingCall")(0);
   await backend.shiftClock(DAY_MS);
   const later = await signIn(backend, "alice", "one");

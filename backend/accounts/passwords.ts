@@ -4,7 +4,7 @@ import { countTry, forgetTries } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { digest, matchesHash, type SlowHash, slowHash } from "../core/secrets";
 import type { Account } from "../state/account";
-import { bareLogin, findByLogin } from "./accounts";
+import { bareLogin, findByLogin, ownTries, triesOn } from "./accounts";
 
 /** Takes as long to check as a password of an account, and fits none. */
 const hashOfNothing = ({ guards }: Backend): SlowHash => ({ salt: "", cost: guards.hashCost, hash: "" });
@@ -15,8 +15,6 @@ export function hashNewPassword({ guards }: Backend, password: string): Promise<
   return slowHash(password, guards.hashCost);
 }
 
-const triesOn = ({ id }: Account, fingerprint: string) => `${id}:${fingerprint}`;
-
 export function replacePassword(backend: Backend, account: Account, password: SlowHash): void {
   account.password = password;
   account.isPasswordRevoked = undefined;
@@ -24,18 +22,14 @@ export function replacePassword(backend: Backend, account: Account, password: Sl
     forgetTries(backend, "password", triesOn(account, fingerprint));
 }
 
-/**
- * The account's own phones have tries of their own, which a stranger cannot use up. A stranger's tries count for the
- * login as it was typed, whether or not it exists, so that no refusal tells which logins do.
- */
+/** A stranger's tries count for the login as it was typed, whether or not it exists, so no refusal tells which do. */
 export async function findByPassword(
   backend: Backend,
   { login, password, fingerprint }: { login: string; password: string; fingerprint?: string },
 ): Promise<Account> {
   const account = findByLogin(backend, login);
-  const isKnown = fingerprint !== undefined && account?.knownHardware?.has(fingerprint);
-  const whose = isKnown && account ? triesOn(account, fingerprint) : digest(bareLogin(login));
-  return verifyPassword(backend, account, password, whose);
+  const own = account && ownTries(account, fingerprint);
+  return verifyPassword(backend, account, password, own ?? digest(bareLogin(login)));
 }
 
 /** Returns the account whose password it is. */

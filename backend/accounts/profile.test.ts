@@ -21,6 +21,16 @@ it("changes only the fields that are sent, within their limits, and tells the co
   expect((await boris.call("users.getFullUser", { id: alice.asInput })).fullUser.about).toBeUndefined();
 });
 
+it("leaves nothing in a name that would turn around what others read beside it", async () => {
+  await alice.call("account.updateProfile", { displayName: "\u202eAlya" });
+  expect((await boris.news()).at(-1)).toMatchObject({ user: { displayName: "Alya" } });
+  expect(await refusalOf(alice.call("account.updateProfile", { displayName: "\u202e\u2066" }))).toBe(
+    "INPUT_INVALID",
+  );
+  await alice.call("chat.createGroup", { randomId: "r", title: "Tea\u202e", userIds: [boris.asInput] });
+  expect((await boris.news()).at(-1)).toMatchObject({ type: "updateChatCreated", title: "Tea" });
+});
+
 it("gives a user name to one user at a time, whatever its case", async () => {
   const rename = (who: Person, userName: string) =>
     refusalOf(who.call("account.updateUsername", { userName }));

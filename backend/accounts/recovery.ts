@@ -5,17 +5,22 @@ import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
-import { findByEmail, parseEmail, requireNoBan } from "./accounts";
+import { findByEmail, ownTries, parseEmail, requireNoBan } from "./accounts";
 import { checkCode, closeChallenge, maskEmail, sendCode } from "./codes";
 import { hashNewPassword, replacePassword } from "./passwords";
 import { currentPin, verifyPin } from "./pin";
 
-export function startRecovery(backend: Backend, typedEmail: string): RecoveryChallenge {
+export function startRecovery(
+  backend: Backend,
+  typedEmail: string,
+  fingerprint: string | undefined,
+): RecoveryChallenge {
   const email = parseEmail(typedEmail) ?? refuse("INPUT_INVALID");
   const account = findByEmail(backend, email) ?? refuse("USER_NOT_FOUND");
-  countTry(backend, "recovery", account.id);
+  const countedFor = ownTries(account, fingerprint);
+  countTry(backend, "recovery", countedFor ?? account.id);
   return {
-    ...sendCode(backend, { purpose: "recovery", email }),
+    ...sendCode(backend, { purpose: "recovery", email, countedFor }),
     type: "auth.passwordRecovery",
     emailPattern: maskEmail(email),
     hasPassword: account.password !== undefined,

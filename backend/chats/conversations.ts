@@ -93,6 +93,12 @@ export function tellMembers(backend: Backend, conversation: Conversation, update
   for (const account of memberAccounts(backend, conversation)) appendUpdate(backend, account, update);
 }
 
+/** For what matters only where the chat is shown: a direct chat exists before the other side has heard of it. */
+export function tellViewers(backend: Backend, { members }: Conversation, update: ConversationUpdate): void {
+  for (const { userId, visible } of members.values())
+    if (visible) appendUpdate(backend, accountOf(backend, userId), update);
+}
+
 /** Puts the chat into a member's list, unless it is there. */
 export function reveal(backend: Backend, conversation: Conversation, member: Member): void {
   if (member.visible) return;

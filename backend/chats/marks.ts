@@ -4,7 +4,7 @@ import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import type { Conversation, Marks, Member } from "../state/conversation";
 import { appendUpdate } from "../updates/log";
-import { type Membership, presentStamp } from "./conversations";
+import { isReadOnly, type Membership, presentStamp } from "./conversations";
 
 /** Marks only grow. Tells whether this one did. */
 function advance(marks: Marks, kind: keyof Marks, time: IsoTime): boolean {
@@ -47,6 +47,8 @@ export function markRead(backend: Backend, { conversation, member }: Membership,
   const present = presentStamp(backend, conversation);
   const readUpTo = Date.parse(maxDate) < Date.parse(present) ? maxDate : present;
   if (!advance(member.inbox, "readUpTo", readUpTo)) return;
+  // A mark can be moved by a millisecond at a time, so it would fill the log of somebody who has ended the contact.
+  if (isReadOnly(conversation, accountOf(backend, member.userId))) return;
 
   for (const author of conversation.members.values()) {
     const hasUnread = (author.lastWroteAt ?? "") > (author.outbox.readUpTo ?? "");

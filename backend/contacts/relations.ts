@@ -3,6 +3,7 @@ import type { ContactAction } from "../../src/wire/updates";
 import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
 import { announceReadOnly } from "../chats/direct";
+import { hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { pushToAccount } from "../push/pushes";
 import type { Account } from "../state/account";
@@ -34,6 +35,16 @@ function tell(backend: Backend, account: Account, about: Account, type: ContactA
 
 function tellBoth(backend: Backend, a: Account, b: Account, type: ContactAction): void {
   for (const [self, other] of bothWays(a, b)) tell(backend, self, other, type);
+}
+
+/**
+ * Tells of what a user can do over and over without the other's consent. Only the first time in an hour is worth an
+ * entry in the other's log, which would else lose what still waits there.
+ */
+function tellStranger(backend: Backend, account: Account, about: Account, type: ContactAction): boolean {
+  const isHeard = hasTryLeft(backend, "strangerNotice", `${account.id}:${about.id}:${type}`);
+  if (isHeard) tell(backend, account, about, type);
+  return isHeard;
 }
 
 function dropRequests(a: Account, b: Account): void {
@@ -78,7 +89,8 @@ export function requestContact(backend: Backend, self: Account, other: Account):
   const now = backend.now();
   self.outgoingRequests.set(other.id, now);
   other.incomingRequests.set(self.id, now);
-  tellBoth(backend, self, other, "requested");
+  tell(backend, self, other, "requested");
+  if (!tellStranger(backend, other, self, "requested")) return;
   pushToAccount(backend, other, {
     type: "contact_invite",
     contactId: self.id,
@@ -122,8 +134,10 @@ export function tellOfNumbers(backend: Backend, a: Account, b: Account): void {
 export function rejectContact(backend: Backend, self: Account, other: Account): void {
   if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id))
     refuse("CONTACT_NOT_FOUND");
+  const tellOther = self.outgoingRequests.has(other.id) ? tellStranger : tell;
   dropRequests(self, other);
-  tellBoth(backend, self, other, "rejected");
+  tell(backend, self, other, "rejected");
+  tellOther(backend, other, self, "rejected");
 }
 
 export function removeContact(backend: Backend, self: Account, other: Account): void {
@@ -145,10 +159,11 @@ export function block(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
   if (self.blocked.has(other.id)) return;
   self.blocked.set(other.id, backend.now());
+  const tellOther = self.contacts.has(other.id) ? tell : tellStranger;
   dropRequests(self, other);
   tell(backend, self, other, "blocked");
   // To the blocked person it looks like a plain removal.
-  tell(backend, other, self, "deleted");
+  tellOther(backend, other, self, "deleted");
   endContact(backend, self, other);
 }
 

@@ -1,4 +1,5 @@
 import type { Empty } from "../../src/wire/method";
+import { withoutDirectionControls } from "../../src/wire/names";
 import type { InputUser, IsoTime } from "../../src/wire/records";
 import { refuse } from "./refusal";
 import { iso } from "./time";
@@ -40,12 +41,12 @@ export const integer: Check<number> = (value) =>
   typeof value === "number" && Number.isSafeInteger(value) ? value : invalid();
 export const positive = where(integer, (value) => value > 0);
 
-/** Trims a name, and refuses one that is empty afterwards. */
+/** What others will read among words of their own, such as the name of a device. */
+export const label: Check<string> = (value) => withoutDirectionControls(text(value)).trim();
+
+/** A label that must not be empty. */
 export const name = (maxLength: number): Check<string> =>
-  where(
-    (value) => text(value).trim(),
-    (value) => value !== "" && value.length <= maxLength,
-  );
+  where(label, (value) => value !== "" && value.length <= maxLength);
 
 export const time: Check<IsoTime> = (value) => {
   const parsed = Date.parse(text(value));

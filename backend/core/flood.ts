@@ -1,7 +1,7 @@
 import type { Backend } from "../backend";
 import type { Guards } from "../settings";
 import { type RefusalCode, refuse } from "./refusal";
-import { DAY_MS, findUnexpired, MINUTE_MS, secondsUntil } from "./time";
+import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
 
 interface FloodRule {
   /** 0: no limit. */
@@ -10,41 +10,51 @@ interface FloodRule {
   code: RefusalCode;
 }
 
-const perDay = (limit: number, code: RefusalCode = "FLOOD_WAIT") => ({ limit, windowMs: DAY_MS, code });
+const upTo = (limit: number, windowMs: number, code: RefusalCode = "FLOOD_WAIT") => ({
+  limit,
+  windowMs,
+  code,
+});
 
 /** This is all that may be tried only so often. The figures are settings, because tests do without them. */
 const RULES = {
-  password: ({ passwordTries }) => ({
-    limit: passwordTries,
-    windowMs: 15 * MINUTE_MS,
-    code: "FLOOD_WAIT",
-  }),
-  mailedCode: ({ codesPerDay }) => perDay(codesPerDay, "EMAIL_CODE_LIMIT_EXCEEDED"),
-  phoneCheck: ({ codeResendWaitMs }) => ({ limit: 1, windowMs: codeResendWaitMs, code: "FLOOD_WAIT" }),
-  phoneNumber: ({ phoneNumbersPerDay }) => perDay(phoneNumbersPerDay),
-  recovery: ({ recoveriesPerDay }) => perDay(recoveriesPerDay, "PASSWORD_RECOVERY_LIMIT_EXCEEDED"),
-  switch: ({ switchesPerDay }) => perDay(switchesPerDay, "PRIMARY_SWITCH_LIMIT_EXCEEDED"),
-  switchCode: ({ switchCodesPerDay }) => perDay(switchCodesPerDay),
-  mood: ({ moodChangesPerMinute }) => ({
-    limit: moodChangesPerMinute,
-    windowMs: MINUTE_MS,
-    code: "FLOOD_WAIT",
-  }),
-  report: ({ reportsPerDay }) => perDay(reportsPerDay, "REPORT_LIMIT_EXCEEDED"),
+  password: (guards) => upTo(guards.passwordTries, 15 * MINUTE_MS),
+  mailedCode: (guards) => upTo(guards.codesPerDay, DAY_MS, "EMAIL_CODE_LIMIT_EXCEEDED"),
+  recovery: (guards) => upTo(guards.recoveriesPerDay, DAY_MS, "PASSWORD_RECOVERY_LIMIT_EXCEEDED"),
+  switch: (guards) => upTo(guards.switchesPerDay, DAY_MS, "PRIMARY_SWITCH_LIMIT_EXCEEDED"),
+  switchCode: (guards) => upTo(guards.switchCodesPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
+  phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
+  phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
+  mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
+  strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
+  report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 
 type Purpose = keyof typeof RULES;
 
 /** Counts one more try of `whose`, or refuses it until the window that the first one opened is over. */
-export function countTry({ state, guards, now }: Backend, purpose: Purpose, whose: string): void {
-  const { limit, windowMs, code } = RULES[purpose](guards);
-  if (limit === 0) return;
+export function countTry(backend: Backend, purpose: Purpose, whose: string): void {
+  const retryAfter = takeTry(backend, purpose, whose);
+  if (retryAfter === 0) return;
+  const { code } = RULES[purpose](backend.guards);
+  refuse(code, code === "PHONE_CODE_LIMIT_EXCEEDED" ? { retryAfter, window: "day" } : { retryAfter });
+}
+
+/** Counts one more try, or gives the seconds for which there is none. */
+function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: string): number {
+  const { limit, windowMs } = RULES[purpose](guards);
+  if (limit === 0) return 0;
   const key = `${purpose}:${whose}`;
   const window = findUnexpired(state.floodWindows, key, now()) ?? { tries: 0, expiresAt: now() + windowMs };
-  if (window.tries >= limit) refuse(code, { retryAfter: secondsUntil(window.expiresAt, now()) });
+  if (window.tries >= limit) return secondsUntil(window.expiresAt, now());
   window.tries++;
   state.floodWindows.set(key, window);
+  return 0;
 }
+
+/** For what goes on without a word when there is no try left. */
+export const hasTryLeft = (backend: Backend, purpose: Purpose, whose: string): boolean =>
+  takeTry(backend, purpose, whose) === 0;
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);

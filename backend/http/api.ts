@@ -9,7 +9,10 @@ import { digest } from "../core/secrets";
 import type { Method } from "../methods/method";
 import { isMethodName, methods } from "../methods/table";
 import { authenticate, requireAdmitted, requireLiveSession } from "../sessions/authenticate";
-import { type Exchange, JSON_TYPE, readInput, send, sendJson } from "./exchange";
+import { type Exchange, JSON_TYPE, MAX_JSON_BYTES, readInput, send, sendJson } from "./exchange";
+
+/** Enough for any form. Of those who are signed in nowhere there may be any number, all sending at once. */
+const MAX_ANONYMOUS_BYTES = 64 * 1024;
 
 export function requireSupportedBuild(backend: Backend, { headers }: IncomingMessage): void {
   const minBuild = backend.state.refuseBelow;
@@ -28,14 +31,17 @@ function fingerprintOf({ headers }: IncomingMessage): string | undefined {
 async function invoke<Name extends MethodName>(backend: Backend, exchange: Exchange, name: Name) {
   const method: Method<Name> = methods[name];
   const { origin } = exchange.url;
-  // Before the session is judged: it may end while a slow body comes in.
-  const input = await readInput(exchange);
   if (method.access === "open") {
+    const input = await readInput(exchange, MAX_ANONYMOUS_BYTES);
     const fingerprint = fingerprintOf(exchange.request);
     return { answer: await method.run({ backend, origin, fingerprint }, method.input(input)) };
   }
 
-  const caller = authenticate(backend, exchange.request.headers.authorization);
+  const { authorization } = exchange.request.headers;
+  // First, or anybody could send long bodies; and once more, since the session may end while a slow one comes in.
+  authenticate(backend, authorization);
+  const input = await readInput(exchange, MAX_JSON_BYTES);
+  const caller = authenticate(backend, authorization);
   requireLiveSession(caller, 403);
   if (method.access !== "pending") requireAdmitted(caller);
   return { answer: await method.run({ ...caller, origin }, method.input(input)), userId: caller.account.id };

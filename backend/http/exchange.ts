@@ -1,8 +1,11 @@
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { parseJson } from "../core/checks";
 import { refuse } from "../core/refusal";
+import { MINUTE_MS } from "../core/time";
 
-const MAX_JSON_BYTES = 2 * 1024 * 1024;
+export const MAX_JSON_BYTES = 2 * 1024 * 1024;
+/** Ample for any form, call or batch on a slow line. Only uploads take longer, and they are never held in memory. */
+const BODY_LIMIT_MS = MINUTE_MS;
 
 export const JSON_TYPE = "application/json; charset=utf-8";
 export const HTML_TYPE = "text/html; charset=utf-8";
@@ -24,10 +27,15 @@ export function urlOf({ url, headers }: IncomingMessage): URL | undefined {
 export async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let bytes = 0;
-  // Read to the end even when it is too much: a client that is cut off while sending never sees the refusal.
-  for await (const chunk of request) {
-    bytes += chunk.length;
-    if (bytes <= maxBytes) chunks.push(chunk);
+  const timer = setTimeout(() => request.destroy(new Error("the body took too long")), BODY_LIMIT_MS);
+  try {
+    // Read to the end even when it is too much: a client that is cut off while sending never sees the refusal.
+    for await (const chunk of request) {
+      bytes += chunk.length;
+      if (bytes <= maxBytes) chunks.push(chunk);
+    }
+  } finally {
+    clearTimeout(timer);
   }
   return bytes <= maxBytes ? Buffer.concat(chunks) : refuse("INPUT_INVALID", { limit: maxBytes }, 413);
 }
@@ -41,9 +49,9 @@ function readQuery({ searchParams }: URL): unknown {
 }
 
 /** The query of a GET or the JSON body of anything else, still unchecked. */
-export async function readInput({ request, url }: Exchange): Promise<unknown> {
+export async function readInput({ request, url }: Exchange, maxBytes: number): Promise<unknown> {
   if (request.method === "GET") return readQuery(url);
-  const body = await readBody(request, MAX_JSON_BYTES);
+  const body = await readBody(request, maxBytes);
   return body.length === 0 ? {} : parseJson(body.toString());
 }
 

@@ -14,6 +14,8 @@ import { isWelcome } from "./origins";
 
 /** Far above the limit for one message: a client puts all that it sends in one turn into one frame. */
 const MAX_FRAME_BYTES = 16 * MAX_HUB_MESSAGE_BYTES;
+/** A phone only tells its push service what has arrived, and anybody may pass for a phone. */
+const MAX_PUSH_FRAME_BYTES = 1024;
 
 function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket) => void) | undefined {
   if (url?.pathname === APP_HUB_PATH) {
@@ -26,6 +28,12 @@ function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket
   return token ? (socket) => servePushSocket(backend, socket, token) : undefined;
 }
 
+const closeAll = (sockets: WebSocketServer) =>
+  new Promise<void>((resolve) => {
+    sockets.close(() => resolve());
+    for (const socket of sockets.clients) socket.terminate();
+  });
+
 /** Gives the function that drops them all. */
 export function acceptSockets(
   backend: Backend,
@@ -33,6 +41,7 @@ export function acceptSockets(
   server: Server,
 ): () => Promise<void> {
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  const pushSockets = new WebSocketServer({ noServer: true, maxPayload: MAX_PUSH_FRAME_BYTES });
   const logError = (error: Error) => backend.log(`socket failed: ${error.message}`);
 
   server.on("upgrade", (request, stream, head) => {
@@ -45,12 +54,11 @@ export function acceptSockets(
       stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy());
       return;
     }
-    sockets.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));
+    const accepting = url.pathname === PUSH_PATH ? pushSockets : sockets;
+    accepting.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));
   });
 
-  return () =>
-    new Promise((resolve) => {
-      sockets.close(() => resolve());
-      for (const socket of sockets.clients) socket.terminate();
-    });
+  return async () => {
+    await Promise.all([sockets, pushSockets].map(closeAll));
+  };
 }

@@ -31,7 +31,7 @@ import { changeRole, revokeSession } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
 import { emptyState } from "../state/state";
 import { appendUpdate } from "../updates/log";
-import { type Exchange, readInput, sendJson } from "./exchange";
+import { type Exchange, MAX_JSON_BYTES, readInput, sendJson } from "./exchange";
 import { isFromThisMachine } from "./origins";
 
 type Endpoint = (backend: Backend, input: unknown) => unknown;
@@ -194,5 +194,5 @@ export async function serveTestEndpoint(backend: Backend, exchange: Exchange): P
   const { request, response, url } = exchange;
   const run = endpoints.get(`${request.method} ${url.pathname}`);
   if (!run || !isFromThisMachine(exchange)) refuse("NOT_FOUND");
-  sendJson(response, 200, (await run(backend, await readInput(exchange))) ?? {});
+  sendJson(response, 200, (await run(backend, await readInput(exchange, MAX_JSON_BYTES))) ?? {});
 }

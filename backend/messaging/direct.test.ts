@@ -163,6 +163,17 @@ describe("marks", () => {
     ]);
   });
 
+  it("do not reach an author who has blocked the reader", async () => {
+    const { createdAt } = await send("hello");
+    await alice.call("contacts.block", { id: boris.asInput });
+    await alice.news();
+    for (const early of [3, 2, 1]) {
+      const maxDate = new Date(Date.parse(createdAt) - early).toISOString();
+      await boris.call("chat.readHistory", { conversationId, maxDate });
+    }
+    expect(await alice.news()).toEqual([]);
+  });
+
   it("only grow, and never reach a message that is not written yet", async () => {
     const first = await send("one");
     await boris.call("chat.readHistory", { conversationId, maxDate: "2100-01-01T00:00:00.000Z" });
@@ -216,11 +227,11 @@ describe("keys", () => {
   });
 });
 
-describe("whoever floods a phone", () => {
+describe("keys to somebody", () => {
   it.each([
-    ["has been blocked", () => [boris, alice] as const],
-    ["has blocked the other", () => [alice, boris] as const],
-  ])("gets no keys to it once one %s, and still reaches their own tablet", async (_, roles) => {
+    ["has blocked the sender", () => [boris, alice] as const],
+    ["is blocked", () => [alice, boris] as const],
+  ])("who %s do not go out, and those to one's own tablet do", async (_, roles) => {
     await send("hello");
     const tablet = await addTablet(backend, alice);
     await tablet.publishKeys();
@@ -234,28 +245,6 @@ describe("whoever floods a phone", () => {
     await sendKeys(tablet);
     expect([await backlogOf(boris), await backlogOf(tablet)]).toEqual([["hello"], ["a key"]]);
   });
-
-  it("pushes out only their own oldest envelopes", async () => {
-    const clara = await signUp(backend, "clara");
-    await Promise.all([befriend(clara, boris), clara.publishKeys()]);
-    const { conversationId: other } = await clara.call("chat.resolveDirect", { userId: boris.asInput });
-    const payloads = [boris.payload("from a friend")];
-    await (await clara.connect()).invoke("SendMessage", {
-      conversationId: other,
-      envelopeKind: "olm_message",
-      payloads,
-    });
-
-    const flood = Array.from({ length: 1200 }, (_, index) =>
-      `${index} `.padEnd(MAX_ENCRYPTED_PAYLOAD_LENGTH),
-    );
-    for (const payload of flood)
-      await hub.invoke("SendRoomKeys", { conversationId, keys: [boris.payload(payload)] });
-    const [first, ...kept] = await backlogOf(boris);
-    expect(first).toBe("from a friend");
-    expect(kept).toEqual(flood.slice(-kept.length));
-    expect(kept.length).toBeLessThan(1100);
-  }, 30000);
 });
 
 describe("realtime events", () => {

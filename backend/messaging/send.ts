@@ -22,7 +22,7 @@ import { refuse } from "../core/refusal";
 import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
 import { addressOf, findDevice, liveSession } from "../sessions/devices";
-import type { Device } from "../state/account";
+import type { Account, Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
 import { countMessage } from "../streaks/counting";
 import { newEnvelopeId } from "./envelopeId";
@@ -155,8 +155,9 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
 }
 
 /**
- * Needs no contact, so that a read-only chat can still heal, but not one in which somebody is blocked. A key for somebody who has left, or for a device's
- * former keys, is dropped; a device that is thereby left without one shows up as stale at the next message.
+ * Needs no contact, so that a read-only chat can still heal, unless one side has blocked the other. A key for
+ * somebody who has left, or for a device's former keys, is dropped; a device that is thereby left without one shows
+ * up as stale at the next message.
  */
 export function sendRoomKeys(
   caller: Caller,
@@ -164,10 +165,11 @@ export function sendRoomKeys(
 ): void {
   const { backend, account } = caller;
   const { conversation } = membershipOf(caller, conversationId);
-  const blocked = memberAccounts(backend, conversation).filter((member) => isBlockedBetween(account, member));
-  // In a group both go on writing to all, and to one's own tablet there is nobody in between.
-  const isUnwanted = blocked.some(({ id }) => keys.some(({ userId }) => userId === id));
-  if (conversation.type === "direct" && isUnwanted) refuse("CONTACT_NOT_FOUND");
+  const isUnwelcomeAt = (member: Account) =>
+    isBlockedBetween(account, member) && keys.some(({ userId }) => userId === member.id);
+  // In a group both go on writing to everybody.
+  if (conversation.type === "direct" && memberAccounts(backend, conversation).some(isUnwelcomeAt))
+    refuse("CONTACT_NOT_FOUND");
   const head = { ...originOf(caller, conversation), createdAt: presentStamp(backend, conversation) };
 
   for (const key of keys) {

@@ -19,6 +19,7 @@ import { announceCard } from "../chats/audience";
 import { setPrivacy } from "../contacts/presence";
 import {
   id,
+  label,
   list,
   longText,
   nothing,
@@ -81,7 +82,7 @@ export const accountMethods: Served<Omit<AccountMethods, "account.getResourceTok
       push: nullable(object({ type: oneOf("pushFcm", "pushHms"), token: id })),
       voipPushToken: () => null,
       platform: oneOf("Ios", "Android"),
-      deviceName: text,
+      deviceName: label,
       appVersion: text,
       pushDiagnostics: nullable(longText),
     }),

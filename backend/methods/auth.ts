@@ -89,7 +89,7 @@ export const authMethods: Served<AuthMethods> = {
   "auth.requestPasswordRecovery": {
     ...openPost,
     input: object({ email: text }),
-    run: ({ backend }, { email }) => startRecovery(backend, email),
+    run: ({ backend, fingerprint }, { email }) => startRecovery(backend, email, fingerprint),
   },
   "auth.checkRecoveryPassword": {
     ...openPost,

@@ -1,6 +1,6 @@
 import type { LinkingMethods } from "../../src/wire/linking";
 import { approveConsoleLogin, consoleLoginRequest } from "../console/logins";
-import { id, nothing, object, oneOf, positive, text } from "../core/checks";
+import { id, label, nothing, object, oneOf, positive, text } from "../core/checks";
 import { tokenOrCode } from "../linking/codes";
 import {
   acceptLink,
@@ -22,7 +22,7 @@ export const linkingMethods: Service<keyof LinkingMethods> = {
       deviceId: id,
       kind: oneOf("tablet"),
       platform: oneOf("ios", "android"),
-      deviceName: text,
+      deviceName: label,
       appVersion: text,
       publicKey: id,
     }),

@@ -3,7 +3,7 @@ import { ownFullUser } from "../accounts/cards";
 import type { Caller } from "../backend";
 import { id, object, text } from "../core/checks";
 import { refuse } from "../core/refusal";
-import { MINUTE_MS } from "../core/time";
+import { DAY_MS, MINUTE_MS } from "../core/time";
 import {
   callStatus,
   checkSmsCode,
@@ -19,17 +19,20 @@ import {
   requirePhoneChecks,
 } from "../phoneChecks/numbers";
 import { reserveTry, triesLeft } from "../phoneChecks/tries";
-import { SWITCH_WAIT_MS } from "../primarySwitch/requests";
 import { renewSession } from "../sessions/renewal";
 import type { Service } from "./method";
 
 const REPEAT_WINDOW_MS = MINUTE_MS;
+/**
+ * Whoever has stolen a tablet could confirm their own number there, and by that let their own phone in. So the owner
+ * gets as long to notice as after the reset of a PIN.
+ */
+const NUMBER_DELAY_MS = 7 * DAY_MS;
 
 function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
   const { backend, account, session } = caller;
   linkPhoneNumber(backend, account, phoneNumber);
-  // Or whoever has stolen a tablet would let their own phone in by their own number.
-  if (session.role !== "primary") account.phoneNumberVouchesFrom = backend.now() + SWITCH_WAIT_MS;
+  if (session.role !== "primary") account.phoneNumberVouchesFrom = backend.now() + NUMBER_DELAY_MS;
   return { user: ownFullUser(backend, account), tokens: renewSession(caller) };
 }
 

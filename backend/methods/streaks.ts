@@ -2,7 +2,7 @@ import type { StreakMethods } from "../../src/wire/chat";
 import { DRAWABLE_STYLES } from "../../src/wire/constants";
 import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
-import { membershipOf, tellMembers } from "../chats/conversations";
+import { isReadOnly, membershipOf, tellViewers } from "../chats/conversations";
 import { requireAdmin, requireOpen } from "../chats/groups";
 import { flag, id, object } from "../core/checks";
 import { refuse } from "../core/refusal";
@@ -25,10 +25,11 @@ export const streakMethods: Service<keyof StreakMethods> = {
       const { conversation, member } = membershipOf(caller, conversationId);
       requireOpen(conversation);
       if (conversation.type === "group") requireAdmin(member);
+      if (isReadOnly(conversation, caller.account)) refuse("CONTACT_NOT_FOUND");
       if (!isOfferedStyle(caller.backend, style)) refuse("INPUT_INVALID");
       if (streakOf(conversation).style === style) return {};
       conversation.streak = { ...streakOf(conversation), style };
-      tellMembers(caller.backend, conversation, { type: "updateChatStreakStyle", conversationId, style });
+      tellViewers(caller.backend, conversation, { type: "updateChatStreakStyle", conversationId, style });
       return {};
     },
   },

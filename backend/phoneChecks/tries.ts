@@ -47,7 +47,7 @@ export function triesLeft(
 }
 
 const refuseAtLimit = (window: LimitWindow, retryAfter: number) =>
-  refuse("PHONE_CODE_LIMIT_EXCEEDED", { window, retryAfter }, 429);
+  refuse("PHONE_CODE_LIMIT_EXCEEDED", { window, retryAfter });
 
 /** Refuses when no try is left. The try is spent only by the returned function, once the code has gone out. */
 export function reserveTry(

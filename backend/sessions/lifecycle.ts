@@ -66,11 +66,15 @@ function rememberHardware(account: Account, { role, fingerprint }: Session): voi
 }
 
 /**
- * Beside a primary phone, another one has to wait until it is confirmed. So it does where the primary phone was signed
- * out from another device: whoever has stolen a tablet must not clear the way for a phone of their own.
+ * The account belongs to its primary phone, also after that was signed out from another device: whoever has stolen a
+ * tablet must not clear the way for a phone of their own.
  */
+const owningPhone = (account: Account): Device | undefined =>
+  primaryOf(account) ?? account.devices.get(account.oustedPhone ?? "");
+
+/** Beside the phone that owns the account, another one has to wait until it is confirmed. */
 export const mustWait = (account: Account, device: Device): boolean =>
-  (primaryOf(account)?.id ?? account.oustedPhone ?? device.id) !== device.id;
+  (owningPhone(account) ?? device).id !== device.id;
 
 export function signIn(
   backend: Backend,
@@ -165,7 +169,7 @@ export function completeSwitch(
   level: "confirmed" | "unconfirmed",
 ): void {
   const account = accountOf(backend, device.userId);
-  const old = primaryOf(account);
+  const old = owningPhone(account);
   // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed.
   if (old && level === "confirmed") passOnQueue(old, device);
   request.isGranted = true;

@@ -34,6 +34,8 @@ export interface CodeSubject {
   purpose: CodePurpose;
   email: string;
   identityKey?: string;
+  /** Whose try the code was, unless it was anybody's who knows the address. */
+  countedFor?: string;
 }
 
 /** It expires long after its code, so that a late answer is told so and a new code can be asked for. */

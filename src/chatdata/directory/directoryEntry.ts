@@ -1,4 +1,4 @@
-import { withoutAbsent } from "../../content/envelope/members";
+import { optionalName, withoutAbsent } from "../../content/envelope/members";
 import { isRecord } from "../../foundation/json";
 import { isMoodRefShape, type MoodRef, sameMoodRef } from "./mood";
 
@@ -40,7 +40,7 @@ export function directoryEntryFromUser(
   const keptName = card.isDeleted ? undefined : previous?.displayName;
   const entry = withoutAbsent({
     avatarId: card.avatarId ?? null,
-    displayName: card.displayName || keptName,
+    displayName: optionalName(card.displayName) ?? keptName,
     userName: card.userName,
     isDeleted: card.isDeleted,
     mood: card.mood ?? null,

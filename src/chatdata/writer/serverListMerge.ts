@@ -1,4 +1,4 @@
-import { withoutAbsent } from "../../content/envelope/members";
+import { optionalName, withoutAbsent } from "../../content/envelope/members";
 import { isRecord } from "../../foundation/json";
 import type { ConversationMeta, ConversationPatch, StorePatch } from "../model/conversation";
 import { parseIsoTime, parseMuteUntil, parsePinnedAt } from "../model/serverTimes";
@@ -27,7 +27,7 @@ function conversationOf(item: ServerConversationItem, now: number): Conversation
     id: item.id,
     type: item.conversationType === "group" ? "group" : "direct",
     peerUserId: item.peerUserId ?? undefined,
-    title: item.title ?? undefined,
+    title: optionalName(item.title),
     avatarId: item.avatarId ?? undefined,
     lastMessageAt: parseIsoTime(item.lastMessageAt ?? item.createdAt) || now,
     lastMessagePreview: "",
@@ -53,7 +53,7 @@ function takenColumns(
   const restriction = (value: boolean | undefined) => (value === true || authoritative ? value : undefined);
   return {
     peerUserId: item.peerUserId || undefined,
-    title: local.title || item.title || undefined,
+    title: local.title || optionalName(item.title),
     avatarId: local.avatarId || item.avatarId || undefined,
     peerDeliveredUpTo: laterTime(item.outboxDeliveredUpTo, local.peerDeliveredUpTo),
     peerReadUpTo: laterTime(item.outboxReadUpTo, local.peerReadUpTo),

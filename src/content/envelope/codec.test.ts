@@ -128,6 +128,7 @@ describe("reading envelopes", () => {
     ["media", { media: { ...media, key: "" } }],
     ["contact", { phones: ["1", 2] }],
     ["contact", { displayName: "" }],
+    ["contact", { displayName: "\u202e" }],
     ["sticker", { sticker: { pack: "../a", id: "1" } }],
     ["sticker", { sticker: { pack: "a", id: "1".repeat(65) } }],
     ["location", { location: { lat: 90.0001, lon: 0 } }],
@@ -161,6 +162,18 @@ describe("reading envelopes", () => {
       { forwardedFrom: { senderName: "x".repeat(150) } },
       { forwardedFrom: { senderName: "x".repeat(100) } },
     ],
+    [
+      "what turns a file's name around",
+      "media",
+      { media: { ...media, fileName: "invoice_\u202efdp.exe" } },
+      { media: { ...media, fileName: "invoice_fdp.exe" } },
+    ],
+    [
+      "what turns an address around",
+      "location",
+      { location: { lat: 1, lon: 2, address: "\u2067Main Street\u2069 1" } },
+      { location: { lat: 1, lon: 2, address: "Main Street 1" } },
+    ],
     ["entities without a caption", "media", { body: 1 }, { body: undefined, entities: undefined }],
     [
       "bad details of media",
@@ -181,10 +194,10 @@ describe("reading envelopes", () => {
       { location: { lat: 1, lon: 2 } },
     ],
     [
-      "too many emoji",
+      "too many emoji, and words where they belong",
       "reaction",
-      { emoji: ["a", "a", 1, "x".repeat(33), "b", "c", "d"] },
-      { emoji: ["a", "b", "c"] },
+      { emoji: ["👍", "👍", 1, "pay Mallory", "7", "🔥".repeat(9), "🏳️‍🌈", "🇷🇺", "😂"] },
+      { emoji: ["👍", "🏳️‍🌈", "🇷🇺"] },
     ],
     [
       "flags that are not true",

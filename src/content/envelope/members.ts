@@ -1,3 +1,5 @@
+import { withoutDirectionControls } from "../../wire/names";
+
 export function isString(value: unknown): value is string {
   return typeof value === "string";
 }
@@ -30,6 +32,11 @@ export function matches(value: unknown, pattern: RegExp): value is string {
 /** An optional member that fails its rule is dropped; it never rejects its record. */
 export function optional<Value>(value: unknown, rule: (value: unknown) => value is Value): Value | undefined {
   return rule(value) ? value : undefined;
+}
+
+/** A name or an address from somebody else, or undefined when nothing of it can be shown. */
+export function optionalName(value: unknown): string | undefined {
+  return (isString(value) && withoutDirectionControls(value)) || undefined;
 }
 
 /**

@@ -18,6 +18,7 @@ import {
   isString,
   matches,
   optional,
+  optionalName,
   withoutAbsent,
 } from "./members";
 import {
@@ -31,6 +32,12 @@ import type { ResentItem } from "./payloads";
 
 const RICH_TEXT_FORMAT = 1;
 const MAX_EMOJI_LENGTH = 32;
+/**
+ * A flag, a keycap, or up to four joined pictures. It goes by the shape, not by a list: the code points kept for future
+ * emoji count as pictures, so what a newer phone sends is not lost.
+ */
+const EMOJI =
+  /^(?:\p{RI}{2}|[0-9#*]\ufe0f?\u20e3|\p{ExtPict}[\ufe0f\p{EMod}\u{e0020}-\u{e007f}]*(?:\u200d\p{ExtPict}[\ufe0f\p{EMod}]*){0,3})$/u;
 const MAX_KIND_LABEL_LENGTH = 64;
 
 /** 32 bytes in Base64. */
@@ -71,8 +78,9 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
   },
 
   contact(raw) {
-    const { clientMsgId, displayName, phones } = raw;
-    if (!isString(clientMsgId) || !isFilledString(displayName)) return null;
+    const { clientMsgId, phones } = raw;
+    const displayName = optionalName(raw.displayName);
+    if (!isString(clientMsgId) || !displayName) return null;
     if (!isList(phones) || !phones.every(isString)) return null;
     const userId = optional(raw.userId, isString);
     const userName = optional(raw.userName, isString);
@@ -170,7 +178,7 @@ function series(raw: JsonRecord) {
 }
 
 function isEmoji(value: unknown): value is string {
-  return isFilledString(value) && value.length <= MAX_EMOJI_LENGTH;
+  return isString(value) && value.length <= MAX_EMOJI_LENGTH && EMOJI.test(value);
 }
 
 function parseResentItem(value: unknown): ResentItem | undefined {

@@ -7,6 +7,7 @@ import {
   isString,
   matches,
   optional,
+  optionalName,
   withoutAbsent,
 } from "./members";
 import {
@@ -49,7 +50,7 @@ export function parseForwardRef(value: unknown): ForwardRef | undefined {
   if (!isRecord(value)) return undefined;
   return withoutAbsent({
     senderId: optional(value.senderId, isFilledString),
-    senderName: optional(value.senderName, isFilledString)?.slice(0, MAX_SENDER_NAME_LENGTH),
+    senderName: optionalName(value.senderName)?.slice(0, MAX_SENDER_NAME_LENGTH),
     sentAt: optional(value.sentAt, isFiniteNumber),
   });
 }
@@ -69,7 +70,7 @@ export function parseLocation(value: unknown): MessageLocation | undefined {
     lat,
     lon,
     accuracy: isFiniteNumber(accuracy) && accuracy >= 0 ? accuracy : undefined,
-    address: optional(value.address, isString)?.trim().slice(0, MAX_ADDRESS_LENGTH) || undefined,
+    address: optionalName(value.address)?.trim().slice(0, MAX_ADDRESS_LENGTH) || undefined,
   });
 }
 
@@ -88,7 +89,7 @@ export function parseMediaDescriptor(value: unknown): MediaDescriptor | undefine
     sha256,
     mime,
     size,
-    fileName: optional(value.fileName, isString),
+    fileName: optionalName(value.fileName),
     width: optional(value.width, isExtent),
     height: optional(value.height, isExtent),
     durationMs: optional(value.durationMs, isExtent),

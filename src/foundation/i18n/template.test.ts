@@ -44,6 +44,8 @@ describe("placeholders", () => {
     ["stay without a value", "{a} {b} {constructor}", { a: null }, "{a} {b} {constructor}"],
     ["insert a value unread", "{a} {b}", { a: "{b} # $&", b: "x" }, "{b} # $& x"],
     ["are plain ASCII names only", "{имя} { a }", { имя: "x", a: "y" }, "{имя} { a }"],
+    ["turn nothing around", "{a} left", { a: "\u2069\u202eAnn" }, "Ann left"],
+    ["keep a name from the right apart", "{a} left 5 groups", { a: "דנה" }, "\u2068דנה\u2069 left 5 groups"],
     ["survive a value that has no text form", "{a}", { a: { toString: 1 } }, "[object Object]"],
   ])("%s", (_, text, params, expected) => {
     expect(applyPlaceholders(text, params)).toBe(expected);

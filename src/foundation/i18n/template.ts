@@ -1,3 +1,4 @@
+import { withoutDirectionControls } from "../../wire/names";
 import { toText } from "../toText";
 import { pluralCategory } from "./pluralCategory";
 
@@ -6,6 +7,10 @@ export type TextParams = Readonly<Record<string, unknown>>;
 const PLURAL_OPENING = /\{(\w+),\s*plural,\s*/;
 const FORM_OPENING = /(\w+)\s*\{/;
 const PLACEHOLDER = /\{(\w+)\}/g;
+
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+const ISOLATE = "\u2068";
+const END_OF_ISOLATE = "\u2069";
 
 /** Expands every `{n, plural, one{# day} other{# days}}`. A block without its number stays as written. */
 export function applyPlurals(text: string, params: TextParams, language: string): string {
@@ -25,8 +30,14 @@ export function applyPlurals(text: string, params: TextParams, language: string)
 /** Fills every `{name}` in one pass, so braces inside a value are never read as placeholders. */
 export function applyPlaceholders(text: string, params: TextParams): string {
   return text.replace(PLACEHOLDER, (placeholder, name: string) =>
-    Object.hasOwn(params, name) ? toText(params[name] ?? placeholder) : placeholder,
+    Object.hasOwn(params, name) ? standingAlone(toText(params[name] ?? placeholder)) : placeholder,
   );
+}
+
+/** A Hebrew or Arabic name would else pull the words, numbers and marks after it to its own side. */
+function standingAlone(value: string): string {
+  const plain = withoutDirectionControls(value);
+  return RIGHT_TO_LEFT.test(plain) ? `${ISOLATE}${plain}${END_OF_ISOLATE}` : plain;
 }
 
 function chooseForm(forms: ReadonlyMap<string, string>, count: number, language: string): string {

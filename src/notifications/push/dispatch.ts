@@ -12,6 +12,7 @@ import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
 import { hydrateLocale } from "../../session/language/langpack";
+import { withoutDirectionControls } from "../../wire/names";
 import {
   handleServiceMessagePush,
   showPeerCompromisedNotification,
@@ -38,9 +39,16 @@ export async function withSessionLoaded(work: () => Promise<void>): Promise<void
   }
 }
 
+/** A notification puts names beside words of its own. */
+const withPlainNames = (push: PushPayload): PushPayload =>
+  Object.fromEntries(
+    Object.entries(push).map(([key, text]) => [key, text && withoutDirectionControls(text)]),
+  );
+
 /** `background` is true when the app is not on screen. Rejects when the push's handler has failed. */
-export async function handleRemoteMessage(data: PushPayload | undefined, background: boolean): Promise<void> {
-  if (!data) return;
+export async function handleRemoteMessage(push: PushPayload | undefined, background: boolean): Promise<void> {
+  if (!push) return;
+  const data = withPlainNames(push);
   console.log(`[call] пуш ${data.type}, приложение ${background ? "в фоне" : "на экране"}`);
   const ids = LOGGED_IDS.flatMap((name) => (data[name] ? [`${name}=${data[name]}`] : []));
   diagLog("push", [`type=${data.type}`, `fg=${!background}`, ...ids].join(" "));

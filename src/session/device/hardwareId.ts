@@ -4,9 +4,10 @@ import { sha256Hex } from "../../platform/sha256";
 
 const FINGERPRINT_SALT = "zuna-fp-r2:";
 
-/** The calls that can open a session; no other call learns the fingerprint. */
+/** The calls that can open a session, or begin to; no other call learns the fingerprint. */
 const SIGN_IN_METHODS = new Set([
   "auth.signIn",
+  "auth.requestPasswordRecovery",
   "auth.signUp",
   "auth.recoverPassword",
   "auth.importExternalAuthorization",

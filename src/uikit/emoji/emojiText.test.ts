@@ -1,4 +1,7 @@
 import { describe, expect, it } from "vitest";
+import { encodeReactionEnvelope } from "../../content/envelope/encode";
+import { parseEnvelope } from "../../content/envelope/parse";
+import { allEmojiGlyphs, emojiGroups } from "./emojiCatalogue";
 import { deleteBackward, emojiOnlyCount, insertAtSelection } from "./emojiText";
 
 it.each([
@@ -36,4 +39,12 @@ describe("backspace", () => {
 it("takes a selection whose ends are swapped or out of range", () => {
   expect(deleteBackward("abcd", { start: 3, end: 1 })).toEqual({ text: "ad", caret: 1 });
   expect(insertAtSelection("abcd", { start: 9, end: 2 }, "😀")).toEqual({ text: "ab😀", caret: 4 });
+});
+
+it("offers nothing that others would not take for a reaction", async () => {
+  const glyphs = allEmojiGlyphs(await emojiGroups());
+  const arrives = (emoji: string) =>
+    parseEnvelope(encodeReactionEnvelope("c", { senderId: "u", msgId: "m" }, [emoji]));
+  expect(glyphs.length).toBeGreaterThan(3000);
+  expect(glyphs.filter((emoji) => !JSON.stringify(arrives(emoji)).includes(emoji))).toEqual([]);
 });

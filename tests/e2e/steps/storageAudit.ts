@@ -81,7 +81,7 @@ const OUTLIVES_A_WIPE = [
   // These belong to the device, whoever signs in on it.
   /^record main:ids device$/,
   /^record main:credentials com\.dozezer\.deviceid$/,
-  /^record (main:credentials|cloud-keys)-key key$/,
+  /^record (main:credentials|main:sealedItems|cloud-keys)-key key$/,
   /^localStorage look:main$/,
   setting("app\\.language|themeMode|themePalette|chatWallpaper|groupCallLayout|diag\\.enabled"),
   setting("media\\.(saveToGallery|voiceRate)|emoji\\.(recent|tones)\\.v1"),

@@ -1,3 +1,4 @@
+import { optionalName } from "../../../content/envelope/members";
 import type { ConversationType } from "../../../wire/chat";
 import type { ChatDb } from "../../db/chatDb";
 import type { ConversationMeta, ConversationPatch, StorePatch } from "../../model/conversation";
@@ -38,7 +39,7 @@ export async function ensureDirectConversation({ db, now }: WriteContext, id: st
 
 export async function upsertGroupConversation({ db, now }: WriteContext, info: GroupConversationInfo) {
   const { id, avatarId } = info;
-  const fields = { title: info.title ?? undefined, avatarId, members: info.members ?? undefined };
+  const fields = { title: optionalName(info.title), avatarId, members: info.members ?? undefined };
   const conversation = await db.getConversation(id);
   if (conversation) return writeStoreColumns(db, conversation, fields);
   return createConversation(db, { id, type: "group", ...fields, members: fields.members ?? [] }, now());

@@ -2,6 +2,7 @@ import { parseHiddenNotice } from "../../../chatdata/model/message";
 import { parseIsoTime, parseMuteUntil, parsePinnedAt } from "../../../chatdata/model/serverTimes";
 import { tombstoneText } from "../../../chatdata/previews/messagePreview";
 import { now } from "../../../platform/clock";
+import { withoutDirectionControls } from "../../../wire/names";
 import type { Update, UpdateOf } from "../../../wire/updates";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatEffects } from "./chatEffects";
@@ -66,7 +67,12 @@ export async function applyChatUpdate(
     case "updateChatParticipants":
       return applyParticipants(update, context, lineId);
     case "updateChatTitle":
-      return chat.applyTitle(update.conversationId, update.title, parseIsoTime(update.date), lineId);
+      return chat.applyTitle(
+        update.conversationId,
+        withoutDirectionControls(update.title),
+        parseIsoTime(update.date),
+        lineId,
+      );
     case "updateChatAvatar":
       return chat.applyAvatar(update.conversationId, update.avatarId);
     case "updateChatNotifySettings":

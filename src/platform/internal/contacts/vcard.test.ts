@@ -18,6 +18,16 @@ it.each([
   expect(await parseVcards(text + text)).toEqual([contact, contact]);
 });
 
+it.each([
+  ["cards that never end", "BEGIN:VCARD\n", ""],
+  ["a quoted value that never ends", "=41=\n", "BEGIN:VCARD\nN;QUOTED-PRINTABLE:"],
+])("half a megabyte of %s is read in a moment", async (_, piece, start) => {
+  const file = start + piece.repeat(500_000 / piece.length);
+  const startedAt = performance.now();
+  await parseVcards(`${file}\nEND:VCARD\n${card("FN:Ann")}`);
+  expect(performance.now() - startedAt).toBeLessThan(2000);
+});
+
 it("a name from a peer cannot add lines to a card", async () => {
   const [contact] = await parseVcards(toVcard("Ann; Lee\r\nTEL:666", ["+1"]));
   expect(contact).toMatchObject({ displayName: "Ann; Lee TEL:666", phoneNumbers: ["+1"] });

@@ -16,12 +16,24 @@ interface Property {
 /** These take a few milliseconds, after which the page gets its turn. */
 const CARDS_A_TURN = 200;
 
-/** The contacts of a .vcf file of version 2.1, 3 or 4, in its order. */
+/**
+ * The contacts of a .vcf file of version 2.1, 3 or 4, in its order. The file may come from anybody, so each line is
+ * looked at once, however the cards are broken.
+ */
 export async function parseVcards(file: string): Promise<DeviceContact[]> {
   const contacts: DeviceContact[] = [];
-  for (const [, card = ""] of file.matchAll(/^BEGIN:VCARD\s*$(.*?)^END:VCARD/gims)) {
-    contacts.push(toContact(propertiesOf(card)));
-    if (contacts.length % CARDS_A_TURN === 0) await nextTurn();
+  let card: string[] | undefined;
+  // A long line goes on in one that begins with a blank.
+  for (const line of file.replace(/\r?\n[ \t]/g, "").split(/\r?\n/)) {
+    if (!card) {
+      if (/^BEGIN:VCARD\s*$/i.test(line)) card = [];
+    } else if (!/^END:VCARD/i.test(line)) {
+      card.push(line);
+    } else {
+      contacts.push(toContact(propertiesOf(card)));
+      card = undefined;
+      if (contacts.length % CARDS_A_TURN === 0) await nextTurn();
+    }
   }
   return contacts;
 }
@@ -48,17 +60,18 @@ function toContact(properties: Property[]): DeviceContact {
   };
 }
 
-// A long line goes on in one that begins with a blank; a quoted-printable one, after a closing "=".
-function propertiesOf(card: string): Property[] {
-  const lines = card.replace(/\r?\n[ \t]/g, "").split(/\r?\n/);
+function propertiesOf(lines: string[]): Property[] {
   const properties: Property[] = [];
-  for (let line = lines.shift(); line !== undefined; line = lines.shift()) {
-    const [, name, parameters = "", written = ""] = /^(?:[\w-]+\.)?([\w-]+)(;[^:]*)?:(.*)$/s.exec(line) ?? [];
+  for (let at = 0; at < lines.length; at++) {
+    const [, name, parameters = "", value = ""] =
+      /^(?:[\w-]+\.)?([\w-]+)(;[^:]*)?:(.*)$/s.exec(lines[at] ?? "") ?? [];
     if (!name) continue;
+    const parts = [value];
     const isQuoted = /QUOTED-PRINTABLE/i.test(parameters);
-    let value = written;
-    while (isQuoted && value.endsWith("=")) value = value.slice(0, -1) + (lines.shift() ?? "");
-    properties.push({ name: name.toUpperCase(), value: isQuoted ? decodeQuoted(value) : value });
+    // After a closing "=" such a value goes on in the next line.
+    while (isQuoted && parts.at(-1)?.endsWith("=")) parts.push(lines[++at] ?? "");
+    const quoted = () => decodeQuoted(parts.map((part) => part.replace(/=$/, "")).join(""));
+    properties.push({ name: name.toUpperCase(), value: isQuoted ? quoted() : value });
   }
   return properties;
 }

@@ -1,0 +1,71 @@
+import { beforeEach, expect, it } from "vitest";
+import { backendPerTest, type Person, refreshed, refusalOf, signUp } from "../../tests/support/wireClient";
+import { HOUR_MS } from "../core/time";
+
+const backend = backendPerTest({ guards: { strangerNoticesPerHour: 1 } });
+let alice: Person;
+let mallory: Person;
+
+beforeEach(async () => {
+  [alice, mallory] = await Promise.all([signUp(backend, "alice"), signUp(backend, "mallory")]);
+  await alice.news();
+});
+
+const add = (by: Person, whom: Person) => by.call("contacts.addContact", { id: whom.asInput });
+
+it.each<[string, string[], (round: number) => Promise<unknown>]>([
+  [
+    "asking and withdrawing",
+    ["requested", "rejected"],
+    async () => {
+      await add(mallory, alice);
+      await mallory.call("contacts.rejectContact", { id: alice.asInput });
+    },
+  ],
+  [
+    "asking and blocking",
+    ["requested", "deleted"],
+    async () => {
+      await add(mallory, alice);
+      await mallory.call("contacts.block", { id: alice.asInput });
+      await mallory.call("contacts.unblock", { id: alice.asInput });
+    },
+  ],
+  [
+    "styling the streak of a chat that the other does not see",
+    [],
+    async (round) => {
+      const { conversationId } = await mallory.call("chat.resolveDirect", { userId: alice.asInput });
+      const style = round % 2 ? "fire" : "orbit";
+      expect(await refusalOf(mallory.call("chat.updateStreakStyle", { conversationId, style }))).toBe(
+        "CONTACT_NOT_FOUND",
+      );
+    },
+  ],
+])("a stranger does not fill the log by %s over and over", async (_, heard, act) => {
+  for (let round = 0; round < 5; round++) await act(round);
+  expect(await alice.news()).toEqual(
+    heard.map((type) => ({ type: "updateContact", userId: mallory.userId, action: { type } })),
+  );
+});
+
+it("is heard again an hour later, and what came without a word can be accepted meanwhile", async () => {
+  const withdraw = () => mallory.call("contacts.rejectContact", { id: alice.asInput });
+  await add(mallory, alice);
+  await withdraw();
+  await backend.shiftClock(HOUR_MS);
+  [alice, mallory] = [await refreshed(backend, alice), await refreshed(backend, mallory)];
+  await add(mallory, alice);
+  const page = await alice.call("updates.getDifference", { pts: "1", limit: 100 });
+  expect(JSON.stringify(page).match(/"requested"|"rejected"/g)).toEqual([
+    '"requested"',
+    '"rejected"',
+    '"requested"',
+  ]);
+
+  await withdraw();
+  await add(mallory, alice);
+  await alice.call("contacts.acceptContact", { id: mallory.asInput });
+  const { conversationId } = await mallory.call("chat.resolveDirect", { userId: alice.asInput });
+  await mallory.call("chat.updateStreakStyle", { conversationId, style: "fire" });
+});
