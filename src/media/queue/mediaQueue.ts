@@ -120,7 +120,7 @@ function createRuntimeQueue(): MediaSendQueue {
       sendingMediaWithoutRow: db.sendingMediaWithoutRow,
     },
     steps: {
-      prepare: (row, onProgress) => sweptIfWiped(() => prepareOutgoing(row, onProgress)),
+      prepare: (...step) => sweptIfWiped(() => prepareOutgoing(...step)),
       upload: uploadOutgoing,
       commit: commitOutgoing,
     },

@@ -15,7 +15,11 @@ export interface MediaQueueDeps {
     sendingMediaWithoutRow(): Promise<string[]>;
   };
   steps: {
-    prepare(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia>;
+    prepare(
+      row: OutgoingMediaRow,
+      onProgress: OnFraction,
+      registerAbort: RegisterAbort,
+    ): Promise<PreparedMedia>;
     upload(
       row: OutgoingMediaRow,
       prepared: PreparedMedia,

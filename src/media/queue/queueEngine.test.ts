@@ -85,6 +85,22 @@ it.each(["fails", "succeeds"])(
   },
 );
 
+it("ends a video's compression when it is paused, which lets the next one begin", async () => {
+  const { start, queue, steps, sent } = queueOver(
+    ...[..."ab"].map((msgId) => aRow(msgId, { mediaKind: "video" })),
+  );
+  steps.prepare.mockImplementationOnce(
+    (_row, _onProgress, registerAbort) => new Promise((_, reject) => registerAbort(() => reject("aborted"))),
+  );
+  await start();
+  await queue.pauseGroup("a");
+  await pass();
+  expect(sent).toEqual(["b"]);
+  await queue.resumeGroup("a");
+  await pass();
+  expect(sent).toEqual(["b", "a"]);
+});
+
 it("does not begin the transfer of a file that was cancelled while it was encrypted", async () => {
   const { start, queue, steps, sent, table } = queueOver(aRow("a", { stage: "ready" }));
   const abort = vi.fn();

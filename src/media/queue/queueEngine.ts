@@ -30,7 +30,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
   const committing = new Set<string>();
   const context = { running, committing };
   const abortHooks = new Map<string, () => void>();
-  /** The next outcome of these uploads is ignored, a success too. */
+  /** The next failure of these rows is ignored, and so is an upload that succeeds all the same. */
   const abortedIds = new Set<string>();
   const publishedPhases = new Map<string, string>();
   let floodUntil = 0;
@@ -83,7 +83,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     return patch(msgId, { attempts, nextAttemptAt: now() + (delayMs ?? backoffMs(attempts)), lastError });
   }
 
-  function abortUpload(msgId: string): void {
+  function abortStep(msgId: string): void {
     const abort = abortHooks.get(msgId);
     if (!abort) return;
     abortedIds.add(msgId);
@@ -125,31 +125,38 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       await onStepError(msgId, error);
     } finally {
       running.delete(msgId);
+      abortHooks.delete(msgId);
       abortedIds.delete(msgId);
       pump();
     }
   }
 
   async function prepare(row: Row): Promise<void> {
-    const prepared = await steps.prepare(row, (fraction) => sink.prepareProgress(row, fraction));
-    await patch(row.msgId, { ...cleanSlate("ready"), prepared });
+    const { msgId } = row;
+    const prepared = await steps.prepare(
+      row,
+      (fraction) => sink.prepareProgress(row, fraction),
+      registerAbortOf(msgId),
+    );
+    await patch(msgId, { ...cleanSlate("ready"), prepared });
   }
 
   async function upload(row: Row): Promise<void> {
     const { msgId, prepared } = row;
     if (!prepared) return patch(msgId, cleanSlate("queued"));
-    function registerAbort(abort: () => void) {
-      abortHooks.set(msgId, abort);
-      // The row went while its file was being encrypted.
-      if (!rows.has(msgId)) abortUpload(msgId);
-    }
-    try {
-      await steps.upload(row, prepared, (fraction) => sink.uploadProgress(row, fraction), registerAbort);
-    } finally {
-      abortHooks.delete(msgId);
-      sink.uploadProgress(row);
-    }
+    const onProgress = (fraction: number) => sink.uploadProgress(row, fraction);
+    await steps
+      .upload(row, prepared, onProgress, registerAbortOf(msgId))
+      .finally(() => sink.uploadProgress(row));
     if (!abortedIds.has(msgId)) await patch(msgId, cleanSlate("uploaded"));
+  }
+
+  function registerAbortOf(msgId: string) {
+    return (abort: () => void) => {
+      abortHooks.set(msgId, abort);
+      // The row went before there was anything to abort.
+      if (!rows.has(msgId)) abortStep(msgId);
+    };
   }
 
   async function onStepError(msgId: string, error: unknown): Promise<void> {
@@ -231,7 +238,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     /** Steps that are in flight run on, but find no row to write to. */
     stop(): void {
       started = undefined;
-      for (const msgId of abortHooks.keys()) abortUpload(msgId);
+      for (const msgId of abortHooks.keys()) abortStep(msgId);
       cancelWake?.();
       for (const memory of [rows, running, committing, publishedPhases]) memory.clear();
       floodUntil = 0;
@@ -243,9 +250,11 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       pump();
     },
 
-    /** A transfer that is cut off begins anew on resuming. An upload that is still encrypting runs to its end. */
+    /**
+     * A video's compression and a transfer are cut off, and begin anew on resuming. All shorter work runs to its end.
+     */
     pauseGroup(groupKey: string): Promise<void> {
-      for (const { msgId } of membersOf(groupKey)) abortUpload(msgId);
+      for (const { msgId } of membersOf(groupKey)) abortStep(msgId);
       return patchGroup(groupKey, { paused: true, attempts: 0, nextAttemptAt: null });
     },
 
@@ -255,7 +264,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {
       const row = rows.get(msgId);
-      abortUpload(msgId);
+      abortStep(msgId);
       if (row) await removeRow(msgId).finally(pump);
       return row;
     },
