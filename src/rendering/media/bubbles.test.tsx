@@ -4,7 +4,7 @@ import { aMessage, asMedia } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { downloadMedia } from "../../media/download/download";
-import { pauseMediaGroup, resumeMediaGroup, retryMediaItem } from "../../media/queue/mediaQueue";
+import { pauseMediaGroup, resumeMediaGroup } from "../../media/queue/mediaQueue";
 import { type QueueItem, useSendQueueStore } from "../../media/queue/sendQueueStore";
 import { testPlatform } from "../../platform/testing";
 import type { MessageBubbleProps } from "../bubbles/bubbleProps";
@@ -94,8 +94,8 @@ describe("an own album", () => {
   );
 
   it("offers to cancel only what is not yet uploaded, and retries only what failed", () => {
-    const onCancelSend = vi.fn();
-    show(collage[0]!, { collage, onCancelSend });
+    const [onCancelSend, onRetrySend] = [vi.fn(), vi.fn()];
+    show(collage[0]!, { collage, onCancelSend, onRetrySend });
     queued("a", { phase: "uploaded" });
     queued("b", { phase: "uploading" });
     queued("c", { phase: "failed" });
@@ -105,7 +105,7 @@ describe("an own album", () => {
     queued("b", { phase: "uploaded" });
     expect(screen.getByText("Не отправлено: 1")).toBeTruthy();
     press("Повторить");
-    expect(retryMediaItem).toHaveBeenCalledExactlyOnceWith("c");
+    expect(onRetrySend).toHaveBeenCalledExactlyOnceWith(collage[2]);
   });
 
   it("counts its bytes", () => {
