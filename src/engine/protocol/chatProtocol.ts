@@ -9,7 +9,7 @@ import { start, stop } from "./lifecycle";
 import { enqueueIncoming, finishArrived, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
 import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
-import { sendPreparedEnvelope } from "./send/outcome";
+import { passCaptionRest, sendPreparedEnvelope } from "./send/outcome";
 import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
@@ -74,6 +74,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     sendDeleteMessage: bound(sendDeleteMessage),
     sendPreparedEnvelope: bound(sendPreparedEnvelope),
     sendCaptionContinuation: bound(messages.sendCaptionContinuation),
+    passCaptionRest: bound(passCaptionRest),
     unsentSeriesAfter: bound(unsentSeriesAfter),
     cancelUnsent: bound(cancelUnsent),
     retrySendMessage: bound(retrySendMessage),

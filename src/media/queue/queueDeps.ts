@@ -38,6 +38,8 @@ export interface MediaQueueDeps {
     markFailed(msgId: string): void;
     markSending(msgId: string): void;
     fatal(row: OutgoingMediaRow, code: string, error?: unknown): void;
+    /** The row will not be sent. The others of its group still can, and come in their order. */
+    givenUp(row: OutgoingMediaRow, others: readonly OutgoingMediaRow[]): Promise<void>;
   };
   now(): number;
   setTimer(run: () => void, ms: number): () => void;

@@ -44,6 +44,8 @@ function queueOver(...rows: OutgoingMediaRow[]) {
     markFailed: (msgId) => marks.push(`${msgId} failed`),
     markSending: (msgId) => marks.push(`${msgId} sending`),
     fatal: ({ msgId }, code) => marks.push(`${msgId} ${code}`),
+    givenUp: async ({ msgId }, others) =>
+      void others.slice(0, 1).map((heir) => marks.push(`${msgId} leaves its caption to ${heir.msgId}`)),
   };
   const queue = createMediaSendQueue({ store, steps, sink, now, setTimer });
   return { queue, table, store, steps, phases, marks, sent, start: () => queue.start().then(() => pass()) };

@@ -6,6 +6,7 @@ import {
   backoffMs,
   groupKeyOf,
   nextWakeAt,
+  othersInGroup,
   phaseOf,
   planActions,
   type QueueAction,
@@ -76,6 +77,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       sink.markFailed(msgId);
       sink.fatal(row, code, error);
     }
+    await sink.givenUp(row, othersInGroup(allRows(), row));
   }
 
   function postpone(msgId: string, lastError: string, delayMs?: number): Promise<void> {
@@ -265,7 +267,9 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     async cancel(msgId: string): Promise<Row | undefined> {
       const row = rows.get(msgId);
       abortStep(msgId);
-      if (row) await removeRow(msgId).finally(pump);
+      if (!row) return undefined;
+      await removeRow(msgId).finally(pump);
+      await sink.givenUp(row, othersInGroup(allRows(), row));
       return row;
     },
 

@@ -89,6 +89,14 @@ export function nextWakeAt(
   return times.length > 0 ? Math.min(...times) : null;
 }
 
+/** Those of the row's group that can still be sent. */
+export function othersInGroup(rows: readonly Row[], { groupId, msgId }: Row): Row[] {
+  if (groupId === null) return [];
+  return rows
+    .filter((row) => row.groupId === groupId && row.msgId !== msgId && row.stage !== "failed")
+    .toSorted((a, b) => a.position - b.position);
+}
+
 export function staleRowIds(rows: readonly Row[], context: QueueContext, now: number): string[] {
   return rows.filter((row) => isIdle(row, context) && now - row.lastProgressAt > STALE_MS).map(idOf);
 }

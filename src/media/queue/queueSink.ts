@@ -10,6 +10,7 @@ import { t } from "../../foundation/i18n/translate";
 import { myUserId } from "../../session/account/myUserId";
 import { alertMediaTooLarge } from "../limits";
 import { useMediaProgressStore } from "../transfer/progressStore";
+import { passCaptionOn } from "./albumCaption";
 import type { MediaQueueDeps } from "./queueDeps";
 import { groupKeyOf } from "./queuePolicy";
 import { useSendQueueStore } from "./sendQueueStore";
@@ -47,6 +48,8 @@ export const queueSink: MediaQueueDeps["sink"] = {
 
   markFailed: (msgId) => void useChatStore.getState().markFailed(msgId),
   markSending: (msgId) => void useChatStore.getState().markSending(msgId),
+
+  givenUp: passCaptionOn,
 
   fatal({ conversationId }, code, error) {
     if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {

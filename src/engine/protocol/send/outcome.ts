@@ -46,7 +46,7 @@ export async function deliver(context: ProtocolContext, route: Route, item: Text
   }
   await markSent(context, msgId, answer);
   context.hooks.outgoingSent(route.conversationId);
-  releaseFollowers(context, route, msgId, true);
+  releaseFollowers(context, route, msgId);
 }
 
 /** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
@@ -98,30 +98,44 @@ async function settleFailure(context: ProtocolContext, route: Route, msgId: stri
     throw error;
   }
 
-  const peerLacksKeys = isPeerNotEnabled(error) && !isGroup(context, conversationId);
-  releaseFollowers(context, route, msgId, peerLacksKeys);
-  if (peerLacksKeys) return;
+  if (isPeerNotEnabled(error) && !isGroup(context, conversationId)) {
+    return releaseFollowers(context, route, msgId);
+  }
 
   console.warn("[chat] отправка не удалась:", error);
   await markStatus(context, msgId, "failed");
   if (sessionOver(context, epoch, `отправка ${msgId}`)) throw error;
   if (isContactSevered(error)) {
     await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
-    return;
+    return passCaptionRest(context, msgId);
   }
   if (!isChatNotFound(error)) throw error;
   void quietly(writer.removeConversation(conversationId));
   throw new ChatDeletedError();
 }
 
-/** The rest of a caption shares the fate of its media message. */
-function releaseFollowers(context: ProtocolContext, { epoch }: Route, msgId: string, send: boolean): void {
+/**
+ * For a media message that will not be sent: the rest of its caption then follows another message of the album, or
+ * fails. A send that fails does not mean this yet, because the send queue tries again.
+ */
+export async function passCaptionRest(
+  context: ProtocolContext,
+  msgId: string,
+  heirMsgId?: string,
+): Promise<void> {
+  const followers = context.captionFollowers.get(msgId);
+  if (!followers) return;
+  context.captionFollowers.delete(msgId);
+  if (heirMsgId) context.captionFollowers.set(heirMsgId, followers);
+  else await failAll(context, routeTo(context, followers.conversationId), followers.items);
+}
+
+function releaseFollowers(context: ProtocolContext, { epoch }: Route, msgId: string): void {
   const followers = context.captionFollowers.get(msgId);
   if (!followers) return;
   context.captionFollowers.delete(msgId);
   const { conversationId, items } = followers;
   const route = { conversationId, peerUserId: context.state.conversation(conversationId)?.peerUserId, epoch };
-  if (!send) return void failAll(context, route, items);
   sendSeries(context, route, items).catch((error) =>
     console.warn("[chat] продолжение подписи не ушло:", error),
   );
