@@ -25,7 +25,7 @@ import {
   twoInChat,
 } from "./steps/media";
 import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
-import { chooseInMessageMenu, message, sendMessage } from "./steps/thread";
+import { chooseInMessageMenu, composer, message, sendMessage } from "./steps/thread";
 
 test.describe.configure({ timeout: 300_000 });
 // A trace would keep a copy of every upload.
@@ -95,6 +95,31 @@ test("an album arrives upright and without its place, and a deleted photo goes e
   }
   await expect.poll(() => blobsAtBackend(backend)).toEqual(blobs);
   await expectNoTemporaries(annas, boriss);
+});
+
+test("a photo of 200 megapixels is sent once it is ready, without a picture that only a file can hold", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  const boriss = await newPhone();
+  await twoInChat(annas, boriss, backend);
+  const [chooser] = await Promise.all([
+    annas.waitForEvent("filechooser"),
+    chooseInAttachSheet(annas, "Photo or video from gallery"),
+  ]);
+  await chooser.setFiles([
+    { name: "town.png", mimeType: "image/png", buffer: pngBomb(14_096) },
+    { name: "hill.heic", mimeType: "image/heic", buffer: Buffer.from("unknown here") },
+  ]);
+  await expect(annas.getByTestId("pending-attachments").getByRole("progressbar")).toHaveCount(2);
+  await composer(annas).fill("The whole town");
+  await button(annas, "Send").click();
+  await expect(annas.getByText("Can only be sent as a file: hill.heic")).toBeVisible(PATIENT);
+  await button(annas, "OK").click();
+  const arrived = message(boriss, "The whole town").getByTestId("media-picture").locator("img");
+  await expect(arrived).toHaveJSProperty("naturalWidth", 512, PATIENT);
+  await expect(shownPictures(boriss)).toHaveCount(1);
 });
 
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({

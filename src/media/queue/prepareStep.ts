@@ -22,12 +22,10 @@ import { compressVideoForSend, videoDimensions, videoLimitsFromStore } from "../
 import { watchWanted } from "../stillWanted";
 import type { RegisterAbort } from "../transfer/blobTransfer";
 import type { OnFraction } from "./queueDeps";
-import { QueueFatalError } from "./queueErrors";
+import { QueueFatalError, UNDECODABLE } from "./queueErrors";
 import { requireStored } from "./requireStored";
 
 type Size = Pick<MediaPick, "width" | "height">;
-
-const UNDECODABLE: readonly string[] = ["BAD_IMAGE", "BAD_VIDEO"];
 
 /** Makes the file that will be sent, in the conversation's media directory, and all that describes it. */
 export async function prepareOutgoing(
@@ -97,7 +95,7 @@ async function makeLocalCopy(
     return pick;
   }
   const compressed = await compress(row, onProgress, registerAbort).catch((error) => {
-    // No later attempt could decode it either, and until then it would hold back the conversation's media.
+    // A row that is tried again holds back its conversation's media.
     const code = nativeCodeOf(error) ?? "";
     throw UNDECODABLE.includes(code) ? new QueueFatalError(code) : error;
   });

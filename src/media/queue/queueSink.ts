@@ -8,10 +8,11 @@ import { alertFailure } from "../../foundation/errors/alertFailure";
 import { ApiErrorCode } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { myUserId } from "../../session/account/myUserId";
-import { alertMediaTooLarge } from "../limits";
+import { alertMediaTooLarge, alertOnlyAsFile } from "../limits";
 import { useMediaProgressStore } from "../transfer/progressStore";
 import { passCaptionOn } from "./albumCaption";
 import type { MediaQueueDeps } from "./queueDeps";
+import { UNDECODABLE } from "./queueErrors";
 import { groupKeyOf } from "./queuePolicy";
 import { useSendQueueStore } from "./sendQueueStore";
 
@@ -51,11 +52,15 @@ export const queueSink: MediaQueueDeps["sink"] = {
 
   givenUp: passCaptionOn,
 
-  fatal({ conversationId }, code, error) {
+  fatal({ conversationId, mediaKind, pick }, code, error) {
     if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {
       void useChatStore.getState().removeConversation(conversationId);
     }
     if (code === ApiErrorCode.ChatMediaTooLarge) alertMediaTooLarge();
+    if (UNDECODABLE.includes(code)) {
+      const kind = t(mediaKind === "photo" ? "chats.preview.photo" : "chats.preview.video");
+      alertOnlyAsFile([pick.fileName || kind]);
+    }
     if (code === ApiErrorCode.ChatMediaQuotaExceeded)
       alertFailure(error, t("errors.CHAT_MEDIA_QUOTA_EXCEEDED"));
   },
