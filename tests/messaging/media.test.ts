@@ -128,6 +128,18 @@ it("the rest of a long caption follows its photo, though the app was started ane
   expect(await boris.bodies(chat)).toEqual(["From the hills", "to the sea"]);
 });
 
+it("a video shows its poster long before it has been compressed", async () => {
+  const chat = await directChat(anna, boris);
+  // These are the modules of the phone that was started last.
+  const platform = await import("../../src/platform/video");
+  vi.spyOn(platform, "compressVideo").mockReturnValueOnce(new Promise(() => {}));
+  const video = item(boris, "video", "moving pictures", { videoTranscode: "compress" });
+  boris.app.testPlatform.video.result(video.srcPath, { width: 720, height: 1280, durationMs: 1 });
+  await send(boris, chat, "video", video);
+  await reaches(boris, chat, "video", { mediaThumbPath: expect.any(String), status: "sending" });
+  await boris.app.cancelMediaItem((await boris.find(chat, "video")).msgId);
+});
+
 it("a prepare that was cut short goes on with its copy, though it had used up its source", async () => {
   const chat = await directChat(anna, boris);
   anna.app.testPlatform.files.fail("stat", new Error("interrupted"));

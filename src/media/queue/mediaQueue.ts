@@ -4,12 +4,15 @@
 
 import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy as db } from "../../chatdata/db/handle";
+import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onForeground } from "../../foundation/onForeground";
 import { now, setTimer } from "../../platform/clock";
+import { myUserId } from "../../session/account/myUserId";
 import { removeTemp } from "../mediaFiles";
-import { sweptIfWiped } from "../stillWanted";
+import { buildLocalPreview } from "../prepare/preview";
+import { sweptIfWiped, watchWanted } from "../stillWanted";
 import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
@@ -74,7 +77,22 @@ export async function enqueueMediaBatch(
     await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
+  bestEffort(showPosters(rows), "[queue] постеры не показаны:");
   return captionSeriesAnchor(messages);
+}
+
+/** A video may wait for minutes until its own preparation makes a poster. */
+async function showPosters(rows: readonly OutgoingMediaRow[]): Promise<void> {
+  const senderId = myUserId();
+  for (const { mediaKind, conversationId, msgId, srcPath } of rows) {
+    if (mediaKind !== "video") continue;
+    const isWanted = watchWanted({ conversationId, senderId, msgId });
+    const poster = await buildLocalPreview(mediaKind, srcPath, conversationId, msgId);
+    if (!poster) continue;
+    if (!(await isWanted())) await removeTemp(poster.path);
+    else
+      useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", undefined, poster.path);
+  }
 }
 
 export async function pauseMediaGroup(groupKey: string): Promise<void> {

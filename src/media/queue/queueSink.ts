@@ -21,10 +21,15 @@ const addressOf = (row: OutgoingMediaRow) => mediaAddress({ ...row, senderId: my
 /** Tells the bubbles, the peer and the user what the queue is doing. */
 export const queueSink: MediaQueueDeps["sink"] = {
   phase(row, phase, floodUntil) {
-    const { msgId, prepared, lastError } = row;
-    useSendQueueStore
-      .getState()
-      .setItem(msgId, { phase, groupKey: groupKeyOf(row), bytes: prepared?.size, floodUntil });
+    const { msgId, prepared, lastError, pick } = row;
+    const item = {
+      phase,
+      groupKey: groupKeyOf(row),
+      bytes: prepared?.size,
+      floodUntil,
+      fileName: pick.fileName,
+    };
+    useSendQueueStore.getState().setItem(msgId, item);
     diagLog("queue", `msgId=${msgId} фаза=${phase}${lastError ? ` ошибка=${lastError}` : ""}`);
   },
 

@@ -88,6 +88,20 @@ it("a file that cannot be opened says so", async () => {
   );
 });
 
+it("a waiting file has its name, and a waiting picture its shape", () => {
+  show(aMessage("f", { kind: "media", pendingMediaKind: "file", status: "sending" }));
+  queued("f", { phase: "queued", fileName: "a.pdf" });
+  expect(screen.getByText("a.pdf")).toBeTruthy();
+
+  const previewUri = "data:image/png;base64,";
+  show(aMessage("p", { kind: "media", pendingMediaKind: "photo", status: "sending", previewUri }));
+  const picture = screen.getByTestId("media-picture").querySelector("img")!;
+  Object.defineProperties(picture, { naturalWidth: { value: 300 }, naturalHeight: { value: 200 } });
+  fireEvent.load(picture);
+  const { width, height } = screen.getByTestId("media-box").style;
+  expect(Number.parseFloat(width) / Number.parseFloat(height)).toBeCloseTo(1.5, 1);
+});
+
 describe("an own album", () => {
   const collage = [..."abc"].map((id) =>
     aMessage(id, { ...asMedia("photo"), status: "sending", groupId: "g" }),
