@@ -14,8 +14,8 @@ import {
   mediaAddress,
 } from "../../chatdata/model/message";
 import type { MediaDescriptor, MediaThumb } from "../../content/envelope/payloads";
-import { createRetries } from "../../engine/protocol/retries";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { createRetries } from "../../foundation/async/retries";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { ApiErrorCode, errorCodeOf, errorStatusOf } from "../../foundation/errors/errorBody";
 import { nativeCodeOf } from "../../foundation/errors/errorMessage";

@@ -7,7 +7,7 @@ import { chatDbLazy as db } from "../../chatdata/db/handle";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
-import { onForeground } from "../../foundation/onForeground";
+import { onReturn } from "../../foundation/onReturn";
 import { now, setTimer } from "../../platform/clock";
 import { myUserId } from "../../session/account/myUserId";
 import { removeTemp } from "../mediaFiles";
@@ -118,7 +118,8 @@ function ensureSession(): Session {
   const queue = createRuntimeQueue();
   bestEffort(sweepLeftovers(), "[queue] уборка временных файлов не удалась:");
   const loaded = queue.start().catch((error) => console.warn("[queue] старт очереди не удался:", error));
-  session = { queue, loaded, stopWatching: onForeground(queue.poke) };
+  const tryNow = () => bestEffort(queue.tryNow(), "[queue] запись очереди не удалась:");
+  session = { queue, loaded, stopWatching: onReturn(tryNow) };
   return session;
 }
 

@@ -134,6 +134,22 @@ it("tries ever more rarely, gives up after a day, and goes on from the same step
 
 const flood = refusal(429, { error: "FLOOD_WAIT", retryAfter: 30 });
 
+it("tries at once when the connection is back, but not before a flood wait is over", async () => {
+  const { start, queue, steps, sent } = queueOver(
+    aRow("a", { stage: "ready" }),
+    aRow("b", { stage: "uploaded", conversationId: "other" }),
+  );
+  steps.upload.mockRejectedValueOnce(new Error("offline"));
+  steps.commit.mockRejectedValueOnce(flood);
+  await start();
+  expect(sent).toEqual([]);
+  await queue.tryNow();
+  await pass();
+  expect(sent).toEqual(["a"]);
+  await pass(30_000);
+  expect(sent).toEqual(["a", "b"]);
+});
+
 it("holds all uploads for a flood wait, and counts no attempt", async () => {
   const { start, queue, steps, phases, table, sent } = queueOver(aRow("a", { stage: "ready" }));
   steps.upload.mockRejectedValueOnce(flood);

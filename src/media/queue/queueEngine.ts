@@ -214,9 +214,9 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     return "stop";
   }
 
-  /** Writes to every member of a group at once: an upload that ends in between would start the next one. */
-  async function patchGroup(groupKey: string, fields: Partial<Row>): Promise<void> {
-    const writes = membersOf(groupKey).map(({ msgId }) => patch(msgId, fields));
+  /** Writes to all of them at once: an upload that ends in between would start the next one. */
+  async function patchAll(changed: readonly Row[], fields: Partial<Row>): Promise<void> {
+    const writes = changed.map(({ msgId }) => patch(msgId, fields));
     pump();
     await Promise.all(writes);
   }
@@ -257,11 +257,11 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
      */
     pauseGroup(groupKey: string): Promise<void> {
       for (const { msgId } of membersOf(groupKey)) abortStep(msgId);
-      return patchGroup(groupKey, { paused: true, attempts: 0, nextAttemptAt: null });
+      return patchAll(membersOf(groupKey), { paused: true, attempts: 0, nextAttemptAt: null });
     },
 
     resumeGroup: (groupKey: string) =>
-      patchGroup(groupKey, { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
+      patchAll(membersOf(groupKey), { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
 
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {
@@ -286,6 +286,12 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     },
 
     has: (msgId: string) => rows.has(msgId),
-    poke: pump,
+
+    /** For when the connection or the user is back. Only a wait that the server has asked for goes on. */
+    tryNow(): Promise<void> {
+      const isPausing = ({ nextAttemptAt, lastError }: Row) =>
+        nextAttemptAt !== null && lastError !== "FLOOD_WAIT";
+      return patchAll(allRows().filter(isPausing), { attempts: 0, nextAttemptAt: null });
+    },
   };
 }
