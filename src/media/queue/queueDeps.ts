@@ -38,7 +38,7 @@ export interface MediaQueueDeps {
     markFailed(msgId: string): void;
     markSending(msgId: string): void;
     fatal(row: OutgoingMediaRow, code: string, error?: unknown): void;
-    /** The row will not be sent. The others of its group still can, and come in their order. */
+    /** Never fails. The row will not be sent; the others of its group still can, and come in their order. */
     givenUp(row: OutgoingMediaRow, others: readonly OutgoingMediaRow[]): Promise<void>;
   };
   now(): number;

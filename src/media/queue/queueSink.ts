@@ -55,7 +55,8 @@ export const queueSink: MediaQueueDeps["sink"] = {
   markFailed: (msgId) => void useChatStore.getState().markFailed(msgId),
   markSending: (msgId) => void useChatStore.getState().markSending(msgId),
 
-  givenUp: passCaptionOn,
+  givenUp: (row, others) =>
+    passCaptionOn(row, others).catch((error) => console.warn("[queue] подпись не передана дальше:", error)),
 
   fatal({ conversationId, mediaKind, pick }, code, error) {
     if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {
