@@ -88,7 +88,11 @@ export async function prepareSource(chat: string, mediaKind: "photo" | "video", 
   const [row = missing("row"), message = missing("message")] = [batch.rows[0], batch.messages[0]];
   await useChatStore.getState().appendOutgoing(message);
   return timed(async () => {
-    const { blurhash, size } = await prepareOutgoing(row, () => {});
+    const { blurhash, size } = await prepareOutgoing(
+      row,
+      () => {},
+      () => {},
+    );
     if (!blurhash || size >= (await blobAt(SOURCE)).size) throw new Error("It was not compressed.");
   });
 }

@@ -53,6 +53,7 @@ export const {
   sendDeleteMessage,
   sendPreparedEnvelope,
   sendCaptionContinuation,
+  passCaptionRest,
   cancelUnsent,
   retrySendMessage,
   flushQueuedMessages,

@@ -22,3 +22,8 @@ export function isOverAccountLimit(bytes: number): boolean {
 export function alertMediaTooLarge(): void {
   alertError(t("chats.media.tooLarge"));
 }
+
+/** For photos and videos that cannot be decoded here, so nobody could look at them in the chat. */
+export function alertOnlyAsFile(fileNames: readonly string[]): void {
+  alertError(t("chats.media.onlyAsFile", { names: fileNames.join(", ") }));
+}

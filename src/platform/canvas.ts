@@ -67,11 +67,11 @@ async function encodeInBrowser(canvas: HTMLCanvasElement, quality: number): Prom
   return new Uint8Array(await blob.arrayBuffer());
 }
 
-/** Turned as its EXIF data asks. Rejects with "BAD_IMAGE" when the bytes are no picture. */
-export async function loadPicture(bytes: Uint8Array): Promise<Picture> {
+/** Turned as its EXIF data asks. Rejects with "BAD_IMAGE" when the bytes are no picture, or one of too many pixels. */
+export async function loadPicture(bytes: Uint8Array, maxPixels?: number): Promise<Picture> {
   try {
     const file = new Blob([bytes.slice()]);
-    await checkPictureHeader(file);
+    await checkPictureHeader(file, maxPixels);
     return await (isNode ? nodeCanvas().loadImage(bytes) : createImageBitmap(file));
   } catch (error) {
     throw toPlatformError(error, "BAD_IMAGE");

@@ -1,5 +1,6 @@
 import { decode, isBlurhashValid } from "blurhash";
 import { blobAt } from "./internal/files/largeFiles";
+import { MAX_OWN_PIXELS, MAX_PIXELS, statedSizeOf } from "./internal/pictures/header";
 import { type Area, pictureJobs, type Size } from "./internal/pictures/pictureJobs";
 import { type ImageFile, saveJpeg } from "./internal/pictures/saveJpeg";
 import { jobRunner } from "./internal/workers/jobRunner";
@@ -13,6 +14,9 @@ interface Fit {
   /** Unless it is given, only "cover" enlarges. */
   onlyScaleDown?: boolean;
 }
+
+/** Twice what is sent, so that half of the picture can still be cut out. */
+const OWN_PICTURE_MAX_SIDE = 4096;
 
 const runJob = jobRunner(
   () => new Worker(new URL("./internal/pictures/worker.ts", import.meta.url), { type: "module" }),
@@ -47,6 +51,16 @@ export async function resizeImage(
   return saveJpeg(
     await withFile(uri, (file) => runJob("resize", { file, box, mode, onlyScaleDown, quality })),
   );
+}
+
+/** The user's own picture, smaller if it has more pixels than are decoded anywhere else. */
+export async function withinPixelLimit(file: Blob): Promise<Blob> {
+  const { width, height } = await statedSizeOf(file);
+  if (width * height <= MAX_PIXELS) return file;
+  const box = { width: OWN_PICTURE_MAX_SIDE, height: OWN_PICTURE_MAX_SIDE };
+  const order = { file, box, mode: "contain", onlyScaleDown: true, quality: 95 } as const;
+  const { bytes } = await inTurn(() => runJob("resize", { ...order, maxPixels: MAX_OWN_PIXELS }));
+  return new Blob([bytes.slice()]);
 }
 
 /** An area that reaches over the picture's edge ends there. */

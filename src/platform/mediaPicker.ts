@@ -1,3 +1,4 @@
+import { withinPixelLimit } from "./images";
 import { messageOf } from "./internal/errors";
 import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { newPickedPath } from "./internal/files/scratch";
@@ -12,22 +13,26 @@ export type { PickedAsset, PickResult };
 
 const CANCELLED: PickResult = { didCancel: true };
 
+/** Hears how many files were chosen. Copying a long video then takes seconds. */
+export type OnChosen = (count: number) => void;
+
 /** A limit of 0 allows any number. */
-export function pickMedia(options: {
-  mediaType: "mixed" | "photo";
-  selectionLimit: number;
-}): Promise<PickResult> {
+export function pickMedia(
+  options: { mediaType: "mixed" | "photo"; selectionLimit: number },
+  onChosen?: OnChosen,
+): Promise<PickResult> {
   const { mediaType, selectionLimit } = options;
   const accept = mediaType === "photo" ? "image/*" : "image/*,video/*";
-  return pick("media", async () => {
+  async function choose() {
     const files = await chooseFiles({ accept, multiple: selectionLimit !== 1 });
     return files.slice(0, selectionLimit || undefined);
-  });
+  }
+  return pick("media", choose, onChosen);
 }
 
-export const takePhoto = () => pick("photo", () => film("photo"));
+export const takePhoto = (onChosen?: OnChosen) => pick("photo", () => film("photo"), onChosen);
 
-export const takeVideo = () => pick("video", () => film("video"));
+export const takeVideo = (onChosen?: OnChosen) => pick("video", () => film("video"), onChosen);
 
 async function film(kind: "photo" | "video"): Promise<File[]> {
   const { showCameraPage } = await import("./internal/pickers/CameraPage");
@@ -35,12 +40,18 @@ async function film(kind: "photo" | "video"): Promise<File[]> {
   return file ? [file] : [];
 }
 
-async function pick(picker: "media" | "photo" | "video", choose: () => Promise<File[]>): Promise<PickResult> {
+async function pick(
+  picker: "media" | "photo" | "video",
+  choose: () => Promise<File[]>,
+  onChosen?: OnChosen,
+): Promise<PickResult> {
   const prepared = preparedPicks[picker].shift();
   if (prepared || isNode) return prepared ?? CANCELLED;
   try {
     const files = await choose();
-    return files.length > 0 ? { assets: await Promise.all(files.map(keep)) } : CANCELLED;
+    if (files.length === 0) return CANCELLED;
+    onChosen?.(files.length);
+    return { assets: await Promise.all(files.map(keep)) };
   } catch (error) {
     // The browser's own words are not for the user, so the caller's are shown.
     console.warn("[platform] picking failed:", messageOf(error));
@@ -50,9 +61,19 @@ async function pick(picker: "media" | "photo" | "video", choose: () => Promise<F
 
 async function keep(file: File): Promise<PickedAsset> {
   const path = newPickedPath(file.name);
-  await saveBlob(file, path);
+  await saveBlob(file.type.startsWith("image/") ? await reduceHugePhoto(file) : file, path);
   const asset = { uri: `file://${path}`, type: file.type, fileName: file.name, fileSize: file.size };
   return file.type.startsWith("video/") ? { ...asset, ...(await describeVideo(path)) } : asset;
+}
+
+/** What cannot be read stays as it is, for the app to find out. */
+async function reduceHugePhoto(file: File): Promise<Blob> {
+  try {
+    return await withinPixelLimit(file);
+  } catch (error) {
+    console.warn("[platform] a picked picture could not be read:", error);
+    return file;
+  }
 }
 
 async function describeVideo(path: string): Promise<PickedAsset> {

@@ -33,10 +33,21 @@ export async function compressVideo(
   path: string,
   { maxSize, bitrate }: { maxSize: number; bitrate: number },
   onProgress: (fraction: number) => void,
+  signal?: AbortSignal,
 ): Promise<string> {
   const file = await blobAt(path);
+  return makeVideo((to) => runVideoJob("compress", { file, to, maxSize, bitrate }, { onProgress, signal }));
+}
+
+/** The new MP4 has the same picture and sound, but no tags: those may say where it was filmed. */
+export async function copyVideoWithoutTags(path: string): Promise<string> {
+  const file = await blobAt(path);
+  return makeVideo((to) => runVideoJob("copy", { file, to }));
+}
+
+async function makeVideo(make: (to: string) => Promise<void>): Promise<string> {
   const output = `${videosDir}/${uuid()}.mp4`;
-  await makeFile(output, (to) => runVideoJob("compress", { file, to, maxSize, bitrate }, onProgress));
+  await makeFile(output, make);
   return output;
 }
 

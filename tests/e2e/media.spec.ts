@@ -6,6 +6,7 @@ import type { TestBackend } from "../support/backend";
 import { pngBomb, withCameraNotes } from "../support/pictures";
 import { expect, openHarness, test } from "./fixture";
 import type * as HostilePeer from "./harness/hostilePeer.harness";
+import type * as Storage from "./harness/storage.harness";
 import { button } from "./steps/account";
 import { openChatWith } from "./steps/contacts";
 import {
@@ -24,7 +25,7 @@ import {
   twoInChat,
 } from "./steps/media";
 import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
-import { chooseInMessageMenu, message, sendMessage } from "./steps/thread";
+import { chooseInMessageMenu, composer, message, sendMessage } from "./steps/thread";
 
 test.describe.configure({ timeout: 300_000 });
 // A trace would keep a copy of every upload.
@@ -96,6 +97,31 @@ test("an album arrives upright and without its place, and a deleted photo goes e
   await expectNoTemporaries(annas, boriss);
 });
 
+test("a photo of 200 megapixels is sent once it is ready, without a picture that only a file can hold", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  const boriss = await newPhone();
+  await twoInChat(annas, boriss, backend);
+  const [chooser] = await Promise.all([
+    annas.waitForEvent("filechooser"),
+    chooseInAttachSheet(annas, "Photo or video from gallery"),
+  ]);
+  await chooser.setFiles([
+    { name: "town.png", mimeType: "image/png", buffer: pngBomb(14_096) },
+    { name: "hill.heic", mimeType: "image/heic", buffer: Buffer.from("unknown here") },
+  ]);
+  await expect(annas.getByTestId("pending-attachments").getByRole("progressbar")).toHaveCount(2);
+  await composer(annas).fill("The whole town");
+  await button(annas, "Send").click();
+  await expect(annas.getByText("Can only be sent as a file: hill.heic")).toBeVisible(PATIENT);
+  await button(annas, "OK").click();
+  const arrived = message(boriss, "The whole town").getByTestId("media-picture").locator("img");
+  await expect(arrived).toHaveJSProperty("naturalWidth", 512, PATIENT);
+  await expect(shownPictures(boriss)).toHaveCount(1);
+});
+
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({
   page: annas,
   newPhone,
@@ -135,6 +161,12 @@ test("a large video arrives smaller, with its poster and its sound, and so does 
   expect(bytes.includes(PLACE)).toBe(false);
   expectNeverInTheClear(backend, bytes);
 
+  const small = await aVideo(annas, { width: 320, height: 180, bitrate: 300_000, comment: PLACE });
+  await sendFromGallery(annas, [small]);
+  const copied = await fetchNewest(2);
+  expect(copied.bytes.includes(PLACE)).toBe(false);
+  expect(copied.bytes.length, "its picture and sound are as they were").toBeCloseTo(small.buffer.length, -4);
+
   await chooseInAttachSheet(annas, "Record video");
   await button(annas, "Start recording").click();
   const stream = await annas
@@ -145,18 +177,31 @@ test("a large video arrives smaller, with its poster and its sound, and so does 
   await expect(button(annas, "Remove attachment")).toBeVisible();
   expect(await stream.evaluate(({ active }) => active), "the camera is off").toBe(false);
   await sendAttachments(annas);
-  await fetchNewest(2);
+  await fetchNewest(3);
 
   // The video's sound swells from beginning to end, and sent as a sound file its bars say so.
   await sendFile(annas, { ...video, name: "tone.m4a", mimeType: "audio/mp4" });
   const analyses = async () => (await mediaOnPhone(annas)).filter((path) => path.endsWith(".analysis.json"));
-  await expect(annas.getByTestId("ticks-read")).toHaveCount(3, PATIENT);
+  await expect(annas.getByTestId("ticks-read")).toHaveCount(4, PATIENT);
   const { waveform } = JSON.parse(String(await readOnPhone(annas, (await analyses())[0]!)));
   expect([waveform.length, waveform[2], waveform[15], waveform[28]]).toEqual([
     30,
     ...[0.1, 0.5, 1].map((level) => expect.closeTo(level, 0.5)),
   ]);
   await expectNoTemporaries(annas, boriss);
+});
+
+test("the compression of a video ends when it is cancelled", async ({ page }) => {
+  const video = await aVideo(page, { width: 1280, height: 720, bitrate: 8_000_000 });
+  const phone = await openHarness<typeof Storage>(page, "storage");
+  const outcome = await phone.evaluate(async ({ files, compressVideo, outcomeOf }, base64) => {
+    const path = `${files.cacheDir}/clip.mp4`;
+    await files.writeBase64(path, base64);
+    const abort = new AbortController();
+    const target = { maxSize: 640, bitrate: 500_000 };
+    return outcomeOf(compressVideo(path, target, () => abort.abort(), abort.signal));
+  }, video.buffer.toString("base64"));
+  expect([outcome, await filesOnPhone(page, "Caches")]).toEqual(["BAD_VIDEO", ["/main/Caches/clip.mp4"]]);
 });
 
 test("a file of 30 MB arrives byte for byte after a pause, a lost connection and a reload", async ({

@@ -103,6 +103,43 @@ it("a photo that cannot be decoded, or a file over the limit, fails at once and 
   ]);
 });
 
+it("an album brings its whole caption, though its first and its last photo cannot be sent", async () => {
+  const chat = await directChat(anna, boris);
+  const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
+  const options = { caption: { body: "From the hills" }, captionContinues: true };
+  const anchor = await anna.app.enqueueMediaBatch(chat, [broken(), fine(), fine(), broken()], options);
+  await anna.app.sendCaptionContinuation(chat, anchor!.msgId, anchor!.groupId, [{ body: "to the sea" }]);
+  await boris.find(chat, "to the sea");
+  expect((await boris.messages(chat)).map(({ kind, body }) => [kind, body])).toEqual([
+    ["media", "From the hills"],
+    ["media", ""],
+    ["text", "to the sea"],
+  ]);
+});
+
+it("the rest of a long caption follows its photo, though the app was started anew in between", async () => {
+  const chat = await directChat(anna, boris);
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockRejectedValueOnce(new Error("offline"));
+  const options = { caption: { body: "From the hills" }, captionContinues: true };
+  const anchor = await anna.app.enqueueMediaBatch(chat, [item(anna, "photo", PHOTO)], options);
+  await anna.app.sendCaptionContinuation(chat, anchor!.msgId, anchor!.groupId, [{ body: "to the sea" }]);
+  anna = await relaunch(backend, anna);
+  await boris.find(chat, "to the sea");
+  expect(await boris.bodies(chat)).toEqual(["From the hills", "to the sea"]);
+});
+
+it("a video shows its poster long before it has been compressed", async () => {
+  const chat = await directChat(anna, boris);
+  // These are the modules of the phone that was started last.
+  const platform = await import("../../src/platform/video");
+  vi.spyOn(platform, "compressVideo").mockReturnValueOnce(new Promise(() => {}));
+  const video = item(boris, "video", "moving pictures", { videoTranscode: "compress" });
+  boris.app.testPlatform.video.result(video.srcPath, { width: 720, height: 1280, durationMs: 1 });
+  await send(boris, chat, "video", video);
+  await reaches(boris, chat, "video", { mediaThumbPath: expect.any(String), status: "sending" });
+  await boris.app.cancelMediaItem((await boris.find(chat, "video")).msgId);
+});
+
 it("a prepare that was cut short goes on with its copy, though it had used up its source", async () => {
   const chat = await directChat(anna, boris);
   anna.app.testPlatform.files.fail("stat", new Error("interrupted"));

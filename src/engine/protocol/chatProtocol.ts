@@ -12,7 +12,7 @@ import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
 import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
-import { sendPreparedEnvelope } from "./send/sendRows";
+import { passCaptionRest, sendPreparedEnvelope } from "./send/sendRows";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
 import { cancelUnsent, retrySendMessage, unsentSeriesAfter } from "./send/unsent";
 import { settle } from "./settle";
@@ -84,6 +84,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     sendDeleteMessage: bound(sendDeleteMessage),
     sendPreparedEnvelope: bound(sendPreparedEnvelope),
     sendCaptionContinuation: bound(messages.sendCaptionContinuation),
+    passCaptionRest: bound(passCaptionRest),
     unsentSeriesAfter: bound(unsentSeriesAfter),
     cancelUnsent: bound(cancelUnsent),
     retrySendMessage: bound(retrySendMessage),

@@ -1,6 +1,6 @@
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { now } from "../../platform/clock";
-import { compressVideo } from "../../platform/video";
+import { compressVideo, copyVideoWithoutTags } from "../../platform/video";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { clampFraction } from "../../uikit/indicators/fraction";
 import { sizeIfKnown } from "../mediaFiles";
@@ -46,19 +46,23 @@ export function pickVideoTranscodeParams(
   return fits ? { kind: "original" } : { kind: "compress", maxHeight, bitrateKbps };
 }
 
-/** Never fails: a video that cannot be compressed goes as it is. */
+/**
+ * Makes a temporary MP4 without the source's tags, which may say where it was filmed. A video that is small enough,
+ * or that cannot be compressed, keeps its picture and its sound.
+ */
 export async function compressVideoForSend(
   path: string,
   limits: VideoLimits | undefined,
   input: VideoInput,
-  onProgress?: (fraction: number) => void,
-): Promise<{ path: string; compressed: boolean }> {
+  onProgress: (fraction: number) => void,
+  signal: AbortSignal,
+): Promise<string> {
   const { sizeBytes, durationMs = "unknown" } = input;
   log(`вход size=${sizeBytes}Б duration=${durationMs}мс, лимиты=${describeLimits(limits)}`);
   const decision = pickVideoTranscodeParams(limits, input);
   if (decision.kind === "original") {
     log("решение original — уже укладывается в целевой битрейт");
-    return { path, compressed: false };
+    return copyVideoWithoutTags(path);
   }
 
   const { maxHeight, bitrateKbps } = decision;
@@ -66,15 +70,17 @@ export async function compressVideoForSend(
   const startedAt = now();
   try {
     const target = { maxSize: Math.round((maxHeight * 16) / 9), bitrate: bitrateKbps * 1000 };
-    const output = await compressVideo(path, target, (fraction) => onProgress?.(clampFraction(fraction)));
+    const report = (fraction: number) => onProgress(clampFraction(fraction));
+    const output = await compressVideo(path, target, report, signal);
     log(
       `транскод завершён elapsed=${now() - startedAt}мс ${describeGain(sizeBytes, await sizeIfKnown(output))}`,
     );
-    return { path: output, compressed: true };
+    return output;
   } catch (error) {
+    signal.throwIfAborted();
     console.warn("[chat] транскод видео не удался, отправляю оригинал:", error);
     log(`транскод упал elapsed=${now() - startedAt}мс, отправляю оригинал`);
-    return { path, compressed: false };
+    return copyVideoWithoutTags(path);
   }
 }
 

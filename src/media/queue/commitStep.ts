@@ -5,8 +5,10 @@ import { type ChatMessage, isSameMessage } from "../../chatdata/model/message";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { encodeMediaEnvelope } from "../../content/envelope/encode";
 import { sendPreparedEnvelope } from "../../engine/chatEngine";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { myUserId } from "../../session/account/myUserId";
 import { exportNameOf, exportToGalleryIfEnabled } from "../galleryExport";
+import { retryCaptionRest } from "./albumCaption";
 import { QueueFatalError, QueueRewindError } from "./queueErrors";
 
 /** Hands the uploaded message to the chat engine, which writes its status from then on. */
@@ -35,6 +37,7 @@ export async function commitOutgoing({ conversationId, msgId }: OutgoingMediaRow
     await requireConversation(conversationId);
     throw error;
   }
+  bestEffort(retryCaptionRest(message), "[queue] продолжение подписи не ушло:");
   if (mediaPath)
     await exportToGalleryIfEnabled(media.mediaKind, mediaPath, exportNameOf(msgId, media), media.mime);
 }

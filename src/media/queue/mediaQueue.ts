@@ -4,13 +4,16 @@
 
 import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
+import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
-import { onForeground } from "../../foundation/onForeground";
+import { onReturn } from "../../foundation/onReturn";
 import { now, setTimer } from "../../platform/clock";
+import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
 import { removeTemp } from "../mediaFiles";
-import { sweptIfWiped } from "../stillWanted";
+import { buildLocalPreview } from "../prepare/preview";
+import { sweptIfWiped, watchWanted } from "../stillWanted";
 import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
@@ -75,7 +78,22 @@ export async function enqueueMediaBatch(
     await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
+  bestEffort(showPosters(rows), "[queue] постеры не показаны:");
   return captionSeriesAnchor(messages);
+}
+
+/** A video may wait for minutes until its own preparation makes a poster. */
+async function showPosters(rows: readonly OutgoingMediaRow[]): Promise<void> {
+  const senderId = myUserId();
+  for (const { mediaKind, conversationId, msgId, srcPath } of rows) {
+    if (mediaKind !== "video") continue;
+    const isWanted = watchWanted({ conversationId, senderId, msgId });
+    const poster = await buildLocalPreview(mediaKind, srcPath, conversationId, msgId);
+    if (!poster) continue;
+    if (!(await isWanted())) await removeTemp(poster.path);
+    else
+      useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", undefined, poster.path);
+  }
 }
 
 export async function pauseMediaGroup(groupKey: string): Promise<void> {
@@ -101,7 +119,8 @@ function ensureSession(): Session {
   const queue = createRuntimeQueue();
   bestEffort(sweepLeftovers(), "[queue] уборка временных файлов не удалась:");
   const loaded = queue.start().catch((error) => console.warn("[queue] старт очереди не удался:", error));
-  session = { queue, loaded, stopWatching: onForeground(queue.poke) };
+  const tryNow = () => bestEffort(queue.tryNow(), "[queue] запись очереди не удалась:");
+  session = { queue, loaded, stopWatching: onReturn(tryNow) };
   return session;
 }
 
@@ -122,7 +141,7 @@ function createRuntimeQueue(): MediaSendQueue {
       sendingMediaWithoutRow: db.sendingMediaWithoutRow,
     },
     steps: {
-      prepare: (row, onProgress) => sweptIfWiped(() => prepareOutgoing(row, onProgress)),
+      prepare: (...step) => sweptIfWiped(() => prepareOutgoing(...step)),
       upload: uploadOutgoing,
       commit: commitOutgoing,
     },

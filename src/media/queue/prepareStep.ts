@@ -21,14 +21,19 @@ import { compressPhotoForSend } from "../prepare/photo";
 import { buildLocalPreview, encodePhotoBlurhash } from "../prepare/preview";
 import { compressVideoForSend, videoDimensions, videoLimitsFromStore } from "../prepare/video";
 import { watchWanted } from "../stillWanted";
+import type { RegisterAbort } from "../transfer/blobTransfer";
 import type { OnFraction } from "./queueDeps";
-import { QueueFatalError } from "./queueErrors";
+import { QueueFatalError, UNDECODABLE } from "./queueErrors";
 import { requireStored } from "./requireStored";
 
 type Size = Pick<MediaPick, "width" | "height">;
 
 /** Makes the file that will be sent, in the conversation's media directory, and all that describes it. */
-export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia> {
+export async function prepareOutgoing(
+  row: OutgoingMediaRow,
+  onProgress: OnFraction,
+  registerAbort: RegisterAbort,
+): Promise<PreparedMedia> {
   const { conversationId, msgId, mediaKind, pick } = row;
   const stay = currentStay();
   const senderId = myUserId();
@@ -36,8 +41,8 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
   const mime = mediaKind === "photo" ? "image/jpeg" : pick.mime;
   const localPath = await mediaPathFor(conversationId, msgId, extForMime(mime));
 
-  const copied = await makeLocalCopy(row, localPath);
-  if (mediaKind === "video") await compressInPlace(localPath, pick, onProgress);
+  const copied = await makeLocalCopy(row, localPath, onProgress, registerAbort);
+  if (mediaKind === "video") onProgress(1);
   const { size } = await stat(localPath);
   const preview = await buildLocalPreview(mediaKind, localPath, conversationId, msgId);
   const { width, height } = (isVideoKind(mediaKind) ? videoDimensions(copied, preview) : copied) ?? {};
@@ -73,7 +78,12 @@ export async function prepareOutgoing(row: OutgoingMediaRow, onProgress: OnFract
 }
 
 /** Answers the size of the copy's picture, as far as it is known. */
-async function makeLocalCopy(row: OutgoingMediaRow, localPath: string): Promise<Size> {
+async function makeLocalCopy(
+  row: OutgoingMediaRow,
+  localPath: string,
+  onProgress: OnFraction,
+  registerAbort: RegisterAbort,
+): Promise<Size> {
   const { conversationId, mediaKind, srcPath, pick } = row;
   if (!(await exists(srcPath))) {
     // An attempt that did not finish may have used up a temporary source.
@@ -81,30 +91,32 @@ async function makeLocalCopy(row: OutgoingMediaRow, localPath: string): Promise<
     return mediaKind === "photo" ? measureImage(localPath) : pick;
   }
   await ensureMediaDir(conversationId);
-  if (mediaKind !== "photo") {
+  const isCompressed = mediaKind === "photo" || pick.videoTranscode === "compress";
+  if (!isCompressed) {
     await (pick.tempSource ? moveReplacing(srcPath, localPath) : copy(srcPath, localPath));
     return pick;
   }
-  const photo = await compressPhotoForSend(`file://${srcPath}`).catch((error) => {
-    // No later attempt could decode it either, and until then it would hold back the conversation's media.
-    throw nativeCodeOf(error) === "BAD_IMAGE" ? new QueueFatalError("BAD_IMAGE") : error;
+  const compressed = await compress(row, onProgress, registerAbort).catch((error) => {
+    // A row that is tried again holds back its conversation's media.
+    const code = nativeCodeOf(error) ?? "";
+    throw UNDECODABLE.includes(code) ? new QueueFatalError(code) : error;
   });
-  await moveReplacing(photo.path, localPath);
+  await moveReplacing(compressed.path, localPath);
   if (pick.tempSource) await removeTemp(srcPath);
-  return photo;
+  return compressed;
 }
 
-async function compressInPlace(
-  path: string,
-  { videoTranscode, durationMs }: MediaPick,
+async function compress(
+  { mediaKind, srcPath, pick }: OutgoingMediaRow,
   onProgress: OnFraction,
-) {
-  if (videoTranscode === "compress") {
-    const input = { sizeBytes: (await stat(path)).size, durationMs };
-    const output = await compressVideoForSend(path, videoLimitsFromStore(), input, onProgress);
-    await moveReplacing(output.path, path);
-  }
-  onProgress(1);
+  registerAbort: RegisterAbort,
+): Promise<Size & { path: string }> {
+  if (mediaKind === "photo") return compressPhotoForSend(`file://${srcPath}`);
+  const abort = new AbortController();
+  registerAbort(() => abort.abort());
+  const input = { sizeBytes: (await stat(srcPath)).size, durationMs: pick.durationMs };
+  const path = await compressVideoForSend(srcPath, videoLimitsFromStore(), input, onProgress, abort.signal);
+  return { width: pick.width, height: pick.height, path };
 }
 
 /** Bars that were made while recording are kept, even none; other sound is analysed. */

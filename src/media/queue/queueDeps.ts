@@ -15,7 +15,11 @@ export interface MediaQueueDeps {
     sendingMediaWithoutRow(): Promise<string[]>;
   };
   steps: {
-    prepare(row: OutgoingMediaRow, onProgress: OnFraction): Promise<PreparedMedia>;
+    prepare(
+      row: OutgoingMediaRow,
+      onProgress: OnFraction,
+      registerAbort: RegisterAbort,
+    ): Promise<PreparedMedia>;
     upload(
       row: OutgoingMediaRow,
       prepared: PreparedMedia,
@@ -34,6 +38,8 @@ export interface MediaQueueDeps {
     markFailed(msgId: string): void;
     markSending(msgId: string): void;
     fatal(row: OutgoingMediaRow, code: string, error?: unknown): void;
+    /** Never fails. The row will not be sent; the others of its group still can, and come in their order. */
+    givenUp(row: OutgoingMediaRow, others: readonly OutgoingMediaRow[]): Promise<void>;
   };
   now(): number;
   setTimer(run: () => void, ms: number): () => void;

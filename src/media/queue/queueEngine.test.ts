@@ -44,6 +44,8 @@ function queueOver(...rows: OutgoingMediaRow[]) {
     markFailed: (msgId) => marks.push(`${msgId} failed`),
     markSending: (msgId) => marks.push(`${msgId} sending`),
     fatal: ({ msgId }, code) => marks.push(`${msgId} ${code}`),
+    givenUp: async ({ msgId }, others) =>
+      void others.slice(0, 1).map((heir) => marks.push(`${msgId} leaves its caption to ${heir.msgId}`)),
   };
   const queue = createMediaSendQueue({ store, steps, sink, now, setTimer });
   return { queue, table, store, steps, phases, marks, sent, start: () => queue.start().then(() => pass()) };
@@ -85,6 +87,22 @@ it.each(["fails", "succeeds"])(
   },
 );
 
+it("ends a video's compression when it is paused, which lets the next one begin", async () => {
+  const { start, queue, steps, sent } = queueOver(
+    ...[..."ab"].map((msgId) => aRow(msgId, { mediaKind: "video" })),
+  );
+  steps.prepare.mockImplementationOnce(
+    (_row, _onProgress, registerAbort) => new Promise((_, reject) => registerAbort(() => reject("aborted"))),
+  );
+  await start();
+  await queue.pauseGroup("a");
+  await pass();
+  expect(sent).toEqual(["b"]);
+  await queue.resumeGroup("a");
+  await pass();
+  expect(sent).toEqual(["b", "a"]);
+});
+
 it("does not begin the transfer of a file that was cancelled while it was encrypted", async () => {
   const { start, queue, steps, sent, table } = queueOver(aRow("a", { stage: "ready" }));
   const abort = vi.fn();
@@ -115,6 +133,22 @@ it("tries ever more rarely, gives up after a day, and goes on from the same step
 });
 
 const flood = refusal(429, { error: "FLOOD_WAIT", retryAfter: 30 });
+
+it("tries at once when the connection is back, but not before a flood wait is over", async () => {
+  const { start, queue, steps, sent } = queueOver(
+    aRow("a", { stage: "ready" }),
+    aRow("b", { stage: "uploaded", conversationId: "other" }),
+  );
+  steps.upload.mockRejectedValueOnce(new Error("offline"));
+  steps.commit.mockRejectedValueOnce(flood);
+  await start();
+  expect(sent).toEqual([]);
+  await queue.tryNow();
+  await pass();
+  expect(sent).toEqual(["a"]);
+  await pass(30_000);
+  expect(sent).toEqual(["a", "b"]);
+});
 
 it("holds all uploads for a flood wait, and counts no attempt", async () => {
   const { start, queue, steps, phases, table, sent } = queueOver(aRow("a", { stage: "ready" }));

@@ -6,6 +6,7 @@ import {
   backoffMs,
   groupKeyOf,
   nextWakeAt,
+  othersInGroup,
   phaseOf,
   planActions,
   type QueueAction,
@@ -30,7 +31,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
   const committing = new Set<string>();
   const context = { running, committing };
   const abortHooks = new Map<string, () => void>();
-  /** The next outcome of these uploads is ignored, a success too. */
+  /** The next failure of these rows is ignored, and so is an upload that succeeds all the same. */
   const abortedIds = new Set<string>();
   const publishedPhases = new Map<string, string>();
   let floodUntil = 0;
@@ -76,6 +77,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       sink.markFailed(msgId);
       sink.fatal(row, code, error);
     }
+    await sink.givenUp(row, othersInGroup(allRows(), row));
   }
 
   function postpone(msgId: string, lastError: string, delayMs?: number): Promise<void> {
@@ -83,7 +85,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     return patch(msgId, { attempts, nextAttemptAt: now() + (delayMs ?? backoffMs(attempts)), lastError });
   }
 
-  function abortUpload(msgId: string): void {
+  function abortStep(msgId: string): void {
     const abort = abortHooks.get(msgId);
     if (!abort) return;
     abortedIds.add(msgId);
@@ -125,31 +127,38 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       await onStepError(msgId, error);
     } finally {
       running.delete(msgId);
+      abortHooks.delete(msgId);
       abortedIds.delete(msgId);
       pump();
     }
   }
 
   async function prepare(row: Row): Promise<void> {
-    const prepared = await steps.prepare(row, (fraction) => sink.prepareProgress(row, fraction));
-    await patch(row.msgId, { ...cleanSlate("ready"), prepared });
+    const { msgId } = row;
+    const prepared = await steps.prepare(
+      row,
+      (fraction) => sink.prepareProgress(row, fraction),
+      registerAbortOf(msgId),
+    );
+    await patch(msgId, { ...cleanSlate("ready"), prepared });
   }
 
   async function upload(row: Row): Promise<void> {
     const { msgId, prepared } = row;
     if (!prepared) return patch(msgId, cleanSlate("queued"));
-    function registerAbort(abort: () => void) {
-      abortHooks.set(msgId, abort);
-      // The row went while its file was being encrypted.
-      if (!rows.has(msgId)) abortUpload(msgId);
-    }
-    try {
-      await steps.upload(row, prepared, (fraction) => sink.uploadProgress(row, fraction), registerAbort);
-    } finally {
-      abortHooks.delete(msgId);
-      sink.uploadProgress(row);
-    }
+    const onProgress = (fraction: number) => sink.uploadProgress(row, fraction);
+    await steps
+      .upload(row, prepared, onProgress, registerAbortOf(msgId))
+      .finally(() => sink.uploadProgress(row));
     if (!abortedIds.has(msgId)) await patch(msgId, cleanSlate("uploaded"));
+  }
+
+  function registerAbortOf(msgId: string) {
+    return (abort: () => void) => {
+      abortHooks.set(msgId, abort);
+      // The row went before there was anything to abort.
+      if (!rows.has(msgId)) abortStep(msgId);
+    };
   }
 
   async function onStepError(msgId: string, error: unknown): Promise<void> {
@@ -205,9 +214,9 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     return "stop";
   }
 
-  /** Writes to every member of a group at once: an upload that ends in between would start the next one. */
-  async function patchGroup(groupKey: string, fields: Partial<Row>): Promise<void> {
-    const writes = membersOf(groupKey).map(({ msgId }) => patch(msgId, fields));
+  /** Writes to all of them at once: an upload that ends in between would start the next one. */
+  async function patchAll(changed: readonly Row[], fields: Partial<Row>): Promise<void> {
+    const writes = changed.map(({ msgId }) => patch(msgId, fields));
     pump();
     await Promise.all(writes);
   }
@@ -231,7 +240,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     /** Steps that are in flight run on, but find no row to write to. */
     stop(): void {
       started = undefined;
-      for (const msgId of abortHooks.keys()) abortUpload(msgId);
+      for (const msgId of abortHooks.keys()) abortStep(msgId);
       cancelWake?.();
       for (const memory of [rows, running, committing, publishedPhases]) memory.clear();
       floodUntil = 0;
@@ -243,20 +252,24 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       pump();
     },
 
-    /** A transfer that is cut off begins anew on resuming. An upload that is still encrypting runs to its end. */
+    /**
+     * A video's compression and a transfer are cut off, and begin anew on resuming. All shorter work runs to its end.
+     */
     pauseGroup(groupKey: string): Promise<void> {
-      for (const { msgId } of membersOf(groupKey)) abortUpload(msgId);
-      return patchGroup(groupKey, { paused: true, attempts: 0, nextAttemptAt: null });
+      for (const { msgId } of membersOf(groupKey)) abortStep(msgId);
+      return patchAll(membersOf(groupKey), { paused: true, attempts: 0, nextAttemptAt: null });
     },
 
     resumeGroup: (groupKey: string) =>
-      patchGroup(groupKey, { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
+      patchAll(membersOf(groupKey), { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
 
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {
       const row = rows.get(msgId);
-      abortUpload(msgId);
-      if (row) await removeRow(msgId).finally(pump);
+      abortStep(msgId);
+      if (!row) return undefined;
+      await removeRow(msgId).finally(pump);
+      await sink.givenUp(row, othersInGroup(allRows(), row));
       return row;
     },
 
@@ -273,6 +286,12 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     },
 
     has: (msgId: string) => rows.has(msgId),
-    poke: pump,
+
+    /** For when the connection or the user is back. Only a wait that the server has asked for goes on. */
+    tryNow(): Promise<void> {
+      const isPausing = ({ nextAttemptAt, lastError }: Row) =>
+        nextAttemptAt !== null && lastError !== "FLOOD_WAIT";
+      return patchAll(allRows().filter(isPausing), { attempts: 0, nextAttemptAt: null });
+    },
   };
 }

@@ -11,6 +11,9 @@ export class QueueFatalError extends Error {
   }
 }
 
+/** What no later attempt could decode either. */
+export const UNDECODABLE: readonly string[] = ["BAD_IMAGE", "BAD_VIDEO"];
+
 /** The commit throws this for a message that has lost its descriptor, and the file is uploaded again. */
 export class QueueRewindError extends Error {
   override readonly name = "QueueRewindError";

@@ -15,6 +15,8 @@ import {
 const IDLE = { running: new Map(), committing: new Set<string>() };
 const ready = { stage: "ready" } as const;
 const uploaded = { stage: "uploaded" } as const;
+const video = { mediaKind: "video" } as const;
+const large = { localPath: "/local", mime: "video/mp4", size: 100_000_000 };
 
 function counter() {
   let last = 0;
@@ -32,6 +34,18 @@ it.each<[string, OutgoingMediaRow[], string[]]>([
     "no commit behind an unfinished group of the same chat",
     [aRow("a", ready), aRow("b", uploaded), aRow("c", { ...uploaded, conversationId: "other" })],
     ["upload a", "commit c"],
+  ],
+  [
+    "a photo and a voice message past videos, whatever these still need",
+    [
+      ...[..."ab"].map((id) => aRow(id, video)),
+      ...[..."cde"].map((id) => aRow(id, { ...video, ...ready, prepared: large })),
+      aRow("f"),
+      aRow("g", { ...ready, mediaKind: "voice" }),
+      aRow("h", { ...uploaded, mediaKind: "voice" }),
+      aRow("i", { ...uploaded, mediaKind: "file" }),
+    ],
+    ["prepare a", "upload c", "upload d", "prepare f", "upload g", "commit i"],
   ],
   [
     "a commit behind paused and failed groups",

@@ -1,7 +1,8 @@
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 
-export const PREPARE_CONCURRENCY = 1;
-export const UPLOAD_CONCURRENCY = 3;
+const UPLOAD_CONCURRENCY = 3;
+/** At 1 Mbit/s such an upload takes 16 s. */
+const LONG_UPLOAD_BYTES = 2_000_000;
 /** A row that has made no progress for this long is given up. */
 export const STALE_MS = 24 * 60 * 60 * 1000;
 export const FAILED_RETENTION_MS = 30 * STALE_MS;
@@ -45,6 +46,11 @@ export function phaseOf(row: Row, context: QueueContext, now: number, floodUntil
   return row.stage === "uploaded" ? "uploaded" : "queued";
 }
 
+interface Work {
+  kind: QueueStep;
+  isLong: boolean;
+}
+
 /** A row that waits for its next attempt lets the steps of the rows behind it go first. */
 export function planActions(
   rows: readonly Row[],
@@ -54,15 +60,18 @@ export function planActions(
 ): QueueAction[] {
   const sorted = rows.toSorted(byQueueOrder);
   const isFree = (row: Row) => isIdle(row, context) && heldUntil(row, now, floodUntil) === undefined;
-  const free = { prepare: PREPARE_CONCURRENCY, upload: UPLOAD_CONCURRENCY };
-  for (const step of context.running.values()) free[step] -= 1;
+  const underway = rows.flatMap((row) => {
+    const kind = context.running.get(row.msgId);
+    return kind ? workOn(row, kind) : [];
+  });
 
   const actions: QueueAction[] = [];
-  for (const { stage, msgId } of sorted.filter(isFree)) {
-    const kind = stage === "queued" ? "prepare" : "upload";
-    if (stage === "uploaded" || free[kind] <= 0) continue;
-    free[kind] -= 1;
-    actions.push({ kind, msgId });
+  for (const row of sorted.filter(isFree)) {
+    if (row.stage === "uploaded") continue;
+    const work = workOn(row, row.stage === "queued" ? "prepare" : "upload");
+    if (!hasPlace(work, underway)) continue;
+    underway.push(work);
+    actions.push({ kind: work.kind, msgId: row.msgId });
   }
   const commit = context.committing.size === 0 && nextCommit(sorted, isFree);
   return commit ? [...actions, commit] : actions;
@@ -80,6 +89,14 @@ export function nextWakeAt(
   return times.length > 0 ? Math.min(...times) : null;
 }
 
+/** Those of the row's group that can still be sent. */
+export function othersInGroup(rows: readonly Row[], { groupId, msgId }: Row): Row[] {
+  if (groupId === null) return [];
+  return rows
+    .filter((row) => row.groupId === groupId && row.msgId !== msgId && row.stage !== "failed")
+    .toSorted((a, b) => a.position - b.position);
+}
+
 export function staleRowIds(rows: readonly Row[], context: QueueContext, now: number): string[] {
   return rows.filter((row) => isIdle(row, context) && now - row.lastProgressAt > STALE_MS).map(idOf);
 }
@@ -90,7 +107,20 @@ export function sweepRowIds(rows: readonly Row[], existing: ReadonlySet<string>,
   return rows.filter((row) => !existing.has(row.msgId) || isForgotten(row)).map(idOf);
 }
 
-// Groups commit in the order in which they were sent, so an unfinished one holds back its conversation.
+function workOn({ mediaKind, prepared }: Row, kind: QueueStep): Work {
+  const isLong = kind === "prepare" ? mediaKind === "video" : (prepared?.size ?? 0) > LONG_UPLOAD_BYTES;
+  return { kind, isLong };
+}
+
+/** Long work always leaves a place to short work, so no voice message waits behind a video. */
+function hasPlace({ kind, isLong }: Work, underway: readonly Work[]): boolean {
+  const ofKind = underway.filter((work) => work.kind === kind);
+  const alike = ofKind.filter((work) => work.isLong === isLong).length;
+  if (kind === "prepare") return alike === 0;
+  return ofKind.length < UPLOAD_CONCURRENCY && !(isLong && alike === UPLOAD_CONCURRENCY - 1);
+}
+
+// Groups of one line commit in the order in which they were sent, so an unfinished one holds back its line.
 // A paused group holds back nothing, and a failed row drops out of its group.
 function nextCommit(sorted: readonly Row[], isFree: (row: Row) => boolean): QueueAction | undefined {
   const groups = new Map<string, Row[]>(sorted.map((row) => [groupKeyOf(row), []]));
@@ -100,19 +130,22 @@ function nextCommit(sorted: readonly Row[], isFree: (row: Row) => boolean): Queu
   for (const [groupKey, members] of groups) {
     const [first] = members;
     if (!first || members.some(({ paused }) => paused)) continue;
-    if (
-      !blocked.has(first.conversationId) &&
-      members.every((row) => row.stage === "uploaded" && isFree(row))
-    ) {
+    if (!blocked.has(lineOf(first)) && members.every((row) => row.stage === "uploaded" && isFree(row))) {
       return {
         kind: "commit",
         groupKey,
         msgIds: members.toSorted((a, b) => a.position - b.position).map(idOf),
       };
     }
-    blocked.add(first.conversationId);
+    blocked.add(lineOf(first));
   }
   return undefined;
+}
+
+/** Photos and videos of a chat keep their order. A voice message or a file need not wait for them. */
+function lineOf({ conversationId, mediaKind }: Row): string {
+  const isPicture = mediaKind === "photo" || mediaKind === "video";
+  return `${isPicture ? "pictures" : mediaKind}:${conversationId}`;
 }
 
 /** The server's flood wait holds back uploads only. */

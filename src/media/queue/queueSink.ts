@@ -8,9 +8,11 @@ import { alertFailure } from "../../foundation/errors/alertFailure";
 import { ApiErrorCode } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { myUserId } from "../../session/account/myUserId";
-import { alertMediaTooLarge } from "../limits";
+import { alertMediaTooLarge, alertOnlyAsFile } from "../limits";
 import { useMediaProgressStore } from "../transfer/progressStore";
+import { passCaptionOn } from "./albumCaption";
 import type { MediaQueueDeps } from "./queueDeps";
+import { UNDECODABLE } from "./queueErrors";
 import { groupKeyOf } from "./queuePolicy";
 import { useSendQueueStore } from "./sendQueueStore";
 
@@ -19,10 +21,15 @@ const addressOf = (row: OutgoingMediaRow) => mediaAddress({ ...row, senderId: my
 /** Tells the bubbles, the peer and the user what the queue is doing. */
 export const queueSink: MediaQueueDeps["sink"] = {
   phase(row, phase, floodUntil) {
-    const { msgId, prepared, lastError } = row;
-    useSendQueueStore
-      .getState()
-      .setItem(msgId, { phase, groupKey: groupKeyOf(row), bytes: prepared?.size, floodUntil });
+    const { msgId, prepared, lastError, pick } = row;
+    const item = {
+      phase,
+      groupKey: groupKeyOf(row),
+      bytes: prepared?.size,
+      floodUntil,
+      fileName: pick.fileName,
+    };
+    useSendQueueStore.getState().setItem(msgId, item);
     diagLog("queue", `msgId=${msgId} фаза=${phase}${lastError ? ` ошибка=${lastError}` : ""}`);
   },
 
@@ -48,11 +55,18 @@ export const queueSink: MediaQueueDeps["sink"] = {
   markFailed: (msgId) => void useChatStore.getState().markFailed(msgId),
   markSending: (msgId) => void useChatStore.getState().markSending(msgId),
 
-  fatal({ conversationId }, code, error) {
+  givenUp: (row, others) =>
+    passCaptionOn(row, others).catch((error) => console.warn("[queue] подпись не передана дальше:", error)),
+
+  fatal({ conversationId, mediaKind, pick }, code, error) {
     if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {
       void useChatStore.getState().removeConversation(conversationId);
     }
     if (code === ApiErrorCode.ChatMediaTooLarge) alertMediaTooLarge();
+    if (UNDECODABLE.includes(code)) {
+      const kind = t(mediaKind === "photo" ? "chats.preview.photo" : "chats.preview.video");
+      alertOnlyAsFile([pick.fileName || kind]);
+    }
     if (code === ApiErrorCode.ChatMediaQuotaExceeded)
       alertFailure(error, t("errors.CHAT_MEDIA_QUOTA_EXCEEDED"));
   },

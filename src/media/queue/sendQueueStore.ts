@@ -9,6 +9,8 @@ export interface QueueItem {
   /** The size of the prepared file. */
   bytes?: number;
   floodUntil?: number;
+  /** The message itself has its file's name only after the upload. */
+  fileName?: string;
 }
 
 interface SendQueueState {
@@ -19,7 +21,7 @@ interface SendQueueState {
   reset(): void;
 }
 
-const ITEM_FIELDS = ["phase", "groupKey", "bytes", "floodUntil"] as const;
+const ITEM_FIELDS = ["phase", "groupKey", "bytes", "floodUntil", "fileName"] as const;
 
 export const useSendQueueStore = create<SendQueueState>()((set, get) => ({
   items: {},

@@ -19,7 +19,7 @@ import { MediaCaption } from "./MediaFrame";
 import { Glyph } from "./marks";
 import { isMediaReady, stated } from "./mediaFacts";
 import { useMediaFilesCheck } from "./mediaFilesCheck";
-import { needsDownload } from "./mediaStatus";
+import { needsDownload, useFileName } from "./mediaStatus";
 import { SendQueueRing } from "./SendQueueRing";
 import { TransferRing } from "./TransferRing";
 import { useVoicePlayback, useWaveformBars } from "./useVoicePlayback";
@@ -40,6 +40,7 @@ export function AudioBubble(props: KindBubbleProps) {
   useMediaFilesCheck([message]);
 
   const isVoice = messageMediaKind(message) === "voice";
+  const fileName = useFileName(message);
   const isPlayable = isMediaReady(message);
   const hasBegun = playing || positionMs > 0;
 
@@ -63,9 +64,9 @@ export function AudioBubble(props: KindBubbleProps) {
           />
         </View>
         <View style={styles.details}>
-          {!isVoice && media?.fileName ? (
+          {!isVoice && fileName ? (
             <Text numberOfLines={1} style={[styles.name, { color: tone.text }]}>
-              {media.fileName}
+              {fileName}
             </Text>
           ) : null}
           <Waveform

@@ -13,7 +13,7 @@ import { bubbleTone } from "../chrome/tone";
 import { MediaCaption } from "./MediaFrame";
 import { Glyph, ON_VEIL, Veil } from "./marks";
 import { useMediaFilesCheck } from "./mediaFilesCheck";
-import { needsDownload, pressMedia } from "./mediaStatus";
+import { needsDownload, pressMedia, useFileName } from "./mediaStatus";
 import { openMediaFile } from "./openMediaFile";
 import { SendQueueRing } from "./SendQueueRing";
 import { TransferRing } from "./TransferRing";
@@ -27,6 +27,7 @@ export function FileBubble(bubble: KindBubbleProps) {
   const { colors } = useTheme();
   const tone = bubbleTone(colors, mine);
   const mark = useStatusMark(message, mine);
+  const fileName = useFileName(message);
   const goneText = mediaGoneLabel(mediaState);
   useMediaFilesCheck([message]);
 
@@ -48,7 +49,7 @@ export function FileBubble(bubble: KindBubbleProps) {
         </View>
         <View style={styles.words}>
           <Text numberOfLines={2} style={[styles.name, { color: tone.text }]}>
-            {media?.fileName || t("chats.preview.file")}
+            {fileName || t("chats.preview.file")}
           </Text>
           {goneText && <Text style={[styles.gone, { color: tone.muted }]}>{goneText}</Text>}
         </View>

@@ -4,8 +4,15 @@ import { Image, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { BlurhashImage } from "./BlurhashImage";
 import { pictureUriOf } from "./mediaStatus";
 
+interface MediaPictureProps {
+  message: ChatMessage;
+  /** What a screen reader calls the picture. */
+  label: string;
+  onMeasured?(size: { width: number; height: number }): void;
+}
+
 /** Fills its parent with a photo or a video's poster, over the blur that stands in until it is there. */
-export function MediaPicture({ message, label }: { message: ChatMessage; label: string }) {
+export function MediaPicture({ message, label, onMeasured }: MediaPictureProps) {
   const uri = pictureUriOf(message);
   // An own photo's preview takes the place of the picked file, which stays beneath it until it has loaded.
   const [settledUri, settle] = useState(uri);
@@ -19,6 +26,7 @@ export function MediaPicture({ message, label }: { message: ChatMessage; label: 
           testID={layer === uri ? "media-picture" : undefined}
           source={{ uri: layer }}
           resizeMode="cover"
+          onLoad={({ nativeEvent }) => onMeasured?.(nativeEvent.source)}
           onLoadEnd={layer === uri ? () => settle(layer) : undefined}
           style={StyleSheet.absoluteFill}
         />

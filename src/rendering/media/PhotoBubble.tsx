@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { t } from "../../foundation/i18n/translate";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
@@ -31,7 +31,10 @@ interface PictureBubbleProps {
 export function PictureBubble({ bubble, label, durationMs, children }: PictureBubbleProps) {
   const { message, mine, onOpenMedia } = bubble;
   const { media, mediaState, sentAt } = message;
-  const size = computePhotoBubbleSize(media?.width, media?.height, useMediaBoxWidth());
+  // Until its upload the message does not say what shape it has.
+  const [shown, setShown] = useState<{ width: number; height: number }>();
+  const { width, height } = media ?? shown ?? {};
+  const size = computePhotoBubbleSize(width, height, useMediaBoxWidth());
   useMediaFilesCheck([message]);
 
   return (
@@ -43,7 +46,7 @@ export function PictureBubble({ bubble, label, durationMs, children }: PictureBu
       onPress={() => pressMedia(message, () => onOpenMedia?.(message))}
     >
       <View testID="media-box" style={[styles.box, size]}>
-        <MediaPicture message={message} label={label} />
+        <MediaPicture message={message} label={label} onMeasured={media ? undefined : setShown} />
         {children}
         {mine && <SendMark message={message} />}
         {mediaState === "downloading" && (

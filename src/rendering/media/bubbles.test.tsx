@@ -4,7 +4,7 @@ import { aMessage, asMedia } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { downloadMedia } from "../../media/download/download";
-import { pauseMediaGroup, resumeMediaGroup, retryMediaItem } from "../../media/queue/mediaQueue";
+import { pauseMediaGroup, resumeMediaGroup } from "../../media/queue/mediaQueue";
 import { type QueueItem, useSendQueueStore } from "../../media/queue/sendQueueStore";
 import { testPlatform } from "../../platform/testing";
 import type { MessageBubbleProps } from "../bubbles/bubbleProps";
@@ -88,14 +88,28 @@ it("a file that cannot be opened says so", async () => {
   );
 });
 
+it("a waiting file has its name, and a waiting picture its shape", () => {
+  show(aMessage("f", { kind: "media", pendingMediaKind: "file", status: "sending" }));
+  queued("f", { phase: "queued", fileName: "a.pdf" });
+  expect(screen.getByText("a.pdf")).toBeTruthy();
+
+  const previewUri = "data:image/png;base64,";
+  show(aMessage("p", { kind: "media", pendingMediaKind: "photo", status: "sending", previewUri }));
+  const picture = screen.getByTestId("media-picture").querySelector("img")!;
+  Object.defineProperties(picture, { naturalWidth: { value: 300 }, naturalHeight: { value: 200 } });
+  fireEvent.load(picture);
+  const { width, height } = screen.getByTestId("media-box").style;
+  expect(Number.parseFloat(width) / Number.parseFloat(height)).toBeCloseTo(1.5, 1);
+});
+
 describe("an own album", () => {
   const collage = [..."abc"].map((id) =>
     aMessage(id, { ...asMedia("photo"), status: "sending", groupId: "g" }),
   );
 
   it("offers to cancel only what is not yet uploaded, and retries only what failed", () => {
-    const onCancelSend = vi.fn();
-    show(collage[0]!, { collage, onCancelSend });
+    const [onCancelSend, onRetrySend] = [vi.fn(), vi.fn()];
+    show(collage[0]!, { collage, onCancelSend, onRetrySend });
     queued("a", { phase: "uploaded" });
     queued("b", { phase: "uploading" });
     queued("c", { phase: "failed" });
@@ -105,7 +119,7 @@ describe("an own album", () => {
     queued("b", { phase: "uploaded" });
     expect(screen.getByText("Не отправлено: 1")).toBeTruthy();
     press("Повторить");
-    expect(retryMediaItem).toHaveBeenCalledExactlyOnceWith("c");
+    expect(onRetrySend).toHaveBeenCalledExactlyOnceWith(collage[2]);
   });
 
   it("counts its bytes", () => {

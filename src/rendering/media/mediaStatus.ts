@@ -1,6 +1,7 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { downloadMedia } from "../../media/download/download";
+import { useQueueItem } from "../../media/queue/sendQueueStore";
 import { isMediaReady } from "./mediaFacts";
 
 export function needsDownload({ mediaState }: ChatMessage): boolean {
@@ -17,6 +18,12 @@ export function showsDownloadBadge(message: ChatMessage, mine: boolean): boolean
 export function pressMedia(message: ChatMessage, open: (path: string) => void): void {
   if (isMediaReady(message)) open(message.mediaPath);
   else if (needsDownload(message)) bestEffort(downloadMedia(message), "[media] скачивание не удалось:");
+}
+
+/** Until its upload only the send queue knows the name. */
+export function useFileName({ media, msgId }: ChatMessage): string | undefined {
+  const waiting = useQueueItem(msgId)?.fileName;
+  return media?.fileName || waiting;
 }
 
 /** The small preview is preferred. Without one a photo's own file will do, but not a video's. */

@@ -3,11 +3,13 @@ import type { MessageRef } from "../../chatdata/model/message";
 import type { ContactCard } from "../../content/envelope/payloads";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { isVideoNoteSupported } from "../../media/videoNote/videoNoteFiles";
+import type { OnChosen } from "../../platform/mediaPicker";
 import { useStore } from "../../platform/store";
 import { MediaGallery } from "../../rendering/gallery/MediaGallery";
 import { useMainNavigation } from "../../routes/routes";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
+import type { PendingAttachment } from "../composer/pendingAttachment";
 import { ContactPickSheet } from "../contactPick/ContactPickSheet";
 import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
@@ -46,16 +48,20 @@ export function MediaLayers({ thread, onJump }: { thread: Thread; onJump: JumpTo
 function Attach({ thread }: LayerProps) {
   const navigation = useMainNavigation();
   const { visible, close } = useOverlay(thread.overlays, "attach");
-  const mediaOnly = useStore(thread.draft, (draft) => draft.attachments.length > 0);
+  const mediaOnly = useStore(thread.draft, (draft) => draft.attachments.length + draft.arriving > 0);
   const hasMaps = useAppConfigStore(({ config }) => config.features.location && config.mapStyleUrl !== "");
   const inCall = useCallStore((state) => state.activeCall !== null);
-  const { attach } = thread.draft.getState();
+  const { attach, trackArrival } = thread.draft.getState();
   const { open } = thread.overlays.getState();
 
-  async function pickAndSendFile() {
-    const file = hasRecipients(thread.meta) && (await pickFile());
-    if (file) await sendFile(thread, file);
-  }
+  const attachFrom = (pick: (onChosen: OnChosen) => Promise<PendingAttachment[]>) =>
+    void trackArrival(async (onChosen) => attach(await pick(onChosen)));
+
+  const pickAndSendFile = () =>
+    trackArrival(async (onChosen) => {
+      const file = hasRecipients(thread.meta) && (await pickFile(onChosen));
+      if (file) await sendFile(thread, file);
+    });
 
   async function openRecorder() {
     if (await mayRecordVideoNote(inCall)) open("videoNote");
@@ -66,9 +72,9 @@ function Attach({ thread }: LayerProps) {
       visible={visible}
       onClose={close}
       mediaOnly={mediaOnly}
-      onGallery={() => void pickFromGallery().then(attach)}
-      onCameraPhoto={() => void pickFromCamera("photo").then(attach)}
-      onCameraVideo={() => void pickFromCamera("video").then(attach)}
+      onGallery={() => attachFrom(pickFromGallery)}
+      onCameraPhoto={() => attachFrom((onChosen) => pickFromCamera("photo", onChosen))}
+      onCameraVideo={() => attachFrom((onChosen) => pickFromCamera("video", onChosen))}
       onFile={() => void pickAndSendFile()}
       onContact={() => open("contactPick")}
       onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}

@@ -2,7 +2,15 @@ import { useEffect, useState } from "react";
 import type { MediaKind } from "../../content/envelope/payloads";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Image, Pressable, ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import {
+  ActivityIndicator,
+  Image,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from "../../foundation/trackedToolkit";
 import { removeTemp } from "../../media/mediaFiles";
 import { videoThumbnail } from "../../platform/video";
 import { IconAudio, IconClose, IconFile, IconPencil, IconPlay, IconVideo } from "../../uikit/UiKit";
@@ -10,6 +18,8 @@ import type { PendingAttachment } from "../composer/pendingAttachment";
 
 interface PendingAttachmentsRowProps {
   items: readonly PendingAttachment[];
+  /** The number of files that are still being copied. */
+  arriving: number;
   onRemove(index: number): void;
   onEdit(index: number): void;
 }
@@ -19,10 +29,12 @@ const MAX_HEIGHT = 290;
 const BADGE_SIZE = 24;
 const ON_SHADE = "#fff";
 
-export function PendingAttachmentsRow({ items, onRemove, onEdit }: PendingAttachmentsRowProps) {
+export function PendingAttachmentsRow({ items, arriving, onRemove, onEdit }: PendingAttachmentsRowProps) {
   const styles = useStyles();
-  if (items.length === 0) return null;
-  const size = [styles.whole, styles.half][items.length - 1] ?? styles.third;
+  const { colors } = useTheme();
+  const count = items.length + arriving;
+  if (count === 0) return null;
+  const size = [styles.whole, styles.half][count - 1] ?? styles.third;
   return (
     <ScrollView testID="pending-attachments" style={styles.row} contentContainerStyle={styles.cells}>
       {items.map((item, index) => (
@@ -37,6 +49,11 @@ export function PendingAttachmentsRow({ items, onRemove, onEdit }: PendingAttach
           >
             <IconClose color={ON_SHADE} size={14} />
           </Pressable>
+        </View>
+      ))}
+      {Array.from({ length: arriving }, (_, index) => (
+        <View key={`arriving-${index}`} style={[styles.cell, size, styles.chip]}>
+          <ActivityIndicator color={colors.brand} />
         </View>
       ))}
     </ScrollView>

@@ -8,6 +8,7 @@ import { createDoc } from "../../media/editor/document/editDoc";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
 import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
+import { cacheDir } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import type { AccountLimits } from "../../wire/account";
@@ -88,6 +89,32 @@ describe("sending attachments", () => {
     expect(outbox.draft.getState().attachments).toEqual([]);
   });
 
+  it("waits for a file that is still being copied, even if the chat is left meanwhile", async () => {
+    const outbox = outboxWith({ text: "here", attachments: [edited] });
+    const { trackArrival, attach } = outbox.draft.getState();
+    let finishCopying = () => {};
+    const copying = new Promise<void>((resolve) => {
+      finishCopying = resolve;
+    });
+    const arrival = trackArrival(async (onChosen) => {
+      onChosen(1);
+      await copying;
+      attach([picked]);
+    });
+    const done = Promise.all([sendPendingAttachments(outbox), discardAttachments(outbox.draft)]);
+    expect(enqueueMediaBatch).not.toHaveBeenCalled();
+    finishCopying();
+    await Promise.all([arrival, done]);
+    const [[, items, options]] = vi.mocked(enqueueMediaBatch).mock.calls as [
+      Parameters<typeof enqueueMediaBatch>,
+    ];
+    expect([items.map(({ srcPath }) => srcPath), options?.caption]).toEqual([
+      ["/export", "/picked"],
+      { body: "here" },
+    ]);
+    expect(outbox.removed).toEqual(["/source"]);
+  });
+
   it("does not take the draft for the caption of a voice message", async () => {
     const outbox = outboxWith({ text: "later" });
     await sendVoice(outbox, "/voice", 2000);
@@ -132,9 +159,9 @@ describe("the files of an edited photo", () => {
     expect(outbox.removed).toEqual(["/export", "/source", "/new", "/second"]);
   });
 
-  it("go when the thread is left, but the picked files stay", () => {
+  it("go when the thread is left, but the picked files stay", async () => {
     const outbox = outboxWith({ attachments: [picked, edited] });
-    discardAttachments(outbox.draft);
+    await discardAttachments(outbox.draft);
     expect(outbox.removed).toEqual(["/export", "/source"]);
   });
 });
@@ -158,6 +185,14 @@ describe("picking a photo and a video", () => {
 
   it("compresses without asking unless the account may send originals", async () => {
     expect(await pick(false)).toEqual([compressed, photo]);
+  });
+
+  it("leaves out a picture that cannot be decoded, and says that it can go as a file", async () => {
+    const path = `${cacheDir}/picked/a/1.heic`;
+    testPlatform.files.put(path, "no picture");
+    testPlatform.pick.media({ assets: [{ uri: `file://${path}`, fileName: "1.heic" }, assets[1]!] });
+    expect(await pickFromGallery()).toEqual([photo]);
+    expect(testPlatform.alerts.shown).toMatchObject([{ message: "Можно отправить только как файл: 1.heic" }]);
   });
 
   it.each([

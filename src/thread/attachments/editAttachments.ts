@@ -14,8 +14,10 @@ export function removeAttachment({ draft }: Outbox, index: number): void {
   draft.setState({ attachments: attachments.toSpliced(index, 1) });
 }
 
-/** The draft ends with its screen, and nobody else knows of its temporary files. */
-export function discardAttachments(draft: DraftStore): void {
+/** The draft ends with its screen, and nobody else knows of its temporary files, unless they wait to be sent. */
+export async function discardAttachments(draft: DraftStore): Promise<void> {
+  await draft.getState().arrived();
+  if (draft.getState().sending) return;
   for (const attachment of draft.getState().attachments) discardFilesOf(attachment);
 }
 

@@ -1,10 +1,14 @@
 import { stripFileScheme } from "../../chatdata/files/fileScheme";
 import { alertError } from "../../foundation/errors/alertFailure";
+import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
+import { alertOnlyAsFile } from "../../media/limits";
 import { requestCameraPermission } from "../../media/permissions";
 import { discardPickedCopy } from "../../media/unsentFiles";
 import { requestVideoNotePermissions } from "../../media/videoNote/videoNotePermissions";
+import { measureImage } from "../../platform/images";
 import {
+  type OnChosen,
   type PickedAsset,
   type PickResult,
   pickMedia,
@@ -22,23 +26,26 @@ type Asset = PickedAsset & { uri: string };
 
 const ANY_NUMBER = 0;
 
-export async function pickFromGallery(): Promise<PendingAttachment[]> {
-  const result = await pickMedia({ mediaType: "mixed", selectionLimit: ANY_NUMBER });
+export async function pickFromGallery(onChosen?: OnChosen): Promise<PendingAttachment[]> {
+  const result = await pickMedia({ mediaType: "mixed", selectionLimit: ANY_NUMBER }, onChosen);
   return preparePickedAssets(assetsOf(result, t("profile.galleryOpenFailed")));
 }
 
-export async function pickFromCamera(kind: "photo" | "video"): Promise<PendingAttachment[]> {
+export async function pickFromCamera(
+  kind: "photo" | "video",
+  onChosen: OnChosen,
+): Promise<PendingAttachment[]> {
   if (!(await requestCameraPermission())) {
     alertError(t("chats.attach.cameraPermissionDenied"));
     return [];
   }
-  const result = await (kind === "photo" ? takePhoto() : takeVideo());
+  const result = await (kind === "photo" ? takePhoto : takeVideo)(onChosen);
   return preparePickedAssets(assetsOf(result, t("chats.attach.cameraOpenFailed")).slice(0, 1));
 }
 
-export async function pickFile(): Promise<PendingAttachment | undefined> {
+export async function pickFile(onChosen: OnChosen): Promise<PendingAttachment | undefined> {
   try {
-    return (await pickFileForSend()) ?? undefined;
+    return (await pickFileForSend(onChosen)) ?? undefined;
   } catch (error) {
     console.warn("[chat] выбор файла не удался:", error);
     alertError(t("chats.attach.fileOpenFailed"));
@@ -63,7 +70,25 @@ function assetsOf({ didCancel, errorCode, errorMessage, assets = [] }: PickResul
 async function preparePickedAssets(assets: Asset[]): Promise<PendingAttachment[]> {
   const choice = await decideVideoTranscode(assets.filter(isVideo).map(videoSourceOf));
   if (choice === "cancel") for (const { uri } of assets.filter(isVideo)) void discardPickedCopy(uri);
-  return assets.flatMap((asset) => (isVideo(asset) ? asVideo(asset, choice) : [asPhoto(asset)]));
+  const shown = await withoutBrokenPhotos(assets);
+  return shown.flatMap((asset) => (isVideo(asset) ? asVideo(asset, choice) : [asPhoto(asset)]));
+}
+
+/** Neither the sender nor a recipient could see such a photo. */
+async function withoutBrokenPhotos(assets: Asset[]): Promise<Asset[]> {
+  const broken = new Set<Asset>();
+  for (const asset of assets) if (!isVideo(asset) && (await isUndecodable(asset))) broken.add(asset);
+  if (broken.size > 0)
+    alertOnlyAsFile([...broken].map(({ fileName }) => fileName || t("chats.preview.photo")));
+  for (const { uri } of broken) void discardPickedCopy(uri);
+  return assets.filter((asset) => !broken.has(asset));
+}
+
+function isUndecodable({ uri }: Asset): Promise<boolean> {
+  return measureImage(uri).then(
+    () => false,
+    (error) => nativeCodeOf(error) === "BAD_IMAGE",
+  );
 }
 
 function isVideo({ type }: Asset): boolean {

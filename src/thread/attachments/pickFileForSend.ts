@@ -3,6 +3,7 @@ import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { alertMediaTooLarge, isOverAccountLimit } from "../../media/limits";
 import { now } from "../../platform/clock";
 import { keepLocalCopy, pickDocument } from "../../platform/documents";
+import type { OnChosen } from "../../platform/mediaPicker";
 
 export interface PickedFile {
   mediaKind: "audio" | "file";
@@ -17,7 +18,7 @@ export function mediaKindForMime(mime: string): PickedFile["mediaKind"] {
 }
 
 /** Null when the user cancels, or has been told that the file is too large. */
-export async function pickFileForSend(): Promise<PickedFile | null> {
+export async function pickFileForSend(onChosen?: OnChosen): Promise<PickedFile | null> {
   const picked = await pickDocument().catch((error) => {
     if (nativeCodeOf(error) !== "CANCELLED") throw error;
   });
@@ -26,6 +27,7 @@ export async function pickFileForSend(): Promise<PickedFile | null> {
     alertMediaTooLarge();
     return null;
   }
+  onChosen?.(1);
   const fileName = picked.name || `file-${now()}`;
   const mime = picked.type || "application/octet-stream";
   const copy = await keepLocalCopy({ uri: picked.uri, fileName });

@@ -52,9 +52,13 @@ function splitCaption(text: string): RichTextValue[] | undefined {
   }
 }
 
+/** Waits for what is still being copied, also when the user leaves the chat meanwhile. */
 export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
   const { draft } = outbox;
+  const { arriving, arrived, trackSend } = draft.getState();
+  if (arriving > 0) await trackSend(async () => void (await arrived()));
   const { attachments, giveBack } = draft.getState();
+  if (attachments.length === 0) return;
   // At once, so that a second press finds nothing to send.
   draft.setState({ attachments: [] });
   const queued = await sendMediaItems(outbox, attachments.map(toBatchItem), { takeDraft: true });

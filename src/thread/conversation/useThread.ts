@@ -46,7 +46,7 @@ export function useThread(meta: ConversationMeta): Thread {
   const calmDowns = useAuthStore((state) => state.user?.calmDowns);
   const authorName = useAuthorName(meta.id, title);
   const [draft] = useState(createDraftStore);
-  useEffect(() => () => discardAttachments(draft), [draft]);
+  useEffect(() => () => void discardAttachments(draft), [draft]);
   const [overlays] = useState(createOverlayStore);
 
   const composerState = directComposerState(gated, relation.state.relation, peerDeleted);

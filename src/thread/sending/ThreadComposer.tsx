@@ -30,7 +30,7 @@ interface ThreadComposerProps {
 
 /** The only reader of the draft's text: a keystroke redraws nothing above it. */
 export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerProps) {
-  const { text, attachments, editTarget, replyTarget, sending, endEdit, cancelReply } = useStore(
+  const { text, attachments, arriving, editTarget, replyTarget, sending, endEdit, cancelReply } = useStore(
     thread.draft,
   );
   const answered = useChatStore((chats) => replyTarget && currentVersionOf(replyTarget, chats));
@@ -42,7 +42,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
   const signalRecording = useRecordingSignal(thread.meta.id, "recordVoice");
   const insertEmoji = useCallback((emoji: string) => composer.current?.insertText(emoji), []);
 
-  const hasAttachments = attachments.length > 0;
+  const hasAttachments = attachments.length + arriving > 0;
 
   function changeDraft(changed: string) {
     thread.draft.setState({ text: changed });
@@ -98,9 +98,11 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
 
 function PendingAttachments({ thread }: { thread: Thread }) {
   const items = useStore(thread.draft, (draft) => draft.attachments);
+  const arriving = useStore(thread.draft, (draft) => draft.arriving);
   return (
     <PendingAttachmentsRow
       items={items}
+      arriving={arriving}
       onRemove={(index) => removeAttachment(thread, index)}
       onEdit={(index) => thread.overlays.getState().open("photoEditor", items[index])}
     />

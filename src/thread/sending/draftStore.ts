@@ -18,6 +18,8 @@ export interface Draft {
 export type Unsent = Partial<Draft> | undefined;
 
 export interface DraftState extends Draft {
+  /** The files that were chosen, but are still being copied. */
+  arriving: number;
   /** A text or an edit is on its way. */
   sending: boolean;
   /**
@@ -32,6 +34,9 @@ export interface DraftState extends Draft {
   /** Whether it is given up or sent. */
   endEdit(): void;
   attach(attachments: readonly PendingAttachment[]): void;
+  /** Counts what the work has chosen as arriving until the work has ended. */
+  trackArrival(work: (onChosen: (count: number) => void) => Promise<void>): Promise<void>;
+  arrived(): Promise<void>;
   /** Takes back what could not be sent, and loses nothing that the user has added since. */
   giveBack(unsent: Partial<Draft>): void;
 }
@@ -41,9 +46,10 @@ export type DraftStore = StoreApi<DraftState>;
 /** One for each open thread. It is a store so that a keystroke redraws the composer and nothing else. */
 export function createDraftStore(): DraftStore {
   let sends: Promise<Unsent>[] = [];
-  return create<DraftState>()((set) => ({
+  return create<DraftState>()((set, get, store) => ({
     text: "",
     attachments: [],
+    arriving: 0,
     sending: false,
 
     async trackSend(send) {
@@ -69,6 +75,28 @@ export function createDraftStore(): DraftStore {
     },
     endEdit: () => set(withoutEdit),
     attach: (added) => set(({ attachments }) => ({ attachments: [...attachments, ...added] })),
+    async trackArrival(work) {
+      let chosen = 0;
+      const count = (change: number) => set(({ arriving }) => ({ arriving: arriving + change }));
+      try {
+        await work((number) => {
+          chosen = number;
+          count(chosen);
+        });
+      } finally {
+        count(-chosen);
+      }
+    },
+    async arrived() {
+      if (get().arriving === 0) return;
+      await new Promise<void>((resolve) => {
+        const stop = store.subscribe(({ arriving }) => {
+          if (arriving > 0) return;
+          stop();
+          resolve();
+        });
+      });
+    },
     giveBack: (unsent) => set((draft) => withUnsent(draft, unsent)),
   }));
 }

@@ -12,6 +12,7 @@ export { olmBuild } from "../../../src/platform/olm";
 export { SessionKey } from "../../../src/platform/sessionKey";
 export { testPlatform } from "../../../src/platform/testing";
 export { transfer } from "../../../src/platform/transfers";
+export { compressVideo } from "../../../src/platform/video";
 
 await preparePlatform();
 

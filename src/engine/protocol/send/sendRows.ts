@@ -36,7 +36,7 @@ export async function deliver(period: Period, route: Route, item: PreparedRow): 
   if (!answer) return;
   await markSent(period, msgId, answer);
   period.hooks.outgoingSent(route.conversationId);
-  releaseFollowers(period, msgId, true);
+  releaseFollowers(period, msgId);
 }
 
 /** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
@@ -73,30 +73,39 @@ export async function failAll(period: Period, items: readonly PreparedRow[]): Pr
 async function settleFailure(period: Period, route: Route, msgId: string, error: unknown) {
   const { conversationId } = route;
   const { writer, state } = period;
-  const peerLacksKeys = isPeerNotEnabled(error) && !isGroup(period, conversationId);
-  releaseFollowers(period, msgId, peerLacksKeys);
-  if (peerLacksKeys) return;
+  if (isPeerNotEnabled(error) && !isGroup(period, conversationId)) return releaseFollowers(period, msgId);
 
   console.warn("[chat] отправка не удалась:", error);
   await markStatus(period, msgId, "failed");
   if (isContactSevered(error)) {
     await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
-    return;
+    return passCaptionRest(period, msgId);
   }
   if (!isChatNotFound(error)) throw error;
   void quietly(writer.removeConversation(conversationId));
   throw new ChatDeletedError();
 }
 
-/** The rest of a caption shares the fate of its media message. */
-function releaseFollowers(period: Period, msgId: string, send: boolean): void {
+/**
+ * For a media message that will not be sent: the rest of its caption then follows another message of the album, or
+ * fails. A send that fails does not mean this yet, because the send queue tries again.
+ */
+export async function passCaptionRest(period: Period, msgId: string, heirMsgId?: string): Promise<void> {
+  const { captionFollowers } = period.outbox;
+  const followers = captionFollowers.get(msgId);
+  if (!followers) return;
+  captionFollowers.delete(msgId);
+  if (heirMsgId) captionFollowers.set(heirMsgId, followers);
+  else await failAll(period, followers.items);
+}
+
+function releaseFollowers(period: Period, msgId: string): void {
   const { captionFollowers } = period.outbox;
   const followers = captionFollowers.get(msgId);
   if (!followers) return;
   captionFollowers.delete(msgId);
   const { conversationId, items } = followers;
   const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
-  if (!send) return void failAll(period, items);
   sendSeries(period, route, items).catch((error) =>
     console.warn("[chat] продолжение подписи не ушло:", error),
   );

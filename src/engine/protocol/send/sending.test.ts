@@ -253,7 +253,7 @@ describe("a series", () => {
 it.each([
   ["sent", undefined],
   ["queued", hubRefusal("E2EE_PEER_NOT_ENABLED")],
-  ["failed", new HubDisconnectedError()],
+  ["failed", hubRefusal("CONTACT_NOT_FOUND")],
 ])("the rest of a caption waits for its media message and ends %s with it", async (status, refusal) => {
   const { anna } = await annaAndBoris();
   const row = { msgId: "photo", conversationId: DIRECT, senderId: "anna", body: "", sentAt: 1, groupId: "g" };
@@ -270,7 +270,19 @@ it.each([
       encodeMediaEnvelope(DIRECT, "photo", photo()),
     ),
   );
-  await until(async () => expect(await anna.statuses()).toEqual([status, status]));
+  await until(async () => expect((await anna.statuses()).slice(0, 2)).toEqual([status, status]));
+});
+
+it("the rest of a caption outlasts a lost connection, and fails once its photo is given up", async () => {
+  const { anna } = await annaAndBoris();
+  await anna.protocol.sendCaptionContinuation(DIRECT, "photo", "g", [{ body: "rest" }]);
+  anna.channel.send.mockRejectedValue(new HubDisconnectedError());
+  await failureOf(anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", "envelope"));
+  expect(await anna.statuses()).toEqual(["sending"]);
+  await anna.protocol.passCaptionRest("photo", "next photo");
+  expect(await anna.statuses()).toEqual(["sending"]);
+  await anna.protocol.passCaptionRest("next photo");
+  expect(await anna.statuses()).toEqual(["failed"]);
 });
 
 describe("queued messages", () => {

@@ -53,7 +53,7 @@ export async function savePieces(
     const bytes = batch.subarray(0, filled);
     // Should the order fail, the buffer does not come back.
     [batch, filled] = [new Uint8Array(), 0];
-    batch = new Uint8Array(await runFileJob("append", { bytes, to }, undefined, [bytes.buffer]));
+    batch = new Uint8Array(await runFileJob("append", { bytes, to }, { transfer: [bytes.buffer] }));
   }
 
   async function gather(to: string): Promise<void> {
@@ -84,7 +84,7 @@ export function textAppender(to: string) {
   async function flush(): Promise<void> {
     const bytes = batch.subarray(0, filled);
     [batch, filled] = [new Uint8Array(await otherBuffer), 0];
-    otherBuffer = runFileJob("append", { bytes, to }, undefined, [bytes.buffer]);
+    otherBuffer = runFileJob("append", { bytes, to }, { transfer: [bytes.buffer] });
     // A failure is thrown by the next flush or by the close; until then it must not count as unhandled.
     void Promise.allSettled([otherBuffer]);
   }

@@ -23,6 +23,7 @@ interface Resizing {
   mode: "contain" | "cover";
   onlyScaleDown: boolean;
   quality: number;
+  maxPixels?: number;
 }
 
 /** A crop is usually resized afterwards, so it should lose little. */
@@ -33,15 +34,17 @@ const BLURHASH_SAMPLE: Size = { width: 32, height: 32 };
 export const pictureJobs = {
   measure: (file: Blob) => withPicture(file, async ({ width, height }) => ({ width, height })),
 
-  resize: ({ file, box, mode, onlyScaleDown, quality }: Resizing) =>
-    withPicture(file, (picture) => {
+  resize: ({ file, box, mode, onlyScaleDown, quality, maxPixels }: Resizing) => {
+    function resize(picture: Picture) {
       const choose = mode === "cover" ? Math.max : Math.min;
       const fitting = choose(box.width / picture.width, box.height / picture.height);
       const scale = onlyScaleDown ? Math.min(fitting, 1) : fitting;
       const scaled = (side: number) => Math.max(1, Math.round(side * scale));
       const size = { width: scaled(picture.width), height: scaled(picture.height) };
       return toJpeg(picture, whole(picture), size, quality);
-    }),
+    }
+    return withPicture(file, resize, maxPixels);
+  },
 
   crop: ({ file, area }: { file: Blob; area: Area }) =>
     withPicture(file, (picture) => {
@@ -57,8 +60,12 @@ export const pictureJobs = {
     }),
 };
 
-async function withPicture<T>(file: Blob, work: (picture: Picture) => Promise<T>): Promise<T> {
-  const picture = await loadPicture(new Uint8Array(await file.arrayBuffer()));
+async function withPicture<T>(
+  file: Blob,
+  work: (picture: Picture) => Promise<T>,
+  maxPixels?: number,
+): Promise<T> {
+  const picture = await loadPicture(new Uint8Array(await file.arrayBuffer()), maxPixels);
   try {
     return await work(picture);
   } finally {

@@ -26,6 +26,7 @@ export const scriptedJobs: VideoJobs = {
     return { width, height, bytes: await createSurface(width, height).jpeg(90) };
   },
   compress: copyVideo,
+  copy: copyVideo,
   square: copyVideo,
   analyze: () => Promise.reject(new PlatformError("BAD_VIDEO", "Node cannot decode sound.")),
 };

@@ -56,13 +56,24 @@ export const videoJobs = {
       return { width, height, bytes: new Uint8Array(await jpeg.arrayBuffer()) };
     }),
 
-  compress: ({ file, to, bitrate, maxSize }: Encoding & { maxSize: number }, onProgress: OnProgress) =>
+  compress: (
+    { file, to, bitrate, maxSize }: Encoding & { maxSize: number },
+    onProgress: OnProgress,
+    signal: AbortSignal,
+  ) =>
     withInput(file, async (input) => {
       const { width, height } = await pictureOf(input);
       const scale = Math.min(1, maxSize / Math.max(width, height));
       const size = { width: even(width * scale), height: even(height * scale) };
       const video = { ...size, fit: "fill", quality: new Quality({ bitrate }) } as const;
-      await convert(to, { input, video }, onProgress);
+      await convert(to, { input, video }, onProgress, signal);
+    }),
+
+  /** The picture and the sound stay as they are, unless an MP4 cannot hold them. */
+  copy: ({ file, to }: { file: Blob; to: string }) =>
+    withInput(file, async (input) => {
+      await pictureOf(input);
+      await convert(to, { input });
     }),
 
   /** With `silentMs` the square loses its sound and ends after that time at the latest. */
@@ -105,7 +116,12 @@ function even(side: number): number {
   return Math.max(2, 2 * Math.round(side / 2));
 }
 
-function convert(path: string, options: Omit<ConversionOptions, "output">, onProgress?: OnProgress) {
+function convert(
+  path: string,
+  options: Omit<ConversionOptions, "output">,
+  onProgress?: OnProgress,
+  signal?: AbortSignal,
+) {
   return writeDirectly(path, async (writeAt) => {
     const file = new WritableStream<StreamTargetChunk>({
       write: ({ data, position }) => writeAt(data, position),
@@ -122,6 +138,8 @@ function convert(path: string, options: Omit<ConversionOptions, "output">, onPro
       reported = fraction;
       onProgress?.(fraction);
     };
+    signal?.throwIfAborted();
+    signal?.addEventListener("abort", () => void conversion.cancel());
     await conversion.execute();
   });
 }

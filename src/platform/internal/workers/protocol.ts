@@ -1,13 +1,12 @@
 export type OnProgress = (fraction: number) => void;
 
-/** What a worker can do, by name. Inputs and results must survive `postMessage`. */
-export type Jobs = Record<string, (input: never, onProgress: OnProgress) => Promise<unknown>>;
+/** What a worker can do, by name. Inputs and results must survive `postMessage`. A job may ignore its signal. */
+export type Jobs = Record<
+  string,
+  (input: never, onProgress: OnProgress, signal: AbortSignal) => Promise<unknown>
+>;
 
-export interface Order {
-  id: number;
-  name: string;
-  input: unknown;
-}
+export type Order = { id: number; name: string; input: unknown } | { id: number; cancelled: true };
 
 export type Outcome =
   { progress: number } | { result: unknown } | { failure: { code: string; message: string } };

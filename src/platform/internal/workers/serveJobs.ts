@@ -3,15 +3,22 @@ import type { Jobs, Order, Outcome } from "./protocol";
 
 /** This is the worker's side of `jobRunner`. A failure without a code of its own gets the given one. */
 export function serveJobs(jobs: Jobs, failureCode: string): void {
-  self.onmessage = async ({ data: { id, name, input } }: MessageEvent<Order>) => {
+  const running = new Map<number, AbortController>();
+  self.onmessage = async ({ data }: MessageEvent<Order>) => {
+    if ("cancelled" in data) return running.get(data.id)?.abort();
+    const { id, name, input } = data;
+    const abort = new AbortController();
+    running.set(id, abort);
     const report = (outcome: Outcome, transfer: Transferable[] = []) =>
       self.postMessage({ id, ...outcome }, { transfer });
     try {
-      const result = await jobs[name]?.(input as never, (progress) => report({ progress }));
+      const result = await jobs[name]?.(input as never, (progress) => report({ progress }), abort.signal);
       report({ result }, result instanceof ArrayBuffer ? [result] : []);
     } catch (error) {
       const { code, message } = toPlatformError(error, failureCode);
       report({ failure: { code, message } });
+    } finally {
+      running.delete(id);
     }
   };
 }

@@ -5,7 +5,7 @@ import { formatBytes } from "../../../foundation/format/bytes";
 import { t } from "../../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
-import { pauseMediaGroup, resumeMediaGroup, retryMediaItem } from "../../../media/queue/mediaQueue";
+import { pauseMediaGroup, resumeMediaGroup } from "../../../media/queue/mediaQueue";
 import { groupKeyOf } from "../../../media/queue/queuePolicy";
 import { queueItemIn, useSendQueueStore } from "../../../media/queue/sendQueueStore";
 import { useMediaProgressStore } from "../../../media/transfer/progressStore";
@@ -13,19 +13,24 @@ import { now, setRepeating } from "../../../platform/clock";
 import { type IconComponent, IconPause, IconPlay, IconRefresh } from "../../../uikit/UiKit";
 import { type AlbumEntry, type AlbumSummary, summarizeAlbum } from "./summarizeAlbum";
 
-type Entry = AlbumEntry & Pick<ChatMessage, "msgId" | "groupId">;
+type Entry = AlbumEntry & { message: ChatMessage };
 
 interface BarAction {
   Icon: IconComponent;
   label: string;
-  run(): Promise<unknown>;
+  run(): void;
 }
 
 /** The bar may end the bubble, which cuts off what reaches below it. */
 const ACTION_SLOP = { top: 16, right: 8, bottom: 8, left: 8 };
 
+interface AlbumSendBarProps {
+  messages: readonly ChatMessage[];
+  onRetry?(message: ChatMessage): void;
+}
+
 /** Says in one line how far an own album is, with one button for the whole of it. */
-export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] }) {
+export function AlbumSendBar({ messages, onRetry }: AlbumSendBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const entries = useEntries(messages);
@@ -33,7 +38,7 @@ export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] })
   useTickEverySecond(typeof summary.mode === "object");
   if (summary.mode === "done") return null;
 
-  const action = actionOf(summary, entries);
+  const action = actionOf(summary, entries, onRetry);
   return (
     <View style={styles.bar}>
       <Text numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75} style={styles.label}>
@@ -44,7 +49,7 @@ export function AlbumSendBar({ messages }: { messages: readonly ChatMessage[] })
           accessibilityRole="button"
           accessibilityLabel={action.label}
           hitSlop={ACTION_SLOP}
-          onPress={() => bestEffort(action.run(), "[queue] действие с альбомом не удалось:")}
+          onPress={action.run}
         >
           <action.Icon color={colors.brand} size={18} />
         </Pressable>
@@ -57,8 +62,7 @@ function useEntries(messages: readonly ChatMessage[]): Entry[] {
   const items = useSendQueueStore((state) => state.items);
   const progress = useMediaProgressStore((state) => state.progress);
   return messages.map((message) => ({
-    msgId: message.msgId,
-    groupId: message.groupId,
+    message,
     phase: message.status === "failed" ? "failed" : undefined,
     ...queueItemIn(items, message.msgId),
     progress: progress[mediaAddress(message)],
@@ -84,20 +88,28 @@ function labelOf({ mode, done, total, failed, sentBytes, totalBytes }: AlbumSumm
   });
 }
 
-function actionOf({ mode }: AlbumSummary, entries: readonly Entry[]): BarAction | undefined {
-  const groupKey = entries[0] ? groupKeyOf(entries[0]) : "";
+function actionOf(
+  { mode }: AlbumSummary,
+  entries: readonly Entry[],
+  onRetry: AlbumSendBarProps["onRetry"],
+): BarAction | undefined {
+  const groupKey = entries[0] ? groupKeyOf(entries[0].message) : "";
+  const forGroup = (change: (groupKey: string) => Promise<void>) => () =>
+    bestEffort(change(groupKey), "[queue] действие с альбомом не удалось:");
   const failed = entries.filter(({ phase }) => phase === "failed");
   switch (mode) {
     case "sending":
-      return { Icon: IconPause, label: t("chats.album.pause"), run: () => pauseMediaGroup(groupKey) };
+      return { Icon: IconPause, label: t("chats.album.pause"), run: forGroup(pauseMediaGroup) };
     case "paused":
-      return { Icon: IconPlay, label: t("chats.album.resume"), run: () => resumeMediaGroup(groupKey) };
+      return { Icon: IconPlay, label: t("chats.album.resume"), run: forGroup(resumeMediaGroup) };
     case "failed":
-      return {
-        Icon: IconRefresh,
-        label: t("chats.album.retry"),
-        run: () => Promise.all(failed.map(({ msgId }) => retryMediaItem(msgId))),
-      };
+      return (
+        onRetry && {
+          Icon: IconRefresh,
+          label: t("chats.album.retry"),
+          run: () => failed.forEach(({ message }) => void onRetry(message)),
+        }
+      );
     default:
       return undefined;
   }

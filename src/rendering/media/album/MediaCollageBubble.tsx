@@ -9,20 +9,22 @@ import { AlbumTile } from "./AlbumTile";
 const GAP = 2;
 const LONE_TILE_HEIGHT_SHARE = 0.6;
 
-/** An album: a grid of tiles, the first message's caption, and one footer for all. */
+/** An album: a grid of tiles, its caption, and one footer for all. */
 export function MediaCollageBubble(bubble: KindBubbleProps) {
   const { message, collage: messages = [message], mine } = bubble;
   const width = useMediaBoxWidth();
   useMediaFilesCheck(messages);
 
-  const [first = message, last = message] = [messages[0], messages.at(-1)];
+  const last = messages.at(-1) ?? message;
+  // A photo that could not be sent has left its caption to the next.
+  const captioned = messages.find(({ body }) => body) ?? message;
   const sizeBytes = messages.reduce((sum, { media }) => sum + (media?.size ?? 0), 0) || undefined;
   const side = Math.round((width - GAP) / 2);
   const pairTile = { width: side, height: side };
   const loneTile = { width, height: Math.round(LONE_TILE_HEIGHT_SHARE * width) };
 
   return (
-    <MediaFrame bubble={bubble} width={width} captioned={first} meta={{ sentAt: last.sentAt, sizeBytes }}>
+    <MediaFrame bubble={bubble} width={width} captioned={captioned} meta={{ sentAt: last.sentAt, sizeBytes }}>
       <View style={styles.grid}>
         {chunkRows(messages).map((row) => (
           <View key={row[0]?.msgId} style={styles.row}>
@@ -37,7 +39,7 @@ export function MediaCollageBubble(bubble: KindBubbleProps) {
           </View>
         ))}
       </View>
-      {mine && <AlbumSendBar messages={messages} />}
+      {mine && <AlbumSendBar messages={messages} onRetry={bubble.onRetrySend} />}
     </MediaFrame>
   );
 }
