@@ -9,7 +9,7 @@ async function signedIn() {
   const phone = await scriptedPhone({
     load: async () => ({
       credentialStore: await import("../../platform/credentialStore"),
-      keyValueStore: await import("../../platform/keyValueStore"),
+      sealedItems: await import("../../platform/sealedItems"),
       ...(await import("./httpCache")),
       ...(await import("./hooks")),
       ...(await import("./pts")),
@@ -239,11 +239,11 @@ describe("the token refresh", () => {
 
   it("sends no call with the token of whoever signed in before it left", async () => {
     const phone = await signedIn();
-    const { getItem } = phone.keyValueStore;
-    vi.spyOn(phone.keyValueStore, "getItem").mockImplementationOnce(async (key) => {
+    const { getSealedItem } = phone.sealedItems;
+    vi.spyOn(phone.sealedItems, "getSealedItem").mockImplementationOnce(async (key) => {
       await phone.auth().clearAuth();
       await phone.signIn("boris");
-      return getItem(key);
+      return getSealedItem(key);
     });
     await expect(phone.getPin()).rejects.toThrow("signed out");
     expect(phone.server.calls("account.getPin")[0]?.headers).not.toHaveProperty("authorization");
