@@ -2,6 +2,7 @@ import type { RelationType } from "../../src/wire/contacts";
 import type { ContactAction } from "../../src/wire/updates";
 import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
+import { hangUpBetween } from "../calls/directCalls";
 import { announceReadOnly } from "../chats/direct";
 import { refuse } from "../core/refusal";
 import { pushToAccount } from "../push/pushes";
@@ -142,6 +143,7 @@ export function block(backend: Backend, self: Account, other: Account): void {
   if (self.blocked.has(other.id)) return;
   self.blocked.set(other.id, backend.now());
   dropRequests(self, other);
+  hangUpBetween(backend, self, other);
   tell(backend, self, other, "blocked");
   // To the blocked person it looks like a plain removal.
   tell(backend, other, self, "deleted");
