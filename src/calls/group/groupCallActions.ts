@@ -19,7 +19,7 @@ function enter(result: GroupCallJoinResult, title: string, rang = false): void {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
   dismissGroupCallInvite(call.id, "вошли в звонок");
   useGroupCallStore.getState().applyState(call);
-  useCallStore.getState().setActiveCall({
+  useCallStore.getState().enterGroupCall({
     type: "groupCall",
     id: call.id,
     conversationId: call.conversationId,

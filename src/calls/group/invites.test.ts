@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import { later, ok, refusal } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
-import type { ActiveCallRecord } from "../state/callStore";
+import type { ActiveGroupCall } from "../state/callStore";
 
 let phone: PushPhone;
 
@@ -19,7 +19,7 @@ const ring = (changes = {}) =>
     expiresAt: inSeconds(60),
     ...changes,
   });
-const beInCall = (id: string) => phone.calls().setActiveCall({ type: "groupCall", id } as ActiveCallRecord);
+const beInCall = (id: string) => phone.calls().enterGroupCall({ type: "groupCall", id } as ActiveGroupCall);
 const buttons = () => phone.shown.get("g")?.android.actions?.map(({ title }) => title);
 const invite = () => phone.calls().incomingGroupCall;
 

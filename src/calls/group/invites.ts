@@ -8,7 +8,6 @@ import { Notifications } from "../../platform/notifications";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
-import { setCallScreenMode } from "../oneToOne/callScreenMode";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";
 import { isStillRinging } from "../state/ringTime";
@@ -49,7 +48,6 @@ export async function presentGroupCallIncoming(
 
   const presentation = incomingPresentation({ silent, inOtherCall: activeCall !== null });
   console.log(`${label}: ${presentation}`);
-  if (presentation === "fullScreen") void setCallScreenMode(true);
   if (presentation !== "quiet") setIncomingGroupCall(invite);
   if (presentation !== "inCallBanner" && showNotification) {
     await Notifications.display(inviteNotification(invite, silent));

@@ -1,5 +1,4 @@
-import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
-import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
+import { readCallHistory } from "../../calls/signalling/runner";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
@@ -27,10 +26,7 @@ import { isBootstrapHandling } from "./bootstrap/runner";
 /** A pending device is signed in, but waits for the primary phone to let it in. */
 export function hydrateAccount(userId: string, isPending: boolean): void {
   bestEffort(useUserDirectoryStore.getState().hydrate());
-  const callHistory = useCallHistoryStore.getState();
-  // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
-  bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
-  bestEffort(hangUpCutOffCalls());
+  bestEffort(readCallHistory());
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(usePhoneBookStore.getState().hydrateBook());
