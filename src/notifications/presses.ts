@@ -59,7 +59,7 @@ async function handlePress(data: PushPayload | undefined, action = "без actio
 
 async function pressInvite({ silent, ...invite }: GroupCallInvite, action: string): Promise<void> {
   console.log(`[call] нажатие по групповому уведомлению: ${action}`);
-  if (action === "groupReject") await rejectGroupCallInvite(invite.callId, "отклонили с уведомления");
+  if (action === "groupReject") await rejectGroupCallInvite(invite, "отклонили с уведомления");
   else if (action === "groupJoin") joinFromNotification(invite);
   else if (silent)
     goTo({ kind: "chat", conversationId: invite.conversationId, title: invite.title || undefined });
@@ -70,7 +70,7 @@ function joinFromNotification(invite: IncomingGroupCallRecord): void {
   cancelInviteNotification(invite.callId);
   if (!isGroupCallStillRinging(invite)) {
     console.log(`[call] «Присоединиться» по протухшему групповому ${invite.callId} — игнорирую`);
-    dismissGroupCallInvite(invite.callId, "нажали «Присоединиться» после таймаута");
+    dismissGroupCallInvite(invite, "нажали «Присоединиться» после таймаута");
   } else if (activeCall) {
     // The banner lets the user decide whether to leave the running call.
     setIncomingGroupCall(invite);

@@ -16,6 +16,7 @@ async function load() {
     ...(await import("../../src/calls/signalling/runner")),
     ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/calls/state/callHistoryStore")),
+    ...(await import("../../src/calls/state/callWork")),
   };
 }
 

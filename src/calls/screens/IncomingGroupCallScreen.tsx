@@ -27,8 +27,8 @@ function RingingInvite({ invite }: { invite: IncomingGroupCallRecord }) {
       cancelInviteNotification(callId);
       return joinGroupCall(callId, name);
     },
-    decline: () => void rejectGroupCallInvite(callId, "отклонили с экрана"),
-    giveUp: () => dismissGroupCallInvite(callId, "дозвенел (таймаут входящего группового)"),
+    decline: () => void rejectGroupCallInvite(invite, "отклонили с экрана"),
+    giveUp: () => dismissGroupCallInvite(invite, "дозвенел (таймаут входящего группового)"),
   });
 
   const joinAsPressed = useEffectEvent(() => {

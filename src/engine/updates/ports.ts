@@ -51,6 +51,7 @@ export interface UpdatesPorts {
     clearLiveCalls(): void;
     ringingInvite(): { callId: string; conversationId: string } | undefined;
     applyInvite(invite: UpdateOf<"updateGroupCallInvite">): void;
+    endInvite(callId: string): void;
     dismissInvite(callId: string, reason: string): void;
   };
 }
@@ -73,6 +74,7 @@ export const updatesPorts: UpdatesPorts = {
     clearLiveCalls: nothing,
     ringingInvite: nothing,
     applyInvite: nothing,
+    endInvite: nothing,
     dismissInvite: nothing,
   },
 };

@@ -70,7 +70,7 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
       return;
     }
     case "group_call_invite_cancelled":
-      if (callId) dismissGroupCallInvite(callId, "пуш group_call_invite_cancelled");
+      if (callId) dismissGroupCallInvite({ callId }, "пуш group_call_invite_cancelled");
       return;
     case "group_call_ended":
       return handleGroupCallEnded(data);

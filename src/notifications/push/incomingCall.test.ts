@@ -138,7 +138,7 @@ describe("a call that rings on after the app was closed", () => {
     expect([phone.target(), phone.calls().incomingCall, phone.shownIds()]).toEqual([
       { kind: "calls" },
       null,
-      [],
+      ["missed-c1"],
     ]);
   });
 });

@@ -1,5 +1,5 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
-import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
+import { applyGroupCallInvite, dismissGroupCallInvite, endLoggedInvite } from "../../calls/group/invites";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
 import { applyPhoneCall } from "../../calls/signalling/callUpdates";
@@ -163,7 +163,8 @@ function wireUpdates(): void {
       clearLiveCalls: () => groupCalls.clear(true),
       ringingInvite: () => useCallStore.getState().incomingGroupCall ?? undefined,
       applyInvite: applyGroupCallInvite,
-      dismissInvite: dismissGroupCallInvite,
+      endInvite: endLoggedInvite,
+      dismissInvite: (callId, reason) => dismissGroupCallInvite({ callId }, reason),
     },
   } satisfies UpdatesPorts);
 }

@@ -58,7 +58,7 @@ export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: Accoun
       groupCalls.applyInvite(update);
       break;
     case "updateGroupCallInviteDiscarded":
-      groupCalls.dismissInvite(update.callId, "апдейт updateGroupCallInviteDiscarded");
+      groupCalls.endInvite(update.callId);
       break;
     case "updatePayment":
       applyPayment(update);
