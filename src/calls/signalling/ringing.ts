@@ -97,8 +97,9 @@ export function enter(
   at: number,
 ): Step {
   const { id: callId, adminId: peerUserId } = call;
-  // It has ended while the server was asked for it.
-  if (calls.incomingCall?.callId !== callId || calls.activeCall) return to(calls, { type: "hangUp", callId });
+  // It has ended, or another has begun, while the server was asked for it.
+  if (calls.incomingCall?.callId !== callId || calls.activeCall)
+    return to(silence(calls, callId), { type: "hangUp", callId });
   return to(
     {
       ...calls,

@@ -56,12 +56,20 @@ function report(own: Line, event: CallEvent): void {
     startCallWork(readFor(own));
     return;
   }
-  console.info(`[call] ${event.type}`, "callId" in event ? event.callId : "");
+  console.info(`[call] ${describe(event)}`);
   const { entries } = useCallHistoryStore.getState();
   const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
   const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
   write(calls);
   for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
+}
+
+/** The whole event holds names, and the key to a room. */
+function describe(event: CallEvent): string {
+  const logged = { ...("call" in event && event.call), ...event };
+  return ["type", "id", "callId", "by", "reason", "push", "because"]
+    .flatMap((name) => Object.entries(logged).find(([key]) => key === name)?.[1] ?? [])
+    .join(" ");
 }
 
 function write({ entries, ...calls }: DirectCalls): void {
@@ -108,7 +116,8 @@ export async function clearCallHistory(): Promise<void> {
 export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<void> {
   const { activeCall } = useCallStore.getState();
   // The server has hung up for this device, and the history still has to learn how long it was talked.
-  if (activeCall) reportCall({ type: "ended", callId: activeCall.id, reason: "hangup" });
+  if (activeCall && activeCall.type !== "groupCall")
+    reportCall({ type: "ended", callId: activeCall.id, reason: "hangup" });
   hangUpLine();
   useCallStore.getState().setIncomingGroupCall(null);
   startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");

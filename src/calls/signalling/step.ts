@@ -1,8 +1,7 @@
 // This folder runs calls between two. `step` alone decides what an event means for them. `runner.ts` carries out
 // what follows from it, and is the only one that writes the call store and the history.
 
-import type { CallHistoryEntry } from "../state/historyEntries";
-import { findEntry } from "../state/historyEntries";
+import { amend, type CallHistoryEntry, findEntry } from "../state/historyEntries";
 import { isStillRinging } from "../state/ringTime";
 import { type CallEffect, type CallEvent, type DirectCalls, type Step, to } from "./machine";
 import { accept, decline, end, enter, miss, RING_LIMIT_MS, ring, stayOut, take } from "./ringing";
@@ -64,26 +63,27 @@ function giveUp(calls: DirectCalls, callId: string, at: number): Step {
   return isUnanswered ? leave(calls, callId, "cancelled", true, at) : to(calls);
 }
 
-/** Finds what the end of the app's last run has left open. */
+const isOpen = ({ status, endedAt }: CallHistoryEntry) =>
+  status === "ringing" || (status === "answered" && endedAt === undefined);
+
+/** Deals with what the end of the app's last run has left open. */
 function restart(calls: DirectCalls, isInSight: boolean, at: number): Step {
   const effects: CallEffect[] = [];
-  const entries = calls.entries.map((entry): CallHistoryEntry => {
-    const { callId, status, direction, startedAt, endedAt = at } = entry;
-    const isOpen = status === "ringing" || (status === "answered" && entry.endedAt === undefined);
-    if (!isOpen) return entry;
+  let { entries } = calls;
+  for (const entry of entries.filter(isOpen)) {
+    const { callId, status, direction, startedAt } = entry;
+    const call = ringOf(entry);
     if (status === "answered" || direction === "outgoing") {
       // The other side would ring or wait on. How long it was talked cannot be known.
       effects.push({ type: "hangUp", callId });
-      return { ...entry, status: status === "answered" ? status : "cancelled", endedAt };
-    }
-    const call = ringOf(entry);
-    if (isStillRinging(call.expiresAt, at)) {
+      entries = amend(entries, callId, { status: status === "answered" ? status : "cancelled", endedAt: at });
+    } else if (isStillRinging(call.expiresAt, at)) {
       effects.push({ type: "acknowledge", call, showNotification: false });
-      return entry;
+    } else {
+      if (!isInSight && at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry });
+      entries = amend(entries, callId, { status: "missed", endedAt: at });
     }
-    if (!isInSight && at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry });
-    return { ...entry, status: "missed", endedAt };
-  });
+  }
   return to({ ...calls, entries }, ...effects);
 }
 

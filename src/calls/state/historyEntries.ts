@@ -44,6 +44,7 @@ export function putFirst(entries: CallEntries, entry: CallHistoryEntry): CallEnt
 }
 
 export function amend(entries: CallEntries, callId: string, changes: Partial<CallHistoryEntry>): CallEntries {
+  if (!findEntry(entries, callId)) return entries;
   return entries.map((entry) => (entry.callId === callId ? { ...entry, ...changes } : entry));
 }
 
