@@ -36,7 +36,7 @@ export function useAppServices(): void {
   useEffect(startProcessServices, []);
 
   useEffect(() => {
-    if (user) hydrateAccount(user.id, isPending);
+    if (user) return hydrateAccount(user.id, isPending);
   }, [user, isPending]);
 
   useEffect(() => setAnalyticsUser(userId ?? null), [userId]);

@@ -8,6 +8,7 @@ import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
@@ -23,8 +24,11 @@ import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
 
-/** A pending device is signed in, but waits for the primary phone to let it in. */
-export function hydrateAccount(userId: string, isPending: boolean): void {
+/**
+ * Reads what the device and the server know of the account; the server is asked until it has answered.
+ * A pending device is signed in, but waits for the primary phone to let it in.
+ */
+export function hydrateAccount(userId: string, isPending: boolean): Stop | undefined {
   bestEffort(useUserDirectoryStore.getState().hydrate());
   bestEffort(readCallHistory());
   bestEffort(useContactsStore.getState().hydrate());
@@ -34,9 +38,11 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
-  bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
+  return stopAll([
+    untilDone(useAvatarProvidersStore.getState().load, "avatarProvidersStore.load failed:"),
+    untilDone(useServiceChatStore.getState().refresh, "[app] serviceChat.refresh на старте не удался:"),
+  ]);
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */

@@ -112,8 +112,8 @@ function wireEngine(): void {
   bindEnginePorts({
     media: {
       shouldAutoDownload,
-      downloadMedia,
-      downloadThumb,
+      downloadMedia: (message) => downloadMedia(message, "arrived"),
+      downloadThumb: (message) => downloadThumb(message, "arrived"),
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
     },
