@@ -98,6 +98,15 @@ describe("the end of a call", () => {
     expect((await request(boris, alice)).type).toBe("phoneCallWaiting");
   });
 
+  it("comes when the callee blocks the caller", async () => {
+    await ring();
+    await boris.call("contacts.block", { id: alice.asInput });
+    expect([await callNews(alice), await callPushes(boris)]).toEqual([
+      ["busy"],
+      ["incoming_call", "call_cancelled"],
+    ]);
+  });
+
   it("withdraws the ring that still waits for a closed app, and tells a late device", async () => {
     const { id: callId } = await ring();
     await discard(alice, callId);
@@ -186,9 +195,12 @@ describe("placing a call", () => {
 it("stops the ring on the callee's other device, which can no longer take or end the call", async () => {
   const tablet = await addTablet(backend, boris);
   await register(tablet);
+  await discard(boris, (await ring()).id);
+  expect(await callPushes(tablet)).toEqual(["incoming_call", "call_cancelled"]);
+
   const { id: callId } = await ring();
   await accept(callId);
-  expect(await callPushes(tablet)).toEqual(["incoming_call", "call_accepted", "call_cancelled"]);
+  expect((await callPushes(tablet)).slice(2)).toEqual(["incoming_call", "call_accepted", "call_cancelled"]);
   await expect(tablet.call("phone.acceptCall", { callId })).rejects.toMatchObject({
     error: "CALL_ALREADY_ACCEPTED",
   });

@@ -122,21 +122,34 @@ export function acceptCall({ backend, device: answering }: Caller, call: DirectC
   announce(backend, call);
 
   for (const device of partiesOf(backend, call).flatMap(({ devices }) => [...devices.values()])) {
-    if (device === answering) continue;
-    pushToDevice(backend, device, { type: "call_accepted", callId: call.id });
-    // This stops the ring on the callee's other devices, which the first push has told that nothing was missed.
-    if (device.userId !== call.calleeId) continue;
-    pushToDevice(backend, device, { type: "call_cancelled", callId: call.id, reason: "hangup" });
+    if (device !== answering) pushToDevice(backend, device, { type: "call_accepted", callId: call.id });
+  }
+  // The first push has told them that nothing was missed.
+  stopOtherRings(backend, call, answering.id, "hangup");
+}
+
+/** The log brings the news only to an app that is open. */
+function stopOtherRings(
+  backend: Backend,
+  { id: callId, calleeId }: DirectCall,
+  ownDeviceId: string | undefined,
+  reason: DiscardReason["type"],
+): void {
+  for (const device of backend.state.accounts.get(calleeId)?.devices.values() ?? []) {
+    if (device.id !== ownDeviceId) pushToDevice(backend, device, { type: "call_cancelled", callId, reason });
   }
 }
 
 /** Both sides hang up, so the second finds the call over. */
-export function hangUp(backend: Backend, call: DirectCall, userId: string): void {
+export function hangUp(backend: Backend, call: DirectCall, userId: string, deviceId?: string): void {
   const isCaller = userId === call.callerId;
   const other = [isCaller ? call.calleeId : call.callerId];
   if (call.calleeDeviceId) end(backend, call, "hangup", "call_ended", other);
   else if (isCaller) end(backend, call, "hangup", "call_cancelled", other);
-  else end(backend, call, "busy", "call_rejected", other);
+  else {
+    end(backend, call, "busy", "call_rejected", other);
+    stopOtherRings(backend, call, deviceId, "busy");
+  }
 }
 
 /** Ends the call of a device that can no longer hang up itself, or the other side would talk on to nobody. */
@@ -144,6 +157,11 @@ export function hangUpFor(backend: Backend, { userId, id }: Device): void {
   const call = backend.state.runningDirectCalls.get(userId);
   if (call && id === (userId === call.callerId ? call.callerDeviceId : call.calleeDeviceId))
     hangUp(backend, call, userId);
+}
+
+export function hangUpBetween(backend: Backend, self: Account, other: Account): void {
+  const call = backend.state.runningDirectCalls.get(self.id);
+  if (call && call === backend.state.runningDirectCalls.get(other.id)) hangUp(backend, call, self.id);
 }
 
 function end(

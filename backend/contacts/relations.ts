@@ -2,6 +2,7 @@ import type { RelationType } from "../../src/wire/contacts";
 import type { ContactAction } from "../../src/wire/updates";
 import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
+import { hangUpBetween } from "../calls/directCalls";
 import { announceReadOnly } from "../chats/direct";
 import { hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
@@ -161,6 +162,7 @@ export function block(backend: Backend, self: Account, other: Account): void {
   self.blocked.set(other.id, backend.now());
   const tellOther = self.contacts.has(other.id) ? tell : tellStranger;
   dropRequests(self, other);
+  hangUpBetween(backend, self, other);
   tell(backend, self, other, "blocked");
   // To the blocked person it looks like a plain removal.
   tellOther(backend, other, self, "deleted");

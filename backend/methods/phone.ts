@@ -65,7 +65,7 @@ export const phoneMethods: Service<keyof PhoneCallMethods> = {
       // A tablet that declines a moment too late must not end the talk on the phone.
       const isTakenElsewhere =
         account.id === call.calleeId && (call.calleeDeviceId ?? device.id) !== device.id;
-      if (!isTakenElsewhere) hangUp(backend, call, account.id);
+      if (!isTakenElsewhere) hangUp(backend, call, account.id, device.id);
       return answer(caller, describeCall(call));
     },
   },

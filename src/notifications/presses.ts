@@ -1,7 +1,5 @@
 // A press never navigates. It leaves a target or a call in a store, and the navigator acts once the main screens show.
 
-import { phoneApi } from "../calls/api/phoneApi";
-import { warnRequestFailed } from "../calls/api/warnRequestFailed";
 import {
   cancelInviteNotification,
   dismissGroupCallInvite,
@@ -10,9 +8,7 @@ import {
   parseGroupCallIncoming,
   rejectGroupCallInvite,
 } from "../calls/group/invites";
-import { setCallScreenMode } from "../calls/oneToOne/callScreenMode";
-import { dismissCall, dismissCallNotification } from "../calls/oneToOne/endCall";
-import { isCallSettled, reviveRingingCall, useCallHistoryStore } from "../calls/state/callHistoryStore";
+import { reportCall } from "../calls/signalling/runner";
 import {
   type IncomingCallRecord,
   type IncomingGroupCallRecord,
@@ -21,7 +17,7 @@ import {
 import { type NotificationEvent, Notifications } from "../platform/notifications";
 import { Messaging } from "../platform/push";
 import { type PendingNavTarget, usePendingNavStore } from "../routes/pendingNavigation";
-import { isCallStillRinging, parseIncomingCall } from "./push/incomingCall";
+import { parseIncomingCall } from "./push/incomingCall";
 import type { PushPayload } from "./push/payload";
 
 const goTo = (target: PendingNavTarget) => usePendingNavStore.getState().setTarget(target);
@@ -58,12 +54,12 @@ async function handlePress(data: PushPayload | undefined, action = "без actio
   const invite = parseGroupCallIncoming(data);
   if (invite) return pressInvite(invite, action);
   const call = parseIncomingCall(data);
-  if (call) await pressCall(call, action);
+  if (call) pressCall(call, action);
 }
 
 async function pressInvite({ silent, ...invite }: GroupCallInvite, action: string): Promise<void> {
   console.log(`[call] нажатие по групповому уведомлению: ${action}`);
-  if (action === "groupReject") await rejectGroupCallInvite(invite.callId, "отклонили с уведомления");
+  if (action === "groupReject") await rejectGroupCallInvite(invite, "отклонили с уведомления");
   else if (action === "groupJoin") joinFromNotification(invite);
   else if (silent)
     goTo({ kind: "chat", conversationId: invite.conversationId, title: invite.title || undefined });
@@ -74,41 +70,19 @@ function joinFromNotification(invite: IncomingGroupCallRecord): void {
   cancelInviteNotification(invite.callId);
   if (!isGroupCallStillRinging(invite)) {
     console.log(`[call] «Присоединиться» по протухшему групповому ${invite.callId} — игнорирую`);
-    dismissGroupCallInvite(invite.callId, "нажали «Присоединиться» после таймаута");
+    dismissGroupCallInvite(invite, "нажали «Присоединиться» после таймаута");
   } else if (activeCall) {
     // The banner lets the user decide whether to leave the running call.
     setIncomingGroupCall(invite);
   } else {
-    void setCallScreenMode(true);
     setIncomingGroupCall({ ...invite, autoJoin: true });
   }
 }
 
-async function pressCall(call: IncomingCallRecord, action: string): Promise<void> {
+/** The ring moves from the notification to its screen, and a button does what it does there. */
+function pressCall(call: IncomingCallRecord, action: string): void {
   const { callId } = call;
   console.log(`[call] нажатие по уведомлению: ${action}`);
-  if (!isCallStillRinging(call)) return showHistoryInstead(callId, "звонок уже дозвенел");
-  await reviveRingingCall(callId);
-  if (isCallSettled(callId)) return showHistoryInstead(callId, "нажатие по уже завершённому звонку");
-  if (action === "reject") return declineFromNotification(callId);
-
-  useCallStore.getState().setIncomingCall(action === "accept" ? { ...call, autoAccept: true } : call);
-  await dismissCallNotification(callId, "нажали «Принять» / тап по уведомлению");
-}
-
-function showHistoryInstead(callId: string, logReason: string): Promise<void> {
-  goTo({ kind: "calls" });
-  return dismissCallNotification(callId, logReason);
-}
-
-/** The call is settled here before the server hears of it, so that its closing push cannot make it a missed one. */
-async function declineFromNotification(callId: string): Promise<void> {
-  useCallHistoryStore.getState().markFinal(callId, "rejected");
-  dismissCall(callId, "нажали «Отклонить»");
-  try {
-    await phoneApi.discardCall(callId);
-    console.log(`[call] отклонил звонок ${callId} с уведомления`);
-  } catch (error) {
-    warnRequestFailed(`[call] не удалось отклонить звонок ${callId} с уведомления:`, error);
-  }
+  reportCall(action === "reject" ? { type: "declined", callId } : { type: "rang", call, by: "press" });
+  if (action === "accept") reportCall({ type: "accepted", callId });
 }

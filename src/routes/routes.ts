@@ -42,28 +42,6 @@ export interface ChatThreadParams {
   claimShareDraft?: boolean;
 }
 
-export interface IncomingCallParams {
-  callId: string;
-  callerId: string;
-  callerName: string;
-  callerAvatarId?: string;
-  video: boolean;
-  /** Unix time in seconds. */
-  expiresAt?: number;
-  autoAccept?: boolean;
-}
-
-export interface IncomingGroupCallParams {
-  callId: string;
-  conversationId: string;
-  inviterId: string;
-  title: string;
-  /** Unix time in seconds. */
-  expiresAt?: number;
-  silent?: boolean;
-  autoJoin?: boolean;
-}
-
 /** The peer is null in a group. */
 type Recipients = { conversationId: string; peerUserId: string | null };
 
@@ -106,8 +84,8 @@ export type MainRoutes = {
   Backup: undefined;
   Welcome: undefined;
   VendorPermissions: { missedFrom?: string } | undefined;
-  IncomingCall: IncomingCallParams;
-  IncomingGroupCall: IncomingGroupCallParams;
+  IncomingCall: undefined;
+  IncomingGroupCall: undefined;
   AvatarEdit: { uri: string; conversationId?: string; target?: "mood"; moodKind?: string };
 };
 

@@ -172,6 +172,8 @@ it("keeps the keyboard away from whatever an overlay covers", async () => {
   expect(["Чаты", "Войти офлайн"].map(isCovered)).toEqual([true, false]);
   await settle(() => useContactsDisclosurePrompt.setState({ visible: true }));
   expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
+  await setCalls({ incomingCall: CALL });
+  expect([isCovered("Чаты"), screen.queryByText("Не сейчас")]).toEqual([false, null]);
 });
 
 it("builds its screens anew in a new language", async () => {

@@ -41,7 +41,8 @@ function Screens() {
   const { activeCall, incomingCall, incomingGroupCall } = calls;
   const isScreenTaken = callTakesScreen(calls);
   const showsBootstrap = isBootstrapBusy && !isScreenTaken;
-  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible);
+  const callBusy = Boolean(activeCall || incomingCall || incomingGroupCall);
+  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !callBusy;
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
@@ -60,8 +61,8 @@ function Screens() {
         </InertView>
         {showsBootstrap && <BootstrapScreen />}
       </InertView>
-      <ContactsDisclosureHost />
-      <UpdateGate callBusy={Boolean(activeCall || incomingCall || incomingGroupCall)} />
+      <ContactsDisclosureHost callBusy={callBusy} />
+      <UpdateGate callBusy={callBusy} />
     </View>
   );
 }

@@ -14,6 +14,7 @@ import {
   watchConnections,
 } from "./steps/calls";
 import { answerAlert, becomeContacts, openContacts } from "./steps/contacts";
+import { askToBecomePrimary } from "./steps/devices";
 import { openChats } from "./steps/groups";
 
 // Without a graphics card, moving pictures and their recording would take most of the machine.
@@ -118,6 +119,40 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   await expectVoices(anna.page, 1);
   await pressCallControl(anna.page, "End call");
   await expectCallOver(anna.page, boris.page);
+});
+
+test("a ring outlasts the back key, a reload and whatever else opens", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  const [anna, boris] = await Promise.all([
+    arrive(page, backend, "Anna"),
+    arrive(await newPhone(), backend, "Boris"),
+  ]);
+  await becomeContacts(anna.page, anna, boris.page, boris);
+  const accept = button(boris.page, "Accept");
+
+  await dial(anna.page, boris);
+  await expect(accept).toBeVisible();
+  await boris.page.keyboard.press("Escape");
+  await boris.page.goBack();
+  await accept.click({ trial: true });
+  await boris.page.reload();
+  await accept.click();
+  await expectTalking(anna.page, boris.page);
+  await pressCallControl(boris.page, "End call");
+  await expectCallOver(anna.page, boris.page);
+
+  await dial(anna.page, boris);
+  await expect(accept).toBeVisible();
+  await askToBecomePrimary(await newPhone(), boris);
+  const request = boris.page.getByText("Signing in on another phone?");
+  await expect(request).toBeAttached();
+  await button(boris.page, "Decline").click();
+  await expectCallOver(anna.page, boris.page);
+  await expect(request).toBeInViewport();
+  await expectHistory(anna.page, ["Declined", /^\s*Outgoing/]);
 });
 
 test("a call is declined, cancelled, unanswered, busy, cut off, broken, and without a microphone", async ({

@@ -1,8 +1,8 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
-import { button } from "./steps/account";
+import { button, expectSignedIn } from "./steps/account";
 import { expectVoices } from "./steps/calls";
-import { answerAlert } from "./steps/contacts";
+import { answerAlert, meet } from "./steps/contacts";
 import { gatherGroup, joinFromBar, ringMembers } from "./steps/groupCalls";
 import { createGroup } from "./steps/groups";
 import { leaveThread } from "./steps/thread";
@@ -10,6 +10,7 @@ import { leaveThread } from "./steps/thread";
 // Several phones draw at once here, which a busy machine manages better with fewer pixels.
 test.use({ deviceScaleFactor: 1, reducedMotion: "reduce" });
 test.setTimeout(480_000);
+test.afterEach(({ backend }) => backend.shiftClock(0));
 
 const expectHeadCount = (page: Page, count: number) =>
   expect(page.getByText(new RegExp(`^${count} participants · \\d`))).toBeVisible({ timeout: 30_000 });
@@ -83,4 +84,38 @@ test("four people meet in a group call", async ({ newPhone, backend }) => {
       await expect(phone.getByTestId("groupCallBar")).toBeHidden();
     }
   });
+});
+
+test("a second ring outlasts the end of the first, which the app learns of as it opens, and the back key", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  const phone = await newPhone();
+  const { boris } = await meet(page, phone, backend);
+  const address = phone.url();
+  await createGroup(page, "Hikers", [boris]);
+  await phone.goto("about:blank");
+
+  await button(page, "Call").click();
+  await button(page, "Call everyone (1)").click();
+  await expect(page.getByText("1 participant", { exact: true })).toBeVisible();
+  await backend.shiftClock(61_000);
+  // The sheet shows what was true when it opened.
+  await expect(async () => {
+    await page.keyboard.press("Escape");
+    await button(page, "Participants").click();
+    await expect(page.getByText("no answer")).toBeVisible({ timeout: 2000 });
+  }).toPass();
+  await button(page, "Invite").click();
+  await button(page, "Boris").click();
+  await button(page, "Call").last().click();
+
+  await phone.goto(address);
+  await expectSignedIn(phone);
+  await expect(phone.getByText("Anna is calling")).toBeVisible();
+  await phone.keyboard.press("Escape");
+  await phone.goBack();
+  await button(phone, "Join").last().click();
+  await expectHeadCount(page, 2);
 });

@@ -1,5 +1,13 @@
 import { expect, it } from "vitest";
-import { backendForMessengers, directChat, newUser, relaunch, soon } from "../support/messengers";
+import {
+  backendForMessengers,
+  directChat,
+  linkDevice,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
 
 const backend = backendForMessengers();
 
@@ -10,8 +18,46 @@ it("stops the ring of a caller whose app has restarted", async () => {
   await backend.control("config", { callRingTimeoutSec: 600 });
   const callAtBoris = () => boris.app.useCallStore.getState().incomingCall;
 
-  await alice.app.startOutgoingCall(boris.userId, "boris", false);
+  alice.app.startOutgoingCall(boris.userId, "boris", false);
   await soon(() => expect(callAtBoris()).toMatchObject({ callerId: alice.userId }));
   await relaunch(backend, alice);
   await soon(() => expect(callAtBoris()).toBeNull());
+});
+
+const lastCall = ({ app }: Messenger) => app.useCallHistoryStore.getState().entries[0];
+
+it("ends on the callee's hidden tablet as it does on the phone", async () => {
+  const alice = await newUser(backend, "alice");
+  const boris = await newUser(backend, "boris");
+  await directChat(alice, boris);
+  const tablet = await linkDevice(backend, boris);
+  tablet.app.setUpPushHandlers();
+  tablet.app.startPushServices();
+  tablet.app.testPlatform.appState.set("background");
+  await soon(() => expect(tablet.app.isConnected()).toBe(false));
+  const shown = () => [...tablet.app.testPlatform.notifications.shown.keys()];
+
+  async function ring(): Promise<string> {
+    alice.app.startOutgoingCall(boris.userId, "boris", false);
+    const callId = await soon(() => boris.app.useCallStore.getState().incomingCall?.callId ?? expect.fail());
+    await soon(() => expect(shown()).toEqual([callId]));
+    return callId;
+  }
+
+  const declined = await ring();
+  boris.app.reportCall({ type: "declined", callId: declined });
+  await soon(() => expect([lastCall(tablet)?.status, shown()]).toEqual(["rejected", []]));
+
+  await soon(() => expect(alice.app.useCallStore.getState().activeCall).toBeNull());
+  const taken = await ring();
+  boris.app.reportCall({ type: "accepted", callId: taken });
+  await soon(() => expect([lastCall(tablet)?.status, shown()]).toEqual(["answered", []]));
+  alice.app.reportCall({ type: "hungUp", callId: taken });
+  await soon(() =>
+    expect(lastCall(boris)).toMatchObject({ status: "answered", durationSec: expect.any(Number) }),
+  );
+  // Only the device that was in the call knows its length.
+  await tablet.app.catchUp("manual");
+  expect(lastCall(tablet)).toMatchObject({ callId: taken, status: "answered" });
+  expect(lastCall(tablet)?.durationSec).toBeUndefined();
 });

@@ -46,7 +46,10 @@ async function loadApp() {
   (await import("../../src/shell/startup/wiring")).wireSubsystems();
   return {
     ...(await import("../../src/notifications/chatNotification")),
+    ...(await import("../../src/notifications/push/handlers")),
     ...(await import("../../src/calls/oneToOne/startOutgoingCall")),
+    ...(await import("../../src/calls/signalling/runner")),
+    ...(await import("../../src/calls/state/callHistoryStore")),
     ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/chatdata/db/handle")),

@@ -13,8 +13,10 @@ async function load() {
     ...(await import("../../src/notifications/presses")),
     ...(await import("../../src/notifications/seenChat")),
     ...(await import("../../src/calls/group/invites")),
+    ...(await import("../../src/calls/signalling/runner")),
     ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/calls/state/callHistoryStore")),
+    ...(await import("../../src/calls/state/callWork")),
   };
 }
 

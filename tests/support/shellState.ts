@@ -1,5 +1,5 @@
 import { act } from "@testing-library/react";
-import { useCallHistoryStore } from "../../src/calls/state/callHistoryStore";
+import { leaveAccountCalls } from "../../src/calls/signalling/runner";
 import {
   type ActiveDirectCall,
   type ActiveGroupCall,
@@ -29,7 +29,7 @@ export function resetShell(): void {
   testPlatform.reset();
   testPlatform.http.answer(() => new Promise(() => {}));
   resetStore(useCallStore);
-  void useCallHistoryStore.getState().clear({ keepDisk: true });
+  void leaveAccountCalls({ keepDisk: true });
   resetStore(useAuthStore);
   resetStore(useAccountPinStore);
   resetStore(useAppConfigStore);

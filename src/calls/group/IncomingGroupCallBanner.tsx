@@ -40,7 +40,7 @@ function Banner({ invite, onLeaveCurrent }: BannerProps & { invite: IncomingGrou
   useEffect(() => {
     if (isSwitching) return;
     return setTimer(
-      () => dismissGroupCallInvite(callId, "дозвенел (плашка во время звонка)"),
+      () => dismissGroupCallInvite({ callId, expiresAt }, "дозвенел (плашка во время звонка)"),
       inviteBannerTtlMs(expiresAt),
     );
   }, [callId, expiresAt, isSwitching]);
@@ -71,7 +71,7 @@ function Banner({ invite, onLeaveCurrent }: BannerProps & { invite: IncomingGrou
         accessibilityLabel={t("call.decline")}
         hitSlop={8}
         disabled={isSwitching}
-        onPress={() => declineInvite(callId)}
+        onPress={() => declineInvite(invite)}
       >
         <IconClose size={20} color={CALL_UI.headerSubText} />
       </Pressable>

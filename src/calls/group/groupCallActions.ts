@@ -17,9 +17,9 @@ import {
 
 function enter(result: GroupCallJoinResult, title: string, rang = false): void {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
-  dismissGroupCallInvite(call.id, "вошли в звонок");
+  dismissGroupCallInvite({ callId: call.id }, "вошли в звонок");
   useGroupCallStore.getState().applyState(call);
-  useCallStore.getState().setActiveCall({
+  useCallStore.getState().enterGroupCall({
     type: "groupCall",
     id: call.id,
     conversationId: call.conversationId,
@@ -74,8 +74,8 @@ export function inviteToGroupCall(callId: string, userIds: readonly string[]): P
   return alertingFailure(groupCallApi.invite(callId, userIds), t("groupCall.inviteFailed"));
 }
 
-export function declineInvite(callId: string): void {
-  void rejectGroupCallInvite(callId, "отклонили плашкой во время звонка");
+export function declineInvite(invite: IncomingGroupCallRecord): void {
+  void rejectGroupCallInvite(invite, "отклонили плашкой во время звонка");
 }
 
 /** Leaves the running call for the one that rings. If that fails, the invite comes back, on the whole screen. */

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import { later, ok, refusal } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
-import type { ActiveCallRecord } from "../state/callStore";
+import type { ActiveGroupCall } from "../state/callStore";
 
 let phone: PushPhone;
 
@@ -19,7 +19,7 @@ const ring = (changes = {}) =>
     expiresAt: inSeconds(60),
     ...changes,
   });
-const beInCall = (id: string) => phone.calls().setActiveCall({ type: "groupCall", id } as ActiveCallRecord);
+const beInCall = (id: string) => phone.calls().enterGroupCall({ type: "groupCall", id } as ActiveGroupCall);
 const buttons = () => phone.shown.get("g")?.android.actions?.map(({ title }) => title);
 const invite = () => phone.calls().incomingGroupCall;
 
@@ -105,10 +105,24 @@ describe("an invite from the update log", () => {
     const answer = later<ScriptedAnswer>();
     phone.server.on("phone.getGroupCall", answer.promise);
     const applied = apply();
-    phone.dismissGroupCallInvite("g", "declined");
+    phone.dismissGroupCallInvite({ callId: "g" }, "declined");
     answer.resolve(RUNNING);
     await applied;
     await apply();
     expect([invite(), phone.server.calls("phone.getGroupCall").length]).toEqual([null, 1]);
+  });
+
+  it("that rang again is left alone when the log brings its first ring with its end", async () => {
+    phone.server.on("phone.getGroupCall", RUNNING);
+    const [first, second] = [30, 60].map((seconds) => new Date(Date.now() + seconds * 1000).toISOString());
+    await ring({ expiresAt: inSeconds(60) });
+    const replayed = apply(first);
+    phone.endLoggedInvite("g");
+    await replayed;
+    expect([invite()?.expiresAt, phone.shownIds()]).toEqual([Number(inSeconds(60)), ["g"]]);
+    await apply(second);
+    phone.endLoggedInvite("g");
+    await phone.whenCallWorkDone();
+    expect([invite(), phone.shownIds()]).toEqual([null, []]);
   });
 });

@@ -8,7 +8,6 @@ import { Notifications } from "../../platform/notifications";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
-import { setCallScreenMode } from "../oneToOne/callScreenMode";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";
 import { isStillRinging } from "../state/ringTime";
@@ -17,11 +16,17 @@ import { incomingPresentation } from "./rules";
 
 export type GroupCallInvite = IncomingGroupCallRecord & { silent: boolean };
 
-/** The update log must not bring these calls back. A push may: it is a new ring. */
-const handled = new Set<string>();
+/** One ring of a call, which may ring the same user again later. Its end tells it from the others. */
+type Ring = Pick<IncomingGroupCallRecord, "callId" | "expiresAt">;
 
-export function markGroupCallHandled(callId: string): void {
-  handled.add(callId);
+/** By call id, the end of the last ring that the log has told of, and of the last that is over here. */
+const lastInLog = new Map<string, number>();
+const lastOver = new Map<string, number>();
+
+const isOver = ({ callId, expiresAt = 0 }: Ring) => expiresAt <= (lastOver.get(callId) ?? 0);
+
+function noteOver({ callId, expiresAt = 0 }: Ring): void {
+  lastOver.set(callId, Math.max(expiresAt, lastOver.get(callId) ?? 0));
 }
 
 export function parseGroupCallIncoming(payload: PushPayload): GroupCallInvite | null {
@@ -49,7 +54,6 @@ export async function presentGroupCallIncoming(
 
   const presentation = incomingPresentation({ silent, inOtherCall: activeCall !== null });
   console.log(`${label}: ${presentation}`);
-  if (presentation === "fullScreen") void setCallScreenMode(true);
   if (presentation !== "quiet") setIncomingGroupCall(invite);
   if (presentation !== "inCallBanner" && showNotification) {
     await Notifications.display(inviteNotification(invite, silent));
@@ -62,9 +66,10 @@ export async function applyGroupCallInvite(
 ): Promise<void> {
   const { callId, conversationId, inviterId } = update;
   const label = `[call] приглашение ${callId}`;
-  if (handled.has(callId)) return console.log(`${label} уже обработано — пропускаю повтор`);
   const expiresAt = Math.floor(Date.parse(update.expiresAt) / 1000);
   if (!Number.isFinite(expiresAt)) return console.log(`${label}: нечитаемый expiresAt — считаю протухшим`);
+  lastInLog.set(callId, expiresAt);
+  if (isOver({ callId, expiresAt })) return console.log(`${label} уже обработано — пропускаю повтор`);
 
   try {
     const call = await groupCallApi.getById(callId);
@@ -73,7 +78,7 @@ export async function applyGroupCallInvite(
   } catch (error) {
     return warnRequestFailed(`[call] не удалось проверить приглашение ${callId}:`, error);
   }
-  if (handled.has(callId)) return;
+  if (isOver({ callId, expiresAt })) return;
 
   const silent = isMuted(useChatStore.getState().conversations[conversationId]?.muteUntil);
   await presentGroupCallIncoming({ callId, conversationId, inviterId, title: "", expiresAt, silent }, false);
@@ -83,18 +88,32 @@ export function cancelInviteNotification(callId: string): void {
   startCallWork(Notifications.cancel(callId), "cancelNotification failed:");
 }
 
-/** `reason` is for the log. */
-export function dismissGroupCallInvite(callId: string, reason: string): void {
+/** Without its end, the ring that is meant is the present one. `reason` is for the log. */
+export function dismissGroupCallInvite({ callId, expiresAt }: Ring, reason: string): void {
   console.log(`[call] снимаю групповой входящий ${callId}: ${reason}`);
-  markGroupCallHandled(callId);
-  cancelInviteNotification(callId);
   const { incomingGroupCall, setIncomingGroupCall } = useCallStore.getState();
-  if (incomingGroupCall?.callId === callId) setIncomingGroupCall(null);
+  const shown = incomingGroupCall?.callId === callId ? incomingGroupCall : undefined;
+  noteOver({ callId, expiresAt: expiresAt ?? shown?.expiresAt ?? lastInLog.get(callId) });
+  cancelInviteNotification(callId);
+  if (shown) setIncomingGroupCall(null);
+}
+
+/** The log tells of the end of its last ring, which may be an old one: the call may ring again by now. */
+export function endLoggedInvite(callId: string): void {
+  const ended = { callId, expiresAt: lastInLog.get(callId) };
+  const { incomingGroupCall } = useCallStore.getState();
+  const ringsAgain =
+    ended.expiresAt !== undefined &&
+    incomingGroupCall?.callId === callId &&
+    (incomingGroupCall.expiresAt ?? 0) > ended.expiresAt;
+  if (ringsAgain) noteOver(ended);
+  else dismissGroupCallInvite(ended, "апдейт updateGroupCallInviteDiscarded");
 }
 
 /** Dismisses the invite here, and tells the server that it was declined. Never fails. */
-export async function rejectGroupCallInvite(callId: string, reason: string): Promise<void> {
-  dismissGroupCallInvite(callId, reason);
+export async function rejectGroupCallInvite(ring: Ring, reason: string): Promise<void> {
+  const { callId } = ring;
+  dismissGroupCallInvite(ring, reason);
   try {
     await groupCallApi.discardInvite(callId);
   } catch (error) {

@@ -7,7 +7,8 @@ import type { ConferenceState, TrackEntry } from "../../platform/conference";
 import { SafeAreaProvider } from "../../platform/safeArea";
 import { testPlatform } from "../../platform/testing";
 import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
-import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
+import { leaveAccountCalls, readCallHistory, reportCall } from "../signalling/runner";
+import { historyEntryOf } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
 import { ActiveCall } from "./ActiveCall";
 import { useCallReactionsStore } from "./reactions/reactionsStore";
@@ -17,7 +18,6 @@ vi.mock("../api/phoneApi");
 const { conference, sounds, ongoingCall } = testPlatform;
 const discardCall = vi.mocked(phoneApi.discardCall);
 const calls = useCallStore.getState;
-const history = useCallHistoryStore.getState;
 
 const READY = { available: true, unmuteBlocked: false, gumPending: 2 };
 const REMOTE_VIDEO: TrackEntry = {
@@ -43,17 +43,11 @@ beforeEach(async () => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   testPlatform.reset();
-  await history().clear();
-  await history().hydrate();
-  history().upsertRinging({
-    callId: "c",
-    peerUserId: "boris",
-    peerDisplayName: "Boris",
-    direction: "outgoing",
-  });
+  await leaveAccountCalls({ keepDisk: false });
+  await readCallHistory();
   const room = { roomId: "room", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
-  const peer = { participantId: "boris", peerUserId: "boris", peerName: "Boris" };
-  calls().setActiveCall({ type: "phoneCallWaiting", id: "c", video: false, ...room, ...peer });
+  const call = { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...room } as const;
+  reportCall({ type: "placed", call, peerName: "Boris" });
   conference.set({
     ...peers(),
     "features/base/media": { audio: { ...READY, muted: false }, video: { ...READY, muted: 1 } },
@@ -74,7 +68,7 @@ afterEach(() => {
 });
 
 function answer(): void {
-  history().markAnswered("c");
+  act(() => reportCall({ type: "taken", callId: "c" }));
   conference.set(peers("p"));
 }
 
@@ -97,12 +91,14 @@ it("rings back until the peer first comes, and counts the talk from then on, abs
 });
 
 describe("the end", () => {
+  const serverEnds = () => reportCall({ type: "ended", callId: "c", reason: "hangup" });
+
   it("comes once however many causes there are, and leaves nothing behind", async () => {
     answer();
     await pass(61_550);
     press("Завершить звонок");
     conference.readyToClose();
-    act(calls().requestEndActiveCall);
+    act(serverEnds);
     expect(dispatched()).toEqual([{ type: "END_CONFERENCE" }, { type: "NAVIGATE_TO_NO_ROOM" }]);
     expect(ongoingCall.shown).toBeUndefined();
     await pass(350);
@@ -115,13 +111,11 @@ describe("the end", () => {
     ]);
   });
 
-  it("is not told to the server that asked for it, and spares a call that rings meanwhile", async () => {
-    const next = { callId: "next", callerId: "boris", callerName: "Boris", video: false };
-    act(calls().requestEndActiveCall);
-    calls().setIncomingCall(next);
+  it("is not told to the server that asked for it", async () => {
+    act(serverEnds);
     await pass(350);
     expect(discardCall).not.toHaveBeenCalled();
-    expect(calls()).toMatchObject({ activeCall: null, incomingCall: next });
+    expect(calls().activeCall).toBeNull();
   });
 
   it("comes by itself when nobody answers and the server is out of reach", async () => {

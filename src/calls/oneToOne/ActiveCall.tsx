@@ -17,7 +17,6 @@ import { useRingback, wantDirectRingback } from "../conference/ringback";
 import type { CallSnapshot } from "../conference/snapshot";
 import { useConference, useJitsiCallState } from "../conference/useJitsiCallState";
 import { useOngoingCallNotification } from "../conference/useOngoingCallNotification";
-import { useTalkStart } from "../conference/useTalkStart";
 import { AudioRouteSheet } from "../controls/AudioRouteSheet";
 import { CallControls, type ReactionAnchor } from "../controls/CallControls";
 import { CallHeader } from "../controls/CallHeader";
@@ -25,30 +24,30 @@ import { useAudioRouteSheet } from "../controls/useAudioRouteSheet";
 import { useControlsVisibility } from "../controls/useControlsVisibility";
 import { useWholeScreen } from "../controls/useWholeScreen";
 import { IncomingGroupCallBanner } from "../group/IncomingGroupCallBanner";
+import { reportCall } from "../signalling/runner";
 import { type ActiveDirectCall, useCallStore } from "../state/callStore";
+import { whenCallOver } from "../state/whenCallOver";
 import { AudioCallView } from "./AudioCallView";
 import { AUDIO_ONLY_ENTER_DELAY_MS, callView, cameraToggleSteps, wantAudioOnly } from "./cameraRules";
 import { loadReactionSounds } from "./reactions/bubbleSounds";
 import { CallReactionPalette } from "./reactions/CallReactionPalette";
 import { FloatingReactions } from "./reactions/FloatingReactions";
 import { sendReaction, useCallReactionsStore } from "./reactions/reactionsStore";
-import { useFinishCall } from "./useFinishCall";
 
-/** The running call between two. It covers the app until it has finished the call. */
+/** The running call between two. It covers the app until the call is over. */
 export function ActiveCall() {
   const call = useCallStore((state) => state.activeCall);
   return call && call.type !== "groupCall" ? <DirectCall key={call.id} call={call} /> : null;
 }
 
 function DirectCall({ call }: { call: ActiveDirectCall }) {
-  const { peerName, peerUserId, video } = call;
+  const { id: callId, peerName, peerUserId, video } = call;
   const root = useRef<ComponentRef<typeof View>>(null);
   const { conference, getStore } = useConference();
   const snapshot = useJitsiCallState(getStore);
   const view = callView(snapshot);
-  const talkStartedAt = useTalkStart(snapshot.status === "talking");
-  const peerSeen = talkStartedAt !== undefined;
-  const { ending, finishCall } = useFinishCall(call.id, conference, talkStartedAt);
+  const peerSeen = call.talkStartedAt !== undefined;
+  const ending = call.isEnding === true;
   const avatarId = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, peerUserId)?.avatarId);
 
   const soundSheet = useAudioRouteSheet();
@@ -61,7 +60,13 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
   if (paletteAnchor && !(controls.visible && reactionsVisible)) setPaletteAnchor(undefined);
 
   useWholeScreen();
-  useReactionsOf(call.id);
+  useEffect(() => {
+    if (snapshot.status === "talking") reportCall({ type: "peerCame", callId });
+  }, [snapshot.status, callId]);
+  useEffect(() => {
+    if (ending) conference.current?.close();
+  }, [ending, conference]);
+  useReactionsOf(callId);
   useAudioOnlySwitch(getStore, snapshot);
   useRingback(wantDirectRingback({ caller: call.type === "phoneCallWaiting", peerSeen, ending }));
   useOngoingCallNotification({
@@ -73,7 +78,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
     talking: peerSeen,
     ending,
     onToggleMic: toggleMic,
-    onHangup: () => void hangUp(),
+    onHangup: hangUp,
   });
 
   function toggleMic(): void {
@@ -87,9 +92,14 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
     }
   }
 
-  function hangUp(): Promise<void> {
+  function hangUp(): void {
     endConferenceForAll(getStore);
-    return finishCall(true);
+    reportCall({ type: "hungUp", callId });
+  }
+
+  function leaveForInvite(): Promise<void> {
+    hangUp();
+    return whenCallOver(callId);
   }
 
   return (
@@ -102,7 +112,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
         token={call.jitsiJwt}
         config={video ? JITSI_CONFIG : JITSI_CONFIG_AUDIO}
         flags={JITSI_FLAGS}
-        eventListeners={{ onReadyToClose: () => void finishCall(true) }}
+        eventListeners={{ onReadyToClose: () => reportCall({ type: "hungUp", callId }) }}
         style={StyleSheet.absoluteFill}
       />
       <View style={StyleSheet.absoluteFill}>
@@ -129,20 +139,20 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
           anchorContainerRef={root}
           reactionsVisible={reactionsVisible}
           reactionsOpen={paletteAnchor !== undefined}
-          onHangup={() => void hangUp()}
+          onHangup={hangUp}
           onInteract={controls.keepVisible}
         />
       </ControlsLayer>
       {paletteAnchor && (
         <CallReactionPalette
           anchor={paletteAnchor}
-          onReact={(emoji, count) => sendReaction(call.id, emoji, count)}
+          onReact={(emoji, count) => sendReaction(callId, emoji, count)}
           onClose={() => setPaletteAnchor(undefined)}
           onInteract={controls.keepVisible}
         />
       )}
       <AudioRouteSheet {...soundSheet.props} devices={snapshot.audioDevices} />
-      <IncomingGroupCallBanner onLeaveCurrent={hangUp} />
+      <IncomingGroupCallBanner onLeaveCurrent={leaveForInvite} />
       {ending && <View testID="call-cover" style={[StyleSheet.absoluteFill, styles.call]} />}
     </View>
   );

@@ -9,6 +9,7 @@ import { useFocusEffect } from "../../platform/navigation";
 import { useMainNavigation } from "../../routes/routes";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
 import { EmptyState, IconPhone, PanelDivider, ScreenHeader, SecondaryButton } from "../../uikit/UiKit";
+import { clearCallHistory } from "../signalling/runner";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 import { CallRow } from "./CallRow";
 import { useMarkSeen } from "./useMarkSeen";
@@ -53,7 +54,7 @@ function ClearAction() {
   const ask = () =>
     confirmDestructive(
       { title: t("calls.clearTitle"), message: t("calls.clearMessage"), button: t("calls.clear") },
-      () => bestEffort(useCallHistoryStore.getState().clear(), "[call] история не очистилась:"),
+      () => bestEffort(clearCallHistory(), "[call] история не очистилась:"),
     );
   return (
     <Pressable

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import type { ReactNode } from "react";
 import { t } from "../../foundation/i18n/translate";
 import {
   fontSize,
@@ -10,11 +10,11 @@ import {
   useTheme,
 } from "../../foundation/theme";
 import { ActivityIndicator, Pressable, Text, View } from "../../foundation/trackedToolkit";
-import { keepAwake } from "../../platform/keepAwake";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { type ActionState, actionState } from "../../uikit/buttons/actionState";
 import { IconCall } from "../../uikit/UiKit";
 import { HangUpIcon } from "../controls/HangUpIcon";
+import { useWholeScreen } from "../controls/useWholeScreen";
 import type { Decision } from "./useRingDecision";
 
 export const CALLER_AVATAR_SIZE = 128;
@@ -37,7 +37,7 @@ export function IncomingCallLayout(props: IncomingCallLayoutProps) {
   const { decision } = props;
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  useEffect(keepAwake, []);
+  useWholeScreen();
 
   return (
     <View style={[styles.screen, { paddingTop: top, paddingBottom: bottom + 2 * spacing.xxl }]}>

@@ -1,45 +1,32 @@
-import { useEffect, useEffectEvent } from "react";
+import { useState } from "react";
 import { t } from "../../foundation/i18n/translate";
-import { useRouteParams } from "../../routes/routes";
 import { UserAvatar } from "../../uikit/UiKit";
-import { acceptIncomingCall, declineIncomingCall, missIncomingCall } from "../oneToOne/answerCall";
+import { reportCall } from "../signalling/runner";
 import { type IncomingCallRecord, useCallStore } from "../state/callStore";
-import { isStillRinging } from "../state/ringTime";
 import { CALLER_AVATAR_SIZE, IncomingCallLayout } from "./IncomingCallLayout";
-import { RING_LIMIT_MS, useRingDecision } from "./useRingDecision";
+import { useLastRing } from "./useLastRing";
 
-/** The navigator opens and closes this screen by the call store, so the screen only changes the store. */
+/** The navigator opens and closes this screen by the call store. */
 export function IncomingCallScreen() {
-  const opened = useRouteParams<"IncomingCall">();
-  // A call that came as an update learns its caller's name and its deadline from the push that follows.
-  const stored = useCallStore(({ incomingCall }) =>
-    incomingCall?.callId === opened.callId ? incomingCall : null,
-  );
-  return <RingingCall key={opened.callId} call={stored ?? { ...opened, autoAccept: false }} />;
+  const call = useLastRing(useCallStore((state) => state.incomingCall));
+  return call && <RingingCall key={call.callId} call={call} />;
 }
 
 function RingingCall({ call }: { call: IncomingCallRecord }) {
-  const { callId, callerId, callerName, expiresAt, autoAccept } = call;
-  const ring = useRingDecision({
-    expiresAt,
-    maxMs: RING_LIMIT_MS,
-    accept: () => acceptIncomingCall(call),
-    decline: () => declineIncomingCall(callId),
-    giveUp: () => missIncomingCall(callId),
-  });
+  const { callId, callerId, callerName } = call;
+  const [isDeclined, setDeclined] = useState(false);
+  const decision = call.isBeingAnswered ? "accept" : null;
 
-  const acceptAsPressed = useEffectEvent(() => {
-    useCallStore.getState().setIncomingCall({ ...call, autoAccept: false });
-    if (isStillRinging(expiresAt)) ring.onAccept();
-  });
-  useEffect(() => {
-    if (autoAccept) acceptAsPressed();
-  }, [autoAccept]);
+  function decline(): void {
+    setDeclined(true);
+    reportCall({ type: "declined", callId });
+  }
 
   return (
     <IncomingCallLayout
-      {...ring}
-      decision={ring.decision ?? (autoAccept ? "accept" : null)}
+      decision={isDeclined ? "reject" : decision}
+      onAccept={() => reportCall({ type: "accepted", callId })}
+      onDecline={decline}
       eyebrow={t("call.incomingEyebrow")}
       avatar={
         <UserAvatar

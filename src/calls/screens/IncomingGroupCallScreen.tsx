@@ -2,21 +2,18 @@ import { useEffect, useEffectEvent } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { t } from "../../foundation/i18n/translate";
-import { useRouteParams } from "../../routes/routes";
 import { Avatar } from "../../uikit/UiKit";
 import { joinGroupCall } from "../group/groupCallActions";
 import { cancelInviteNotification, dismissGroupCallInvite, rejectGroupCallInvite } from "../group/invites";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { CALLER_AVATAR_SIZE, IncomingCallLayout } from "./IncomingCallLayout";
+import { useLastRing } from "./useLastRing";
 import { useRingDecision } from "./useRingDecision";
 
 /** The navigator opens and closes this screen by the call store, so the screen only changes the store. */
 export function IncomingGroupCallScreen() {
-  const opened = useRouteParams<"IncomingGroupCall">();
-  const stored = useCallStore(({ incomingGroupCall: invite }) =>
-    invite?.callId === opened.callId ? invite : null,
-  );
-  return <RingingInvite key={opened.callId} invite={stored ?? { ...opened, autoJoin: false }} />;
+  const invite = useLastRing(useCallStore((state) => state.incomingGroupCall));
+  return invite && <RingingInvite key={invite.callId} invite={invite} />;
 }
 
 function RingingInvite({ invite }: { invite: IncomingGroupCallRecord }) {
@@ -30,8 +27,8 @@ function RingingInvite({ invite }: { invite: IncomingGroupCallRecord }) {
       cancelInviteNotification(callId);
       return joinGroupCall(callId, name);
     },
-    decline: () => void rejectGroupCallInvite(callId, "отклонили с экрана"),
-    giveUp: () => dismissGroupCallInvite(callId, "дозвенел (таймаут входящего группового)"),
+    decline: () => void rejectGroupCallInvite(invite, "отклонили с экрана"),
+    giveUp: () => dismissGroupCallInvite(invite, "дозвенел (таймаут входящего группового)"),
   });
 
   const joinAsPressed = useEffectEvent(() => {

@@ -2,18 +2,19 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { testPlatform } from "../../platform/testing";
+import { phoneApi } from "../api/phoneApi";
 import { joinGroupCall } from "../group/groupCallActions";
-import { acceptIncomingCall, declineIncomingCall, missIncomingCall } from "../oneToOne/answerCall";
 import { startOutgoingCall } from "../oneToOne/startOutgoingCall";
+import { leaveAccountCalls, readCallHistory, reportCall } from "../signalling/runner";
 import { useCallHistoryStore } from "../state/callHistoryStore";
-import { type IncomingCallRecord, useCallStore } from "../state/callStore";
+import { useCallStore } from "../state/callStore";
 import { type CallHistoryEntry, countUnseenMissed } from "../state/historyEntries";
 import { CallsScreen } from "./CallsScreen";
 import { IncomingCallScreen } from "./IncomingCallScreen";
 import { IncomingGroupCallScreen } from "./IncomingGroupCallScreen";
 
+vi.mock("../api/phoneApi");
 vi.mock("../group/groupCallActions");
-vi.mock("../oneToOne/answerCall");
 vi.mock("../oneToOne/startOutgoingCall");
 
 const NOW_S = 1_800_000_000;
@@ -24,55 +25,24 @@ const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("butto
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW_S * 1000 });
   vi.resetAllMocks();
-  vi.mocked(acceptIncomingCall).mockResolvedValue(true);
   testPlatform.reset();
   useCallStore.setState(useCallStore.getInitialState());
 });
 afterEach(() => void vi.useRealTimers());
 
-describe("a ringing call", () => {
-  function ring(changes: Partial<IncomingCallRecord>): void {
-    const params = { callId: "c", callerId: "boris", callerName: "Boris", video: false, ...changes };
-    calls().setIncomingCall(params);
-    renderScreen(IncomingCallScreen, { name: "IncomingCall", params });
-  }
-
-  it.each([
-    [20, 20],
-    [90, 60],
-  ])("that has %i s left is missed after %i s", async (left, seconds) => {
-    ring({ expiresAt: NOW_S + left });
-    await pass(seconds * 1000 - 1);
-    expect(missIncomingCall).not.toHaveBeenCalled();
-    await pass(1);
-    press("Принять");
-    expect(missIncomingCall).toHaveBeenCalledExactlyOnceWith("c");
-    expect(acceptIncomingCall).not.toHaveBeenCalled();
-  });
-
-  it("can be decided anew after a refused permission, and then no more", async () => {
-    vi.mocked(acceptIncomingCall).mockResolvedValue(false);
-    ring({});
-    press("Принять");
-    screen.getByText("Подключение…");
-    await pass(0);
-    press("Отклонить");
-    press("Принять");
-    await pass(60_000);
-    expect(acceptIncomingCall).toHaveBeenCalledOnce();
-    expect(declineIncomingCall).toHaveBeenCalledOnce();
-    expect(missIncomingCall).not.toHaveBeenCalled();
-  });
-
-  it.each([
-    [10, 1],
-    [0, 0],
-  ])("with %i s left is accepted %i times by its notification", async (left, times) => {
-    ring({ expiresAt: NOW_S + left, autoAccept: true });
-    await pass(0);
-    expect(acceptIncomingCall).toHaveBeenCalledTimes(times);
-    expect(calls().incomingCall?.autoAccept).toBe(false);
-  });
+it("can be decided anew after a refused permission", async () => {
+  testPlatform.permissions.set("RECORD_AUDIO", "blocked");
+  await leaveAccountCalls({ keepDisk: false });
+  await readCallHistory();
+  const call = { callId: "c", callerId: "boris", callerName: "Boris", video: false };
+  reportCall({ type: "rang", call, by: "update" });
+  renderScreen(IncomingCallScreen);
+  press("Принять");
+  screen.getByText("Подключение…");
+  await pass(0);
+  press("Отклонить");
+  screen.getByText("Отклоняем…");
+  expect([calls().incomingCall, vi.mocked(phoneApi.discardCall).mock.calls.length]).toEqual([null, 1]);
 });
 
 it("joins a group's call from its notification, and rings to the end of its time when that fails", async () => {
@@ -86,7 +56,7 @@ it("joins a group's call from its notification, and rings to the end of its time
     autoJoin: true,
   };
   calls().setIncomingGroupCall(params);
-  renderScreen(IncomingGroupCallScreen, { name: "IncomingGroupCall", params });
+  renderScreen(IncomingGroupCallScreen);
   await pass(0);
   await pass(89_000);
   expect(joinGroupCall).toHaveBeenCalledExactlyOnceWith("g", "Группа");

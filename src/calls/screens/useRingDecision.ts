@@ -3,20 +3,19 @@ import { now, setTimer } from "../../platform/clock";
 
 export type Decision = "accept" | "reject";
 
-export const RING_LIMIT_MS = 60_000;
+const RING_LIMIT_MS = 60_000;
 
 interface Ring {
   /** Unix seconds. Without it the ring lasts `RING_LIMIT_MS`. */
   expiresAt: number | undefined;
-  maxMs?: number;
   /** False keeps the screen open for another try, as after a refused permission. */
   accept(): Promise<boolean>;
   decline(): void;
   giveUp(): void;
 }
 
-/** A ring is settled once, by whichever comes first: a button, a press on its notification or its time. */
-export function useRingDecision({ expiresAt, maxMs = Number.POSITIVE_INFINITY, ...ring }: Ring) {
+/** An invite to a group call is settled once, by whichever comes first: a button, a press on its notification or its time. */
+export function useRingDecision({ expiresAt, ...ring }: Ring) {
   const [decision, setDecision] = useState<Decision | null>(null);
   const isSettled = useRef(false);
 
@@ -30,8 +29,8 @@ export function useRingDecision({ expiresAt, maxMs = Number.POSITIVE_INFINITY, .
   useEffect(() => {
     if (decision) return;
     const leftMs = expiresAt ? expiresAt * 1000 - now() : RING_LIMIT_MS;
-    return setTimer(() => runOut(), Math.max(0, Math.min(leftMs, maxMs)));
-  }, [decision, expiresAt, maxMs]);
+    return setTimer(() => runOut(), Math.max(0, leftMs));
+  }, [decision, expiresAt]);
 
   function onAccept(): void {
     if (!settle()) return;

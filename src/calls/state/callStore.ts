@@ -1,16 +1,38 @@
 // This folder holds the state of calls. This store says what rings and what runs on this device right now: the
 // navigator opens the ringing screens from it, and the app's root lays the running call over everything.
 import { create } from "../../platform/store";
-import type { IncomingCallParams, IncomingGroupCallParams } from "../../routes/routes";
 import type { CallRoom, PhoneCallOf } from "../../wire/phone";
 
-export type IncomingCallRecord = IncomingCallParams;
-export type IncomingGroupCallRecord = IncomingGroupCallParams;
+export interface IncomingCallRecord {
+  callId: string;
+  callerId: string;
+  callerName: string;
+  callerAvatarId?: string;
+  video: boolean;
+  /** Unix time in seconds. */
+  expiresAt?: number;
+  /** The user has accepted, and the server has not answered yet. */
+  isBeingAnswered?: true;
+}
+
+export interface IncomingGroupCallRecord {
+  callId: string;
+  conversationId: string;
+  inviterId: string;
+  title: string;
+  /** Unix time in seconds. */
+  expiresAt?: number;
+  autoJoin?: boolean;
+}
 
 /** The caller holds a "phoneCallWaiting" for the whole call, and the callee a "phoneCall". */
 export type ActiveDirectCall = PhoneCallOf<"phoneCallWaiting" | "phoneCall"> & {
   peerName: string;
   peerUserId: string;
+  /** When the peer first came into the room. */
+  talkStartedAt?: number;
+  /** The room is being left. */
+  isEnding?: true;
 };
 
 export interface ActiveGroupCall extends CallRoom {
@@ -26,8 +48,6 @@ export interface ActiveGroupCall extends CallRoom {
 
 export type ActiveCallRecord = ActiveDirectCall | ActiveGroupCall;
 
-export const activeCallId = (call: ActiveCallRecord): string => call.id;
-
 export interface Calls {
   incomingCall: IncomingCallRecord | null;
   /** An invite outlives the start and the end of another call. */
@@ -35,39 +55,39 @@ export interface Calls {
   activeCall: ActiveCallRecord | null;
 }
 
-/** What the server tells the running call. */
-interface CallSignals {
-  endRequested: boolean;
+/** What the server tells the running group call. */
+interface GroupCallSignals {
   groupCallEndedId: string | null;
   /** A moderator's latest request to mute this user; `nonce` counts the requests. */
   groupCallMute: { callId: string; nonce: number } | null;
 }
 
-export interface CallState extends Calls, CallSignals {
-  setIncomingCall(call: IncomingCallRecord | null): void;
+/** The actions are those of group calls. Of calls between two, only `signalling/runner.ts` writes here. */
+export interface CallState extends Calls, GroupCallSignals {
+  /** This device has asked the server for a call, and waits for the answer. */
+  isPlacing: boolean;
   setIncomingGroupCall(invite: IncomingGroupCallRecord | null): void;
   notifyGroupCallEnded(callId: string): void;
   notifyGroupCallMute(callId: string): void;
-  setActiveCall(call: ActiveCallRecord): void;
-  clearCall(): void;
-  /** The running call ends itself when it sees the request. Without one, the ringing call is dropped. */
-  requestEndActiveCall(): void;
+  enterGroupCall(call: ActiveGroupCall): void;
+  leaveGroupCall(callId: string): void;
 }
 
-const NO_SIGNALS: CallSignals = { endRequested: false, groupCallEndedId: null, groupCallMute: null };
+const NO_SIGNALS: GroupCallSignals = { groupCallEndedId: null, groupCallMute: null };
 
 export const useCallStore = create<CallState>()((set, get) => ({
   incomingCall: null,
   incomingGroupCall: null,
   activeCall: null,
+  isPlacing: false,
   ...NO_SIGNALS,
 
-  setIncomingCall: (incomingCall) => set({ incomingCall }),
   setIncomingGroupCall: (incomingGroupCall) => set({ incomingGroupCall }),
   notifyGroupCallEnded: (callId) => set({ groupCallEndedId: callId }),
   notifyGroupCallMute: (callId) =>
     set({ groupCallMute: { callId, nonce: (get().groupCallMute?.nonce ?? 0) + 1 } }),
-  setActiveCall: (activeCall) => set({ activeCall, incomingCall: null, ...NO_SIGNALS }),
-  clearCall: () => set({ activeCall: null, incomingCall: null, ...NO_SIGNALS }),
-  requestEndActiveCall: () => set(get().activeCall ? { endRequested: true } : { incomingCall: null }),
+  enterGroupCall: (activeCall) => set({ activeCall, ...NO_SIGNALS }),
+  leaveGroupCall(callId) {
+    if (get().activeCall?.id === callId) set({ activeCall: null, ...NO_SIGNALS });
+  },
 }));

@@ -7,8 +7,3 @@ export const LATE_GRACE_MS = 5000;
 export function isStillRinging(expiresAt: number | undefined, now = currentTime()): boolean {
   return !expiresAt || expiresAt * 1000 > now;
 }
-
-/** A date that cannot be read is never late. */
-export function isLateDiscovery(dateText: string, ringTimeoutSec: number, now: number): boolean {
-  return now - Date.parse(dateText) > ringTimeoutSec * 1000 + LATE_GRACE_MS;
-}

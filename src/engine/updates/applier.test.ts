@@ -203,16 +203,10 @@ describe("news of a peer's security", () => {
 
 describe("an update for another room", () => {
   /** Every call of a port, as "room.name". */
-  function notePortCalls(answers: Record<string, unknown> = {}): string[] {
+  function notePortCalls(): string[] {
     const calls: string[] = [];
     for (const [room, port] of Object.entries(quietPorts)) {
-      const noted = Object.keys(port).map((name) => [
-        name,
-        () => {
-          calls.push(`${room}.${name}`);
-          return answers[name];
-        },
-      ]);
+      const noted = Object.keys(port).map((name) => [name, () => void calls.push(`${room}.${name}`)]);
       bindUpdatesPorts({ [room]: Object.fromEntries(noted) });
     }
     vi.spyOn(useLimitsStore.getState(), "refresh").mockImplementation(async () => void calls.push("limits"));
@@ -228,9 +222,8 @@ describe("an update for another room", () => {
     type: "updatePhoneCall",
     phoneCall: { type: "phoneCallRequested", id: "call", adminId: "anna", video: false, date: iso(0) },
   };
-  const ASKED = ["calls.isBusy", "calls.noteRequestedViaUpdate"];
 
-  it.each<[string, Update[], string[], Record<string, unknown>?]>([
+  it.each<[string, Update[], string[]]>([
     [
       "contacts once a batch",
       [contact("unblocked"), contact("deleted"), contact("deleted"), contact("unblocked")],
@@ -249,17 +242,10 @@ describe("an update for another room", () => {
       [{ type: "updatePayment", product: "phoneVerification" }],
       ["payments.refreshPhonePayment", "payments.emitPaymentSignal"],
     ],
-    ["a ring and the history for a call", [call], [...ASKED, "calls.setIncomingCall", "calls.upsertRinging"]],
-    [
-      "the history for a late call",
-      [call],
-      [...ASKED, "calls.upsertRinging"],
-      { noteRequestedViaUpdate: true },
-    ],
-    ["nothing for a call during a call", [call], ["calls.isBusy"], { isBusy: true }],
+    ["the calls", [call], ["calls.apply"]],
     ["nothing for an unknown kind", [JSON.parse('{"type":"updateWeather"}')], []],
-  ])("reaches %s", async (_, updates, expected, answers) => {
-    const calls = notePortCalls(answers);
+  ])("reaches %s", async (_, updates, expected) => {
+    const calls = notePortCalls();
     await applyBatch(updates);
     expect(calls).toEqual(expected);
   });

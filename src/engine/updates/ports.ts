@@ -4,8 +4,6 @@ import type { PhoneCall } from "../../wire/phone";
 import type { ServiceNotice } from "../../wire/service";
 import type { UpdateOf } from "../../wire/updates";
 
-export type RequestedCall = Extract<PhoneCall, { type: "phoneCallRequested" }>;
-
 export interface PinChange extends MessageTarget {
   scope: PinScope;
   /** Null: unpinned. */
@@ -45,20 +43,7 @@ export interface UpdatesPorts {
     clear(): void;
   };
   calls: {
-    /** A call is running or ringing. */
-    isBusy(): boolean;
-    /** True when the request was learned too late to ring. */
-    noteRequestedViaUpdate(call: RequestedCall): boolean;
-    setIncomingCall(call: { callId: string; callerId: string; callerName: string; video: boolean }): void;
-    upsertRinging(entry: {
-      callId: string;
-      peerUserId: string;
-      peerDisplayName: string;
-      direction: "incoming";
-      video: boolean;
-    }): void;
-    markAnswered(callId: string): void;
-    endCallLocally(callId: string, how: { reason: string; source: string }): void;
+    apply(call: PhoneCall): void;
   };
   groupCalls: {
     refresh(conversationId: string): void;
@@ -66,6 +51,7 @@ export interface UpdatesPorts {
     clearLiveCalls(): void;
     ringingInvite(): { callId: string; conversationId: string } | undefined;
     applyInvite(invite: UpdateOf<"updateGroupCallInvite">): void;
+    endInvite(callId: string): void;
     dismissInvite(callId: string, reason: string): void;
   };
 }
@@ -82,19 +68,13 @@ export const updatesPorts: UpdatesPorts = {
   moodPhotos: { refresh: nothingLater },
   payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
   liveLocation: { refresh: nothing, clear: nothing },
-  calls: {
-    isBusy: no,
-    noteRequestedViaUpdate: no,
-    setIncomingCall: nothing,
-    upsertRinging: nothing,
-    markAnswered: nothing,
-    endCallLocally: nothing,
-  },
+  calls: { apply: nothing },
   groupCalls: {
     refresh: nothing,
     clearLiveCalls: nothing,
     ringingInvite: nothing,
     applyInvite: nothing,
+    endInvite: nothing,
     dismissInvite: nothing,
   },
 };

@@ -6,6 +6,7 @@ import {
   parseGroupCallIncoming,
   presentGroupCallIncoming,
 } from "../../calls/group/invites";
+import { reportCall } from "../../calls/signalling/runner";
 import { whenCallWorkDone } from "../../calls/state/callWork";
 import { notePushPts } from "../../engine/updates/updatesService";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
@@ -21,7 +22,7 @@ import {
 import { handleChatMessagePush } from "./chatMessage";
 import { handleContactPush } from "./contact";
 import { handleGroupCallEnded, handleGroupCallMute } from "./groupCallSignals";
-import { handleCallAccepted, handleCallClosed, handleIncomingCallPush } from "./incomingCall";
+import { parseIncomingCall } from "./incomingCall";
 import type { PushPayload } from "./payload";
 import { handlePushTest } from "./pushTest";
 import { showStreakReminder } from "./streakReminder";
@@ -77,14 +78,17 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
       return;
     }
     case "group_call_invite_cancelled":
-      if (callId) dismissGroupCallInvite(callId, "пуш group_call_invite_cancelled");
+      if (callId) dismissGroupCallInvite({ callId }, "пуш group_call_invite_cancelled");
       return;
     case "group_call_ended":
       return handleGroupCallEnded(data);
     case "group_call_mute":
       return handleGroupCallMute(data);
-    case "incoming_call":
-      return handleIncomingCallPush(data, background);
+    case "incoming_call": {
+      const call = parseIncomingCall(data);
+      if (!call) return console.warn("[call] пуш incoming_call без callId — игнорирую");
+      return reportCall({ type: "rang", call, by: background ? "hiddenPush" : "push" });
+    }
     case "streak_reminder":
       return showStreakReminder(data);
     case "chat_message":
@@ -92,12 +96,12 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
       if (background && messageId) await handleChatMessagePush({ ...data, messageId });
       return;
     case "call_accepted":
-      if (callId) await handleCallAccepted(callId);
+      if (callId) reportCall({ type: "taken", callId });
       return;
     case "call_cancelled":
     case "call_ended":
     case "call_rejected":
-      if (callId) await handleCallClosed(callId, type, data.reason);
+      if (callId) reportCall({ type: "ended", callId, reason: data.reason, push: type });
       return;
     case "contact_invite":
     case "contact_accepted":

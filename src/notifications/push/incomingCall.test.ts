@@ -20,8 +20,9 @@ const status = () => phone.historyEntryOf("c1")?.status;
 
 /** The notification stays, and all that was in memory is gone. */
 async function closeApp(): Promise<void> {
-  phone.calls().clearCall();
-  await phone.useCallHistoryStore.getState().clear({ keepDisk: true });
+  await phone.setActiveAccount("nobody");
+  await phone.readCallHistory();
+  await phone.setActiveAccount("anna");
 }
 
 beforeEach(async () => {
@@ -48,7 +49,7 @@ describe("an incoming call", () => {
 
   it.each([
     ["rings when the server cannot be asked", refusal(500, "INTERNAL"), {}, ["c1"], "ringing"],
-    ["does not ring when the server has closed it", closed("missed"), {}, [], "missed"],
+    ["does not ring when the server has closed it", closed("missed"), {}, ["missed-c1"], "missed"],
     ["does not ring when its time is over", OPEN, { expiresAt: "1" }, [], "ringing"],
   ])("%s", async (_, answer, changes, shown, outcome) => {
     phone.server.on("phone.receivedCall", answer);
@@ -66,7 +67,7 @@ describe("an incoming call", () => {
 
     answer.resolve(closed("hangup"));
     await handled;
-    expect([phone.shownIds(), phone.calls().incomingCall]).toEqual([[], null]);
+    expect([phone.shownIds(), phone.calls().incomingCall]).toEqual([["missed-c1"], null]);
   });
 
   it("is neither opened nor rewritten by a push that comes after its end", async () => {
@@ -78,11 +79,10 @@ describe("an incoming call", () => {
   });
 
   it("stops at a sign-out, as does a group's invite", async () => {
-    const { leaveAccountCalls } = await import("../../calls/state/leaveAccount");
     await phone.push(ringing());
     await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
     expect(phone.shownIds()).toEqual(["c1", "g"]);
-    await leaveAccountCalls({ keepDisk: true });
+    await phone.leaveAccountCalls({ keepDisk: true });
     await expect.poll(phone.shownIds).toEqual([]);
     expect(phone.calls()).toMatchObject({ incomingCall: null, incomingGroupCall: null });
   });
@@ -113,10 +113,11 @@ describe("a call that rings on after the app was closed", () => {
   beforeEach(() => phone.push(ringing({ video: "1" })).then(closeApp));
 
   it("is accepted by the press that starts the app", async () => {
+    phone.server.on("phone.acceptCall", ok({ phoneCall: { type: "phoneCall", id: "c1", adminId: "boris" } }));
     phone.notifications.launch("c1", "accept");
     await phone.applyInitialNotification();
-    expect(phone.calls().incomingCall).toMatchObject({ callId: "c1", video: true, autoAccept: true });
-    expect([status(), phone.target()]).toEqual(["ringing", undefined]);
+    await expect.poll(phone.calls).toMatchObject({ incomingCall: null, activeCall: { id: "c1" } });
+    expect([status(), phone.shownIds(), phone.target()]).toEqual(["answered", [], undefined]);
   });
 
   it("is declined from its notification, and does not count as missed", async () => {
@@ -137,7 +138,7 @@ describe("a call that rings on after the app was closed", () => {
     expect([phone.target(), phone.calls().incomingCall, phone.shownIds()]).toEqual([
       { kind: "calls" },
       null,
-      [],
+      ["missed-c1"],
     ]);
   });
 });

@@ -4,7 +4,7 @@ import { renderThemed } from "../../../tests/support/renderThemed";
 import { settle } from "../../../tests/support/shellState";
 import { groupCallApi } from "../../calls/api/groupCallApi";
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
-import { type ActiveCallRecord, useCallStore } from "../../calls/state/callStore";
+import { type ActiveGroupCall, useCallStore } from "../../calls/state/callStore";
 import type { RunningGroupCall } from "../../wire/phone";
 import type { KindBubbleProps } from "./bubbleProps";
 import { GroupCallBubble } from "./GroupCallBubble";
@@ -24,7 +24,7 @@ it("follows its call from the first question to the end", async () => {
   await settle(() => renderThemed(<GroupCallBubble {...bubbleOf("g")} />));
   expect([screen.getAllByRole("img").length, joinButton()]).toEqual([3, expect.anything()]);
 
-  await settle(() => useCallStore.getState().setActiveCall(CALL as ActiveCallRecord));
+  await settle(() => useCallStore.getState().enterGroupCall(CALL as ActiveGroupCall));
   expect(joinButton()).toBeNull();
 
   const ended = { ...CALL, type: "groupCallDiscarded", duration: 125, participantsCount: 3 } as const;

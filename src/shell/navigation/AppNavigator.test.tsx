@@ -13,8 +13,6 @@ import {
   settle,
   user,
 } from "../../../tests/support/shellState";
-import * as invites from "../../calls/group/invites";
-import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Conversations } from "../../chatdata/store/chatState";
@@ -201,18 +199,27 @@ describe("a ringing call", () => {
     expect(stack()).toEqual(["Main"]);
   });
 
-  it("is not shown during another call, and is dropped once it has expired", async () => {
-    const dismissGroupCallInvite = vi.spyOn(invites, "dismissGroupCallInvite");
+  it("is not shown during another call", async () => {
     await start();
     await setCalls({ incomingCall: CALL, activeCall: ACTIVE_CALL });
     expect(stack()).toEqual(["Main"]);
-
-    await setCalls({ incomingCall: { ...CALL, expiresAt: 1 } });
-    expect(useCallStore.getState().incomingCall).toBeNull();
-    await setCalls({ incomingGroupCall: { ...INVITE, expiresAt: 1 } });
-    expect(stack()).toEqual(["Main"]);
-    expect(dismissGroupCallInvite).toHaveBeenCalledExactlyOnceWith("meeting", "протух при открытии");
   });
+
+  it.each([{ incomingCall: CALL }, { incomingGroupCall: INVITE }])(
+    "stays on top of whatever opens, which then waits beneath it (%j)",
+    async (ringing) => {
+      await start();
+      await setCalls(ringing);
+      const [, ringingRoute] = stack() ?? [];
+      await settle(() => openRoute("PrimarySwitchRequest"));
+      await settle(() => openRoute("RestoreBackup"));
+      expect(stack()).toEqual(["Main", "PrimarySwitchRequest", "RestoreBackup", ringingRoute]);
+      await settle(() => openTab("Calls"));
+      expect(stack()).toEqual(["Main", ringingRoute]);
+      await setCalls({});
+      expect(stack()).toEqual(["Main"]);
+    },
+  );
 });
 
 it("greets a new account after the bootstrap, and forgets to before it does", async () => {

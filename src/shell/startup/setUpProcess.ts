@@ -1,3 +1,4 @@
+import { startCallScreenMode } from "../../calls/oneToOne/callScreenMode";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
@@ -32,6 +33,7 @@ export function setUpProcess(): void {
   installApiInterceptors();
   startDeviceLock();
   installAuthHooks();
+  startCallScreenMode();
   setUpPushHandlers();
   initAnalytics();
   initDevicePerformance();

@@ -1,5 +1,4 @@
 import { useEffect, useRef } from "react";
-import { setCallScreenMode } from "../../calls/oneToOne/callScreenMode";
 import type { Calls } from "../../calls/state/callStore";
 import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
@@ -54,11 +53,7 @@ export function useAppServices(): void {
     if (userId && !isPending && !isBootstrapRunning) return startForegroundChecks();
   }, [userId, isPending, isBootstrapRunning]);
 
-  useEffect(() => {
-    const callScreen = callScreenOf(calls);
-    void setCallScreenMode(callScreen !== undefined);
-    trackScreen(callScreen ?? currentRoute()?.name ?? "unknown");
-  }, [calls]);
+  useEffect(() => trackScreen(callScreenOf(calls) ?? currentRoute()?.name ?? "unknown"), [calls]);
 
   useEffect(() => {
     if (!user) return;

@@ -1,5 +1,4 @@
-import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
-import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
+import { readCallHistory } from "../../calls/signalling/runner";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
@@ -33,10 +32,7 @@ import { isBootstrapHandling } from "./bootstrap/runner";
  */
 export function hydrateAccount(userId: string, isPending: boolean): Stop | undefined {
   bestEffort(useUserDirectoryStore.getState().hydrate());
-  const callHistory = useCallHistoryStore.getState();
-  // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
-  bestEffort(callHistory.hydrate().then(callHistory.takeBecameMissed));
-  bestEffort(hangUpCutOffCalls());
+  bestEffort(readCallHistory());
   bestEffort(useContactsStore.getState().hydrate());
   bestEffort(useLiveLocationStore.getState().hydrate());
   bestEffort(usePhoneBookStore.getState().hydrateBook());

@@ -1,10 +1,10 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
-import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
-import { callUpdates } from "../../calls/oneToOne/callUpdates";
+import { applyGroupCallInvite, dismissGroupCallInvite, endLoggedInvite } from "../../calls/group/invites";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
+import { applyPhoneCall } from "../../calls/signalling/callUpdates";
+import { leaveAccountCalls } from "../../calls/signalling/runner";
 import { useCallStore } from "../../calls/state/callStore";
-import { leaveAccountCalls } from "../../calls/state/leaveAccount";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -157,13 +157,14 @@ function wireUpdates(): void {
     },
     moodPhotos: { refresh: useMoodPhotosStore.getState().refresh },
     serviceChat: useServiceChatStore.getState(),
-    calls: callUpdates,
+    calls: { apply: applyPhoneCall },
     groupCalls: {
       refresh: groupCalls.refresh,
       clearLiveCalls: () => groupCalls.clear(true),
       ringingInvite: () => useCallStore.getState().incomingGroupCall ?? undefined,
       applyInvite: applyGroupCallInvite,
-      dismissInvite: dismissGroupCallInvite,
+      endInvite: endLoggedInvite,
+      dismissInvite: (callId, reason) => dismissGroupCallInvite({ callId }, reason),
     },
   } satisfies UpdatesPorts);
 }

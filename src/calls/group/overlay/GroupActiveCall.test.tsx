@@ -116,7 +116,6 @@ describe("the end", () => {
       1,
       ["Звонок продолжен на другом устройстве"],
     ],
-    ["a request to end", () => calls().requestEndActiveCall(), 1, []],
     ["the server's push", () => calls().notifyGroupCallEnded("g"), 0, ENDED],
     ["a ping of an ended call", () => pingAnswers("GROUP_CALL_ENDED"), 0, ENDED],
     [
@@ -139,13 +138,12 @@ describe("the end", () => {
     expect([calls().activeCall, api.leave.mock.calls.length, toasts]).toEqual([null, leaves, told]);
   });
 
-  it("does not wait for a request that hangs, and spares a call that has begun to ring meanwhile", async () => {
+  it("does not wait for a request that hangs", async () => {
     await join();
     api.leave.mockReturnValue(new Promise(() => {}));
     press("Завершить звонок");
-    act(() => calls().setIncomingCall({ callId: "c", callerId: "boris", callerName: "", video: false }));
     await pass(4000);
-    expect(calls()).toMatchObject({ activeCall: null, incomingCall: { callId: "c" } });
+    expect(calls().activeCall).toBeNull();
   });
 
   it("comes once, however many causes meet", async () => {

@@ -7,7 +7,7 @@ import { toast } from "../../../uikit/modals/toast";
 import { groupCallApi } from "../../api/groupCallApi";
 import { warnRequestFailed } from "../../api/warnRequestFailed";
 import { type ActiveGroupCall, useCallStore } from "../../state/callStore";
-import { CLOSE_DELAY_MS, clearClosedCall, GOODBYE_WAIT_MS } from "../../state/closing";
+import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../../state/closing";
 import { useGroupCallStore } from "../groupCallStore";
 import { type GoneReason, startGroupCallPresence, wasReplaced } from "../presence";
 import { liveDisappearVerdict } from "../rules";
@@ -29,7 +29,7 @@ async function tearDown({ id, conversationId }: ActiveGroupCall, mode: CloseMode
   await wait(CLOSE_DELAY_MS);
   await withDeadline(tellServer(id, mode), GOODBYE_WAIT_MS, undefined);
   void useGroupCallStore.getState().refresh(conversationId);
-  clearClosedCall(id);
+  useCallStore.getState().leaveGroupCall(id);
 }
 
 /** A group call has many causes of its end, and ends once: the first cause decides what the server is told. */
@@ -37,7 +37,6 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
   const [ending, setEnding] = useState(false);
   const closing = useRef<Promise<void>>(undefined);
   const knowsWhy = useRef(false);
-  const endRequested = useCallStore((state) => state.endRequested);
   const hasServerEndedIt = useCallStore((state) => state.groupCallEndedId === call.id);
 
   function finishGroupCall(mode: CloseMode): Promise<void> {
@@ -69,14 +68,12 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
   }
 
   const onGone = useEffectEvent(endAsGone);
-  const onEndRequested = useEffectEvent(() => void hangUp("leave"));
 
   useEffect(() => (ending ? undefined : startGroupCallPresence(call.id, onGone)), [call.id, ending]);
 
   useEffect(() => {
     if (hasServerEndedIt) onGone("ended");
-    else if (endRequested) onEndRequested();
-  }, [hasServerEndedIt, endRequested]);
+  }, [hasServerEndedIt]);
 
   useVanishedCallCheck(call, () => endAsGone("ended"));
 

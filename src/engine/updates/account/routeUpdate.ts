@@ -10,12 +10,11 @@ import { updatesPorts } from "../ports";
 import { warnOnFailure } from "../warnOnFailure";
 import { contactChanged } from "../watchedPeer";
 import type { AccountEffects } from "./accountEffects";
-import { applyPhoneCall } from "./phoneCallUpdates";
 import { applyUser } from "./userUpdates";
 
 /** Hands an update to the store or service that owns its data, without waiting for the work that this starts. */
 export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: AccountEffects): void {
-  const { pins, serviceChat, liveLocation, groupCalls } = updatesPorts;
+  const { pins, serviceChat, liveLocation, calls, groupCalls } = updatesPorts;
   switch (update.type) {
     case "updateUser":
       applyUser(update.user);
@@ -50,7 +49,7 @@ export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: Accoun
       liveLocation.refresh(update.conversationId);
       break;
     case "updatePhoneCall":
-      applyPhoneCall(update.phoneCall);
+      calls.apply(update.phoneCall);
       break;
     case "updateGroupCall":
       groupCalls.refresh(update.conversationId);
@@ -59,7 +58,7 @@ export function routeUpdate(update: Exclude<Update, ChatUpdate>, effects: Accoun
       groupCalls.applyInvite(update);
       break;
     case "updateGroupCallInviteDiscarded":
-      groupCalls.dismissInvite(update.callId, "апдейт updateGroupCallInviteDiscarded");
+      groupCalls.endInvite(update.callId);
       break;
     case "updatePayment":
       applyPayment(update);

@@ -1,54 +1,41 @@
 import { useEffect } from "react";
-import { dismissGroupCallInvite, isGroupCallStillRinging } from "../../../calls/group/invites";
-import { type Calls, useCallStore } from "../../../calls/state/callStore";
-import { isStillRinging } from "../../../calls/state/ringTime";
-import { isRecord } from "../../../foundation/json";
-import { StackActions } from "../../../platform/navigation";
-import type { IncomingCallParams, IncomingGroupCallParams } from "../../../routes/routes";
+import type { Calls } from "../../../calls/state/callStore";
+import { CommonActions } from "../../../platform/navigation";
 import { useCalls } from "../../useCalls";
-import { currentRoute, navigationRef, openRoute } from "../navigationRef";
+import { navigationRef } from "../navigationRef";
 
 type RingingRoute = "IncomingCall" | "IncomingGroupCall";
 
+const isRinging = ({ name }: { name: string }) => name === "IncomingCall" || name === "IncomingGroupCall";
+
+/** While a call rings, its screen lies on top, whatever else opens. When none does, no such screen is left. */
 export function useIncomingCallRouting(isInMain: boolean): void {
-  const calls = useCalls();
+  const wanted = ringingRoute(useCalls());
   useEffect(() => {
-    if (isInMain) followCalls(calls);
-  }, [isInMain, calls]);
+    if (!isInMain) return;
+    arrange(wanted);
+    return navigationRef.addListener("state", () => arrange(wanted));
+  }, [isInMain, wanted]);
 }
 
 /** A call from one person wins over a group's invite, and a call in progress over both. */
-function followCalls({ incomingCall, incomingGroupCall, activeCall }: Calls): void {
-  if (!incomingCall && !incomingGroupCall) closeRingingScreen();
-  else if (activeCall) return;
-  else if (incomingCall) showCall(incomingCall);
-  else if (incomingGroupCall) showInvite(incomingGroupCall);
+function ringingRoute({ incomingCall, incomingGroupCall, activeCall }: Calls): RingingRoute | undefined {
+  if (activeCall) return undefined;
+  if (incomingCall) return "IncomingCall";
+  return incomingGroupCall ? "IncomingGroupCall" : undefined;
 }
 
-function showCall(call: IncomingCallParams): void {
-  if (!isStillRinging(call.expiresAt)) useCallStore.getState().setIncomingCall(null);
-  else if (!hasTakenRingingScreen("IncomingCall", call)) openRoute("IncomingCall", call);
-}
+function arrange(wanted: RingingRoute | undefined): void {
+  const state = navigationRef.isReady() ? navigationRef.getRootState() : undefined;
+  if (!state) return;
+  const ringing = state.routes.filter(isRinging);
+  const isArranged = wanted
+    ? ringing.length === 1 && state.routes.at(-1)?.name === wanted
+    : ringing.length === 0;
+  if (isArranged) return;
 
-function showInvite(invite: IncomingGroupCallParams): void {
-  if (!isGroupCallStillRinging(invite)) dismissGroupCallInvite(invite.callId, "протух при открытии");
-  else if (!hasTakenRingingScreen("IncomingGroupCall", invite)) openRoute("IncomingGroupCall", invite);
-}
-
-/** One ringing screen replaces another: one that stayed beneath it would be left behind when the ringing ends. */
-function hasTakenRingingScreen(name: RingingRoute, params: { callId: string }): boolean {
-  const route = ringingRoute();
-  if (!route) return false;
-  const isShown = route.name === name && isRecord(route.params) && route.params.callId === params.callId;
-  if (!isShown) navigationRef.dispatch(StackActions.replace(name, params));
-  return true;
-}
-
-function ringingRoute() {
-  const route = currentRoute();
-  return route?.name === "IncomingCall" || route?.name === "IncomingGroupCall" ? route : undefined;
-}
-
-function closeRingingScreen(): void {
-  if (ringingRoute() && navigationRef.canGoBack()) navigationRef.goBack();
+  const others = state.routes.filter((route) => !isRinging(route));
+  const open = ringing.find(({ name }) => name === wanted);
+  const routes = wanted ? [...others, open ?? { name: wanted }] : others;
+  navigationRef.dispatch(CommonActions.reset({ ...state, routes, index: routes.length - 1 }));
 }

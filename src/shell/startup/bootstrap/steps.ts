@@ -1,4 +1,4 @@
-import { useCallHistoryStore } from "../../../calls/state/callHistoryStore";
+import { readCallHistory } from "../../../calls/signalling/runner";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
@@ -62,7 +62,7 @@ function readSnapshots() {
     useUserDirectoryStore.getState().hydrate(),
     useContactsStore.getState().hydrate(),
     useChatStore.getState().hydrate(),
-    useCallHistoryStore.getState().hydrate(),
+    readCallHistory(),
     usePhoneBookStore.getState().hydrateBook(),
     usePhoneBookStore.getState().load(),
   ]);

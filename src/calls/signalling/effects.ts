@@ -1,0 +1,135 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { withDeadline } from "../../foundation/async/withDeadline";
+import { alertError } from "../../foundation/errors/alertFailure";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
+import { displayIncomingCallNotification } from "../../notifications/incomingCallNotification";
+import { generalNotification } from "../../notifications/notification";
+import { notificationAvatarUrl } from "../../notifications/notificationAvatar";
+import { now, setTimer, wait } from "../../platform/clock";
+import { Notifications } from "../../platform/notifications";
+import { usePendingNavStore } from "../../routes/pendingNavigation";
+import { appConfig } from "../../session/config/appConfigStore";
+import { toast } from "../../uikit/modals/toast";
+import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
+import { warnRequestFailed } from "../api/warnRequestFailed";
+import { useCallStore } from "../state/callStore";
+import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../state/closing";
+import type { CallHistoryEntry } from "../state/historyEntries";
+import { missedCallNotificationId } from "../state/missedCallNotifications";
+import { LATE_GRACE_MS } from "../state/ringTime";
+import { markVendorPromptShown, shouldPromptVendorSetup } from "../vendor/vendorSetup";
+import { answerCall } from "./answerCall";
+import type { CallEffect, CallEvent, Report } from "./machine";
+import { placeCall } from "./placeCall";
+
+/** A call that the server has closed should not ring, but a slow server must not hold back the ring for long. */
+export const INCOMING_ACK_WAIT_MS = 2000;
+
+/**
+ * Settles once all is done for which a background run must stay alive. What waits for the user or for the end of a
+ * ring is not among that.
+ */
+export async function carryOut(effect: CallEffect, report: Report): Promise<void> {
+  switch (effect.type) {
+    case "place":
+      return bestEffort(placeCall(effect.callee, report));
+    case "answer":
+      return bestEffort(answerCall(effect.call, report));
+    case "acknowledge":
+      return acknowledge(effect, report);
+    case "hangUp":
+      return tellServer(effect.callId);
+    case "stopRinging":
+      return Notifications.cancel(effect.callId);
+    case "close":
+      return bestEffort(close(effect, report));
+    case "wait": {
+      const { callId, until = now() + appConfig().callRingTimeoutSec * 1000 + LATE_GRACE_MS } = effect;
+      setTimer(() => report({ type: "timeUp", callId }), Math.max(0, until - now()));
+      return;
+    }
+    case "announceMissed":
+      return announceMissed(effect.entry);
+    case "withdrawMissed":
+      return Notifications.cancel(missedCallNotificationId(effect.callId));
+    case "say":
+      return say(effect.text);
+    case "openHistory":
+      return usePendingNavStore.getState().setTarget({ kind: "calls" });
+    case "offerBackgroundSetup":
+      return offerBackgroundSetup(effect.callerId);
+  }
+}
+
+async function acknowledge(
+  { call, showNotification }: CallEffect & { type: "acknowledge" },
+  report: Report,
+): Promise<void> {
+  const answer = askServer(call.callId).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
+  await withDeadline(answer, INCOMING_ACK_WAIT_MS, undefined);
+  if (showNotification && ringsUnanswered(call.callId)) {
+    await displayIncomingCallNotification(call);
+    if (!ringsUnanswered(call.callId)) await Notifications.cancel(call.callId);
+  }
+  // A late answer may still have to stop the ring, so a background run must last until it comes.
+  await answer;
+}
+
+/** What has become of the call, if it no longer rings. */
+async function askServer(callId: string): Promise<CallEvent | undefined> {
+  try {
+    const call = await phoneApi.receivedCall(callId);
+    if (call.type === "phoneCallAccepted") return { type: "taken", callId };
+    if (call.type === "phoneCallDiscarded") return { type: "ended", callId, reason: call.reason.type };
+  } catch (error) {
+    warnRequestFailed(`[call] receivedCall для ${callId} не прошёл (всё равно звоню):`, error);
+  }
+}
+
+function ringsUnanswered(callId: string): boolean {
+  const { incomingCall } = useCallStore.getState();
+  return incomingCall?.callId === callId && !incomingCall.isBeingAnswered;
+}
+
+async function tellServer(callId: string, talkSec?: number): Promise<void> {
+  try {
+    await phoneApi.discardCall(callId, DISCARD_HANGUP, talkSec);
+  } catch (error) {
+    warnRequestFailed(`[call] не удалось завершить звонок ${callId} на сервере:`, error);
+  }
+}
+
+async function close(
+  { callId, tellServer: isNews, talkSec }: CallEffect & { type: "close" },
+  report: Report,
+): Promise<void> {
+  await wait(CLOSE_DELAY_MS);
+  if (isNews) await withDeadline(tellServer(callId, talkSec), GOODBYE_WAIT_MS, undefined);
+  report({ type: "closed", callId });
+}
+
+async function announceMissed({ callId, ...entry }: CallHistoryEntry): Promise<void> {
+  const name = entry.peerDisplayName.trim();
+  await Notifications.display(
+    generalNotification({
+      id: missedCallNotificationId(callId),
+      title: t("notif.missedCallTitle"),
+      body: name ? t("notif.missedCallBody", { name }) : t("notif.missedCallBodyNoName"),
+      data: { type: "missed_call", callId },
+      avatar: await notificationAvatarUrl(entry.peerUserId, entry.peerAvatarId),
+    }),
+  );
+}
+
+function say(text: (CallEffect & { type: "say" })["text"]): void {
+  if (text === "peerUnavailable") Alert.alert(t("call.notHappenedTitle"), t("call.peerUnavailable"));
+  else if (text === "acceptFailed") alertError(t("call.acceptFailed"));
+  else toast(t("call.endedBeforeAccept"));
+}
+
+async function offerBackgroundSetup(callerId: string): Promise<void> {
+  if (!(await shouldPromptVendorSetup())) return;
+  await markVendorPromptShown();
+  usePendingNavStore.getState().setTarget({ kind: "missedWake", callerId });
+}

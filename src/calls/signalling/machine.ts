@@ -1,0 +1,67 @@
+import type { PhoneCallOf } from "../../wire/phone";
+import type { ActiveCallRecord, IncomingCallRecord } from "../state/callStore";
+import type { CallEntries, CallHistoryEntry } from "../state/historyEntries";
+
+export interface DirectCalls {
+  /** The newest call that rings here. */
+  incomingCall: IncomingCallRecord | null;
+  /** It may also be a group call, which this folder leaves alone. */
+  activeCall: ActiveCallRecord | null;
+  isPlacing: boolean;
+  entries: CallEntries;
+}
+
+export interface Callee {
+  userId: string;
+  name: string;
+  video: boolean;
+}
+
+/** "answer" is the server's answer to a question, and "press" a press on the notification. */
+export type RingSource = "push" | "hiddenPush" | "update" | "answer" | "press";
+
+export type CallEndPush = "call_cancelled" | "call_ended" | "call_rejected";
+
+export type CallEvent =
+  // The user
+  | ({ type: "dialled" } & Callee)
+  | { type: "accepted" | "declined" | "hungUp"; callId: string }
+  // The answers to this device's requests
+  | { type: "placed"; call: PhoneCallOf<"phoneCallWaiting">; peerName: string }
+  | { type: "notPlaced"; unavailableUserId?: string }
+  | { type: "entered"; call: PhoneCallOf<"phoneCall">; peerName: string }
+  | { type: "notEntered"; callId: string; because: "noPermission" | "over" | "taken" | "failure" }
+  // The server
+  | { type: "rang"; call: IncomingCallRecord; by: RingSource }
+  | { type: "taken"; callId: string }
+  /** `reason` is the server's: "missed", "busy", "hangup". */
+  | { type: "ended"; callId: string; reason?: string; push?: CallEndPush }
+  // The conference, the clock, and the start of the app
+  | { type: "peerCame" | "timeUp" | "closed"; callId: string }
+  | { type: "restarted"; isInSight: boolean };
+
+export type Report = (event: CallEvent) => void;
+
+export type CallEffect =
+  | { type: "place"; callee: Callee }
+  | { type: "answer"; call: IncomingCallRecord }
+  /** Tells the server that the ring has arrived, and asks whether it still holds. */
+  | { type: "acknowledge"; call: IncomingCallRecord; showNotification: boolean }
+  | { type: "hangUp" | "stopRinging"; callId: string }
+  /** Leaves the room. */
+  | { type: "close"; callId: string; tellServer: boolean; talkSec?: number }
+  /** Reports "timeUp". Without a time, that is when the server should have given up the callee. */
+  | { type: "wait"; callId: string; until?: number }
+  | { type: "announceMissed"; entry: CallHistoryEntry }
+  | { type: "withdrawMissed"; callId: string }
+  | { type: "say"; text: "peerUnavailable" | "endedBeforeAccept" | "acceptFailed" }
+  | { type: "openHistory" }
+  /** No push has woken the phone, which its settings may be able to cure. */
+  | { type: "offerBackgroundSetup"; callerId: string };
+
+export interface Step {
+  calls: DirectCalls;
+  effects: readonly CallEffect[];
+}
+
+export const to = (calls: DirectCalls, ...effects: CallEffect[]): Step => ({ calls, effects });

@@ -1,0 +1,205 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import type { ScriptedAnswer } from "../../platform/testing";
+import type { CallHistoryEntry } from "../state/historyEntries";
+
+async function load() {
+  return {
+    ...(await import("../../routes/pendingNavigation")),
+    ...(await import("../oneToOne/startOutgoingCall")),
+    ...(await import("../state/callHistoryStore")),
+    ...(await import("../state/callStore")),
+    ...(await import("../state/callWork")),
+    ...(await import("./callUpdates")),
+    ...(await import("./runner")),
+  };
+}
+
+const ROOM = { roomId: "c", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
+const WAITING = { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...ROOM } as const;
+const TAKEN = { type: "phoneCall", id: "c", adminId: "boris", video: false, ...ROOM } as const;
+const discarded = (type: string) =>
+  ok({ phoneCall: { type: "phoneCallDiscarded", id: "c", reason: { type } } });
+
+let phone: Awaited<ReturnType<typeof scriptedPhone<Awaited<ReturnType<typeof load>>>>>;
+const calls = () => phone.useCallStore.getState();
+const history = () =>
+  phone.useCallHistoryStore.getState().entries.map(({ callId, status }) => `${callId} ${status}`);
+const alerts = () => phone.testPlatform.alerts.shown.map(({ message }) => message);
+const discards = () => phone.server.calls("phone.discardCall").map(({ data }) => data);
+const isIdle = () => expect.poll(() => calls().isPlacing).toBe(false);
+
+function requested(agoMs = 0): void {
+  const date = new Date(Date.now() - agoMs).toISOString();
+  phone.applyPhoneCall({ type: "phoneCallRequested", id: "c", adminId: "boris", video: false, date });
+}
+
+beforeEach(async () => {
+  phone = await scriptedPhone({ load });
+  await phone.signIn();
+});
+
+describe("placing a call", () => {
+  beforeEach(() => phone.readCallHistory());
+
+  it("shows it under the name that stands for none", async () => {
+    phone.server.on("phone.requestCall", ok({ phoneCall: WAITING }));
+    phone.startOutgoingCall("boris", "", false);
+    await isIdle();
+    expect(calls().activeCall).toEqual({ ...WAITING, peerName: "Без имени", peerUserId: "boris" });
+    expect(phone.testPlatform.ongoingCall.shown).toMatchObject({ title: "Без имени", micAvailable: false });
+  });
+
+  it.each<[string, ScriptedAnswer, RegExp, number]>([
+    ["a busy callee", discarded("busy"), /недоступен/, 0],
+    ["a call in another state", ok({ phoneCall: TAKEN }), /Не удалось начать/, 1],
+    ["an answer from the future", ok({ phoneCall: { type: "phoneCallHologram", id: "c" } }), /Обновите/, 1],
+    ["a failure", refusal(400, "SOMETHING"), /Не удалось начать/, 0],
+  ])("tells of %s, and leaves nothing behind", async (_, answer, text, hangUps) => {
+    phone.server.on("phone.requestCall", answer);
+    phone.startOutgoingCall("boris", "Boris", false);
+    await isIdle();
+    expect(alerts()).toEqual([expect.stringMatching(text)]);
+    expect(discards()).toEqual(
+      Array(hangUps).fill({ callId: "c", reason: { type: "hangup" }, duration: null }),
+    );
+    expect([calls().activeCall, history(), phone.testPlatform.ongoingCall.shown]).toEqual([
+      null,
+      [],
+      undefined,
+    ]);
+  });
+
+  it("asks nothing of the server while the camera of a video call is blocked", async () => {
+    phone.testPlatform.permissions.set("CAMERA", "blocked");
+    phone.startOutgoingCall("boris", "Boris", true);
+    await isIdle();
+    expect(alerts()).toEqual([expect.stringMatching(/камеру и микрофон/)]);
+    expect(phone.testPlatform.permissions.asked).toEqual(["RECORD_AUDIO"]);
+    expect(phone.server.calls("phone.requestCall")).toEqual([]);
+  });
+});
+
+describe("accepting a call", () => {
+  beforeEach(() => phone.readCallHistory());
+
+  it("leaves one that ended meanwhile", async () => {
+    const answer = later<ScriptedAnswer>();
+    phone.server.on("phone.acceptCall", answer.promise);
+    requested();
+    phone.reportCall({ type: "accepted", callId: "c" });
+    await expect.poll(() => phone.server.calls("phone.acceptCall")).toHaveLength(1);
+    phone.reportCall({ type: "ended", callId: "c", reason: "hangup" });
+    answer.resolve(ok({ phoneCall: TAKEN }));
+    await expect.poll(discards).toHaveLength(1);
+    expect([calls().activeCall, phone.testPlatform.ongoingCall.shown, alerts()]).toEqual([
+      null,
+      undefined,
+      [],
+    ]);
+  });
+
+  it.each([
+    ["CALL_ALREADY_ACCEPTED", ["Звонок уже завершён"], [], "c answered"],
+    ["CALL_ALREADY_DISCARDED", ["Звонок уже завершён"], [], "c ringing"],
+    ["INTERNAL", [], ["Не удалось принять звонок"], "c ringing"],
+  ])("stops the ring on %s", async (code, toasts, alerted, entry) => {
+    phone.server.on("phone.acceptCall", refusal(400, code));
+    requested();
+    phone.reportCall({ type: "accepted", callId: "c" });
+    await expect.poll(() => calls().incomingCall).toBeNull();
+    expect([phone.testPlatform.toasts, alerts(), history()]).toEqual([toasts, alerted, [entry]]);
+  });
+});
+
+it("leaves one notification of a missed call, which a look at the history removes", async () => {
+  const { shown } = phone.testPlatform.notifications;
+  requested();
+  phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "hangup" } });
+  await phone.whenCallWorkDone();
+  expect([...shown.values()]).toMatchObject([{ id: "missed-c", body: "Вы пропустили звонок" }]);
+  phone.useCallHistoryStore.getState().markSeen();
+  await phone.whenCallWorkDone();
+  expect(shown.size).toBe(0);
+});
+
+it("leads to the phone's background settings when a call came late and rang out", async () => {
+  phone.testPlatform.device.set({ manufacturer: "Xiaomi" });
+  phone.testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => false });
+  requested(66_000);
+  phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "missed" } });
+  await phone.whenCallWorkDone();
+  expect(phone.usePendingNavStore.getState().target).toEqual({ kind: "missedWake", callerId: "boris" });
+});
+
+describe("the stored history", () => {
+  const entry = (callId: string, changes: Partial<CallHistoryEntry> = {}): CallHistoryEntry => ({
+    callId,
+    peerUserId: "boris",
+    peerDisplayName: "Boris",
+    direction: "incoming",
+    status: "ringing",
+    startedAt: Date.now(),
+    ...changes,
+  });
+  const store = (...entries: unknown[]) => phone.setAccountItem("callHistory", JSON.stringify(entries));
+
+  async function stored(): Promise<string[]> {
+    await phone.whenCallWorkDone();
+    const entries: CallHistoryEntry[] = JSON.parse((await phone.getAccountItem("callHistory")) ?? "[]");
+    return entries.map(({ callId, status }) => `${callId} ${status}`);
+  }
+
+  it.each<[string, ScriptedAnswer, boolean, string[]]>([
+    [
+      "rings on when it still rings",
+      ok({ phoneCall: { type: "phoneCallRequested", id: "c" } }),
+      true,
+      ["c ringing"],
+    ],
+    ["rings on when the server cannot be asked", refusal(500, "INTERNAL"), true, ["c ringing"]],
+    ["was declined elsewhere meanwhile", discarded("busy"), false, ["c rejected"]],
+    [
+      "was taken elsewhere meanwhile",
+      ok({ phoneCall: { type: "phoneCallAccepted", id: "c" } }),
+      false,
+      ["c answered"],
+    ],
+  ])("has a call that rang when the app was closed, which %s", async (_, answer, rings, outcome) => {
+    phone.server.on("phone.receivedCall", answer);
+    await store(entry("c"));
+    await phone.readCallHistory();
+    expect(await stored()).toEqual(outcome);
+    expect(calls().incomingCall !== null).toBe(rings);
+  });
+
+  it("is not overwritten by what happens before it has been read", async () => {
+    await store(entry("old", { status: "rejected" }));
+    requested();
+    expect(await stored()).toEqual(["c ringing", "old rejected"]);
+  });
+
+  it.each(["{", '{"a":1}', "[null]"])("is empty when it reads %s", async (text) => {
+    await phone.setAccountItem("callHistory", text);
+    await phone.readCallHistory();
+    expect(history()).toEqual([]);
+  });
+
+  it("keeps a talk that a sign-out ends, and stays out of the next account", async () => {
+    await store(entry("old", { status: "rejected" }));
+    phone.server.on("phone.requestCall", ok({ phoneCall: WAITING }));
+    phone.startOutgoingCall("boris", "Boris", false);
+    await expect.poll(() => calls().activeCall).not.toBeNull();
+    phone.reportCall({ type: "peerCame", callId: "c" });
+
+    await phone.leaveAccountCalls({ keepDisk: true });
+    phone.reportCall({ type: "hungUp", callId: "c" });
+    expect(calls().activeCall).toBeNull();
+    expect(await stored()).toEqual(["c answered", "old rejected"]);
+    expect(await phone.getAccountItem("callHistory")).toContain('"durationSec":0');
+
+    await phone.setActiveAccount("vera");
+    requested();
+    expect(await stored()).toEqual(["c ringing"]);
+  });
+});

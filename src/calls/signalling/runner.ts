@@ -1,0 +1,130 @@
+import { AppState } from "../../foundation/trackedToolkit";
+import { now } from "../../platform/clock";
+import { Notifications } from "../../platform/notifications";
+import {
+  ensureAccountScope,
+  getAccountItem,
+  getActiveAccount,
+  removeAccountItem,
+  setAccountItem,
+} from "../../session/account/accountScope";
+import type { ClearOptions } from "../../session/ports";
+import { useCallHistoryStore } from "../state/callHistoryStore";
+import { useCallStore } from "../state/callStore";
+import { startCallWork } from "../state/callWork";
+import { parseEntries } from "../state/historyEntries";
+import { carryOut } from "./effects";
+import type { CallEvent, DirectCalls } from "./machine";
+import { step } from "./step";
+
+/** The calls of one account. Another sign-in has another, so what the last one has set off can no longer reach it. */
+interface Line {
+  /** Null while nobody is signed in. Undefined until it has been asked for. */
+  accountId?: string | null;
+  /** Until the history has been read, events wait for it. */
+  waiting?: CallEvent[];
+  firstRead?: Promise<void>;
+}
+
+let line: Line = { waiting: [] };
+
+/** Everything that happens to a call between two is reported here. */
+export function reportCall(event: CallEvent): void {
+  report(currentLine(), event);
+}
+
+/** Resolves once the history is in its store. Never rejects. */
+export function readCallHistory(): Promise<void> {
+  return readFor(currentLine());
+}
+
+function currentLine(): Line {
+  if (line.accountId !== undefined && line.accountId !== getActiveAccount()) hangUpLine();
+  return line;
+}
+
+function hangUpLine(): void {
+  line = { waiting: [] };
+  useCallHistoryStore.setState({ entries: [], seenAt: 0 });
+  useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
+}
+
+function report(own: Line, event: CallEvent): void {
+  if (own !== line) return;
+  if (own.waiting) {
+    own.waiting.push(event);
+    startCallWork(readFor(own));
+    return;
+  }
+  console.info(`[call] ${describe(event)}`);
+  const { entries } = useCallHistoryStore.getState();
+  const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
+  const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
+  write(calls);
+  for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
+}
+
+/** The whole event holds names, and the key to a room. */
+function describe(event: CallEvent): string {
+  const logged = { ...("call" in event && event.call), ...event };
+  return ["type", "id", "callId", "by", "reason", "push", "because"]
+    .flatMap((name) => Object.entries(logged).find(([key]) => key === name)?.[1] ?? [])
+    .join(" ");
+}
+
+function write({ entries, ...calls }: DirectCalls): void {
+  if (entries !== useCallHistoryStore.getState().entries) {
+    useCallHistoryStore.setState({ entries });
+    startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
+  }
+  useCallStore.setState(calls);
+}
+
+function readFor(own: Line): Promise<void> {
+  own.firstRead ??= read(own);
+  return own.firstRead;
+}
+
+async function read(own: Line): Promise<void> {
+  own.accountId = await ensureAccountScope();
+  const [entries, seenAt] = await Promise.all([readItem("callHistory"), readItem("callHistorySeenAt")]);
+  if (own !== line) return;
+  const { waiting = [] } = own;
+  own.waiting = undefined;
+  useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
+    entries: parseEntries(entries),
+    seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
+  }));
+  report(own, { type: "restarted", isInSight: AppState.currentState === "active" });
+  for (const event of waiting) report(own, event);
+}
+
+function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null> {
+  return getAccountItem(key).catch((error) => {
+    console.warn("[call] история не прочиталась:", error);
+    return null;
+  });
+}
+
+export async function clearCallHistory(): Promise<void> {
+  useCallHistoryStore.setState({ entries: [], seenAt: 0 });
+  await removeAccountItem("callHistory");
+  await removeAccountItem("callHistorySeenAt");
+}
+
+/** After a sign-out nothing of the account runs or rings, and no notification shows its messages to the next user. */
+export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<void> {
+  const { activeCall } = useCallStore.getState();
+  // The server has hung up for this device, and the history still has to learn how long it was talked.
+  if (activeCall && activeCall.type !== "groupCall")
+    reportCall({ type: "ended", callId: activeCall.id, reason: "hangup" });
+  hangUpLine();
+  useCallStore.getState().setIncomingGroupCall(null);
+  startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");
+  if (!keepDisk) await clearCallHistory();
+}
+
+async function cancelNotifications(): Promise<void> {
+  const shown = await Notifications.getDisplayed();
+  await Promise.all(shown.map(({ id }) => id && Notifications.cancel(id)));
+}

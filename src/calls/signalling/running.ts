@@ -1,0 +1,61 @@
+import type { PhoneCallOf } from "../../wire/phone";
+import type { ActiveDirectCall } from "../state/callStore";
+import { amend, type FinalCallStatus, findEntry, putFirst } from "../state/historyEntries";
+import { type DirectCalls, type Step, to } from "./machine";
+
+export function runningCall({ activeCall }: DirectCalls, callId: string): ActiveDirectCall | undefined {
+  return activeCall && activeCall.type !== "groupCall" && activeCall.id === callId ? activeCall : undefined;
+}
+
+export function runPlaced(
+  calls: DirectCalls,
+  call: PhoneCallOf<"phoneCallWaiting">,
+  peerName: string,
+  at: number,
+): Step {
+  const { id: callId, participantId: peerUserId, video } = call;
+  const idle = { ...calls, isPlacing: false };
+  if (calls.activeCall) return to(idle, { type: "hangUp", callId });
+  const entries = putFirst(calls.entries, {
+    callId,
+    peerUserId,
+    peerDisplayName: peerName,
+    direction: "outgoing",
+    video,
+    status: "ringing",
+    startedAt: at,
+  });
+  return to({ ...idle, entries, activeCall: { ...call, peerName, peerUserId } }, { type: "wait", callId });
+}
+
+/** A call has many causes to end, often two at once, and ends once: the first cause wins. */
+export function leave(
+  calls: DirectCalls,
+  callId: string,
+  unanswered: FinalCallStatus,
+  tellServer: boolean,
+  at: number,
+): Step {
+  const call = runningCall(calls, callId);
+  if (!call || call.isEnding) return to(calls);
+  const entry = findEntry(calls.entries, callId);
+  const outcome =
+    entry?.status === "ringing"
+      ? { status: unanswered }
+      : { durationSec: entry?.answeredAt === undefined ? undefined : wholeSeconds(entry.answeredAt, at) };
+  return to(
+    {
+      ...calls,
+      activeCall: { ...call, isEnding: true },
+      entries: amend(calls.entries, callId, { ...outcome, endedAt: at }),
+    },
+    {
+      type: "close",
+      callId,
+      tellServer,
+      talkSec: call.talkStartedAt === undefined ? undefined : wholeSeconds(call.talkStartedAt, at),
+    },
+  );
+}
+
+const wholeSeconds = (from: number, to: number) => Math.max(0, Math.floor((to - from) / 1000));
