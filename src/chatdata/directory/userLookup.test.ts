@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { announceConnection } from "../../foundation/onReturn";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
-import { setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
@@ -69,10 +69,10 @@ it("leaves out what cannot be an id, which would spoil the request for the other
   await expect.poll(() => requests).toEqual([["gleb"]]);
 });
 
-it("asks again for the next account, which gets no answer that was meant for the last", async () => {
+it("asks again after the next sign-in, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
   let answerLate = () => {};
-  await setActiveAccount("first");
+  beginStay("me");
   serveCards();
   ensureUsers(["vera"]);
   await expect.poll(() => directory().byId.vera).toBeDefined();
@@ -84,8 +84,9 @@ it("asks again for the next account, which gets no answer that was meant for the
   );
   ensureUsers(["late"]);
 
+  endStay();
   await directory().clear({ keepDisk: true });
-  await setActiveAccount("second");
+  beginStay("me");
   answerLate();
   ensureUsers(["vera"]);
 
@@ -105,6 +106,7 @@ it("keeps the status of a user whom an answer leaves out", async () => {
 it("drops statuses that arrive after a sign-out", async () => {
   serveStatus("anna", "userStatusOnline");
   const refreshed = presence().refresh(["anna"]);
+  endStay();
   presence().clear();
   await refreshed;
   expect(presence().statuses).toEqual({});

@@ -1,6 +1,6 @@
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
-import { getActiveAccount } from "../../session/account/accountScope";
+import { currentStay } from "../../session/account/stay";
 import { selectDirectoryEntry } from "./directoryEntry";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 import { distinctUserIds, usersApi } from "./usersApi";
@@ -26,7 +26,7 @@ export function ensureUsers(userIds: readonly (string | null | undefined)[]): vo
 }
 
 async function fetchMissing(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   const batch = userIds.join();
   try {
     await fetchIntoDirectory(userIds);
@@ -36,7 +36,7 @@ async function fetchMissing(userIds: readonly string[]): Promise<void> {
     if (isRefusal(error)) return;
     retries.later(batch, () => {
       for (const id of userIds) asked.delete(id);
-      if (getActiveAccount() === account) ensureUsers(userIds);
+      if (!stay.isOver) ensureUsers(userIds);
     });
   }
 }
@@ -47,9 +47,8 @@ export function refreshUser(userId: string): void {
 }
 
 async function fetchIntoDirectory(userIds: readonly string[]): Promise<void> {
-  const account = getActiveAccount();
+  const stay = currentStay();
   const cards = await usersApi.getUsers(userIds);
   for (const { id } of cards) asked.delete(id);
-  // Cards that were fetched for one account must not end up in the directory of the next.
-  if (getActiveAccount() === account) useUserDirectoryStore.getState().rememberUsers(cards);
+  if (!stay.isOver) useUserDirectoryStore.getState().rememberUsers(cards);
 }

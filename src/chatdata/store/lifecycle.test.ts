@@ -9,6 +9,7 @@ import {
 } from "../../../tests/support/chatHistory";
 import { announceConnection } from "../../foundation/onReturn";
 import { setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import { useReactionsStore } from "../chatData";
 import { chatDbHandle, closeDb } from "../db/handle";
 import { emptyChatMemoryState } from "./chatState";
@@ -74,6 +75,18 @@ it.each([
 
   await chats().hydrate();
   expect(listed()).toEqual(onDisk);
+});
+
+it("reads no list between sign-out and sign-in, which the next user would get", async () => {
+  await storeHistory(1);
+  endStay();
+  await chats().clear({ keepDisk: true });
+  await chats().hydrate();
+  expect([chats().hydrated, listed()]).toEqual([false, []]);
+
+  beginStay("me");
+  await chats().hydrate();
+  expect(listed()).toEqual(["chat"]);
 });
 
 it("opens a direct conversation that it creates with an empty window, and no other", async () => {

@@ -1,4 +1,6 @@
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { quietly } from "../../foundation/async/quietly";
+import { currentStay } from "../../session/account/stay";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
 
@@ -22,24 +24,24 @@ export function createLifecycle({
   retries,
   hooks,
 }: MemoryContext): LifecycleActions {
-  let generation = 0;
+  const beginRead = onlyLatest();
   let listRead: Promise<void> | undefined;
 
-  function startGeneration() {
-    generation += 1;
+  function dropWhatWasRead() {
+    beginRead();
     listRead = undefined;
     ledger.invalidateAllWindows();
     retries.forgetAll();
   }
 
   async function readList() {
-    const startedIn = generation;
+    const isLatest = beginRead();
     try {
       // The list is put into the store within the writer's step, so that no later commit is applied before it.
       await writer.enqueue("hydrate", async (db) => {
         const rows = await db.getConversations();
         const everListed = get().everListed || (await db.getKv(LISTED_KEY)) !== null;
-        if (generation === startedIn) {
+        if (isLatest()) {
           const conversations = Object.fromEntries(rows.map((row) => [row.id, row]));
           set({ conversations, everListed, hydrated: true });
         } else {
@@ -48,7 +50,7 @@ export function createLifecycle({
       });
     } catch (error) {
       console.warn("[chat] hydrate индекса чатов не удался:", error);
-      if (generation === startedIn) {
+      if (isLatest()) {
         listRead = undefined;
         retries.later("list", () => void hydrate());
       }
@@ -57,7 +59,8 @@ export function createLifecycle({
   }
 
   async function hydrate() {
-    if (get().hydrated) return;
+    // What is read after a sign-out would pass for the list of whoever signs in next.
+    if (get().hydrated || currentStay().isOver) return;
     listRead ??= readList();
     return listRead;
   }
@@ -73,14 +76,14 @@ export function createLifecycle({
 
     async rehydrate() {
       const overtaken = listRead;
-      startGeneration();
+      dropWhatWasRead();
       set({ ...emptyHistory(), mediaPatches: {}, hydrated: false });
       await overtaken;
       await hydrate();
     },
 
     async clear({ keepDisk = false } = {}) {
-      startGeneration();
+      dropWhatWasRead();
       set(emptyChatMemoryState());
       hooks.cleared?.();
       if (!keepDisk) void quietly(writer.enqueue("wipe", (db) => db.wipeChatDb()));

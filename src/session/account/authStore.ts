@@ -14,6 +14,7 @@ import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
 import { forgetOwedSignOut, readOwedSignOut, tellOwedSignOut } from "./owedSignOut";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
+import { beginStay, resumeStay } from "./stay";
 import { loadSessionFromDisk, storeDeviceRole, storeSession, storeUser } from "./storedSession";
 
 export interface SignInOptions {
@@ -79,6 +80,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     try {
       const session = await loadSessionFromDisk();
       if (!session || get().user) return;
+      resumeStay(session.user.id);
       set(session);
       sessionPorts.rememberAvatar(session.user.id, session.user.avatarId);
     } catch (error) {
@@ -154,6 +156,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       await forgetOwedWipe();
       await forgetOwedSignOut(user.id);
       await setActiveAccount(user.id);
+      beginStay(user.id);
       await storeSession(session, refreshToken);
       void renewSessionKey();
 

@@ -12,6 +12,7 @@ import { noteOwedWipe, wipeAccountData } from "./accountWipe";
 import { useBootstrapStore } from "./bootstrapStore";
 import { useLimitsStore } from "./limitsStore";
 import { isSignOutOwed, noteOwedSignOut, tellOwedSignOut } from "./owedSignOut";
+import { endStay } from "./stay";
 import { removeStoredSession } from "./storedSession";
 
 /** A server that is slower than this hears of the sign-out while the user goes on. */
@@ -91,6 +92,7 @@ async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: b
   if (run.wipe && run.userId) await noteOwedWipe(run.userId);
   await stopActivities(run.userId, notifyServer);
   await removeCredentials();
+  endStay();
   session.forget();
   await clearAccountStores({ keepDisk: !run.wipe });
   await clearActiveAccount();

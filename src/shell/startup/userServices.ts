@@ -1,5 +1,3 @@
-import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
-import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
@@ -20,6 +18,8 @@ import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { owedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
+import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
+import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
