@@ -192,14 +192,17 @@ describe("the stored history", () => {
     await expect.poll(() => calls().activeCall).not.toBeNull();
     phone.reportCall({ type: "peerCame", callId: "c" });
 
-    await phone.leaveAccountCalls({ keepDisk: true });
+    phone.bindSessionPorts({ clearCallHistory: phone.leaveAccountCalls });
+    await phone.auth().clearAuth();
     phone.reportCall({ type: "hungUp", callId: "c" });
     expect(calls().activeCall).toBeNull();
-    expect(await stored()).toEqual(["c answered", "old rejected"]);
-    expect(await phone.getAccountItem("callHistory")).toContain('"durationSec":0');
 
-    await phone.setActiveAccount("vera");
+    await phone.signIn("vera");
     requested();
     expect(await stored()).toEqual(["c ringing"]);
+    await phone.auth().clearAuth();
+    await phone.signIn("anna");
+    expect(await stored()).toEqual(["c answered", "old rejected"]);
+    expect(await phone.getAccountItem("callHistory")).toContain('"durationSec":0');
   });
 });

@@ -1,13 +1,8 @@
 import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
-import {
-  ensureAccountScope,
-  getAccountItem,
-  getActiveAccount,
-  removeAccountItem,
-  setAccountItem,
-} from "../../session/account/accountScope";
+import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { ClearOptions } from "../../session/ports";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
@@ -17,16 +12,15 @@ import { carryOut } from "./effects";
 import type { CallEvent, DirectCalls } from "./machine";
 import { step } from "./step";
 
-/** The calls of one account. Another sign-in has another, so what the last one has set off can no longer reach it. */
+/** The calls of one stay. What an earlier stay has set off can no longer reach them. */
 interface Line {
-  /** Null while nobody is signed in. Undefined until it has been asked for. */
-  accountId?: string | null;
+  stay: Stay;
   /** Until the history has been read, events wait for it. */
   waiting?: CallEvent[];
   firstRead?: Promise<void>;
 }
 
-let line: Line = { waiting: [] };
+let line: Line = { stay: currentStay(), waiting: [] };
 
 /** Everything that happens to a call between two is reported here. */
 export function reportCall(event: CallEvent): void {
@@ -39,23 +33,27 @@ export function readCallHistory(): Promise<void> {
 }
 
 function currentLine(): Line {
-  if (line.accountId !== undefined && line.accountId !== getActiveAccount()) hangUpLine();
+  if (line.stay !== currentStay()) hangUpLine();
   return line;
 }
 
 function hangUpLine(): void {
-  line = { waiting: [] };
+  line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
 }
 
 function report(own: Line, event: CallEvent): void {
-  if (own !== line) return;
+  if (own !== line || own.stay.isOver) return;
   if (own.waiting) {
     own.waiting.push(event);
     startCallWork(readFor(own));
-    return;
+  } else {
+    apply(own, event);
   }
+}
+
+function apply(own: Line, event: CallEvent): void {
   console.info(`[call] ${describe(event)}`);
   const { entries } = useCallHistoryStore.getState();
   const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
@@ -86,9 +84,8 @@ function readFor(own: Line): Promise<void> {
 }
 
 async function read(own: Line): Promise<void> {
-  own.accountId = await ensureAccountScope();
   const [entries, seenAt] = await Promise.all([readItem("callHistory"), readItem("callHistorySeenAt")]);
-  if (own !== line) return;
+  if (own !== line || own.stay.isOver) return;
   const { waiting = [] } = own;
   own.waiting = undefined;
   useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
@@ -117,7 +114,7 @@ export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<voi
   const { activeCall } = useCallStore.getState();
   // The server has hung up for this device, and the history still has to learn how long it was talked.
   if (activeCall && activeCall.type !== "groupCall")
-    reportCall({ type: "ended", callId: activeCall.id, reason: "hangup" });
+    apply(line, { type: "ended", callId: activeCall.id, reason: "hangup" });
   hangUpLine();
   useCallStore.getState().setIncomingGroupCall(null);
   startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");
