@@ -185,6 +185,16 @@ describe("the stored history", () => {
     expect(history()).toEqual([]);
   });
 
+  it("does not hold back a ring when it cannot be read, and is not replaced by it", async () => {
+    await store(entry("old", { status: "rejected" }));
+    phone.testPlatform.kv.fail(new Error("broken"));
+    requested();
+    await phone.whenCallWorkDone();
+    phone.testPlatform.kv.fail(null);
+    phone.reportCall({ type: "declined", callId: "c" });
+    expect([history(), await stored()]).toEqual([["c rejected"], ["old rejected"]]);
+  });
+
   it("keeps a talk that a sign-out ends, and stays out of the next account", async () => {
     await store(entry("old", { status: "rejected" }));
     phone.server.on("phone.requestCall", ok({ phoneCall: WAITING }));

@@ -18,6 +18,8 @@ interface Line {
   /** Until the history has been read, events wait for it. */
   waiting?: CallEvent[];
   firstRead?: Promise<void>;
+  /** The stored history could not be read, so the calls of this run must not take its place. */
+  isUnread?: boolean;
 }
 
 let line: Line = { stay: currentStay(), waiting: [] };
@@ -58,7 +60,7 @@ function apply(own: Line, event: CallEvent): void {
   const { entries } = useCallHistoryStore.getState();
   const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
   const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
-  write(calls);
+  write(own, calls);
   for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
 }
 
@@ -70,10 +72,11 @@ function describe(event: CallEvent): string {
     .join(" ");
 }
 
-function write({ entries, ...calls }: DirectCalls): void {
+function write({ isUnread }: Line, { entries, ...calls }: DirectCalls): void {
   if (entries !== useCallHistoryStore.getState().entries) {
     useCallHistoryStore.setState({ entries });
-    startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
+    if (!isUnread)
+      startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
   }
   useCallStore.setState(calls);
 }
@@ -88,22 +91,25 @@ async function read(own: Line): Promise<void> {
   if (own !== line || own.stay.isOver) return;
   const { waiting = [] } = own;
   own.waiting = undefined;
+  own.isUnread = entries === undefined;
   useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
-    entries: parseEntries(entries),
+    entries: parseEntries(entries ?? null),
     seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
   }));
   report(own, { type: "restarted", isInSight: AppState.currentState === "active" });
   for (const event of waiting) report(own, event);
 }
 
-function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null> {
+/** Undefined when it cannot be read. */
+function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null | undefined> {
   return getAccountItem(key).catch((error) => {
     console.warn("[call] история не прочиталась:", error);
-    return null;
+    return undefined;
   });
 }
 
 export async function clearCallHistory(): Promise<void> {
+  line.isUnread = false;
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   await removeAccountItem("callHistory");
   await removeAccountItem("callHistorySeenAt");
