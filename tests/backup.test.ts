@@ -25,6 +25,7 @@ async function load() {
     ...(await import("../src/security/backup/keys/keyStorage")),
     ...(await import("../src/security/backup/keys/recoveryKey")),
     ...(await import("../src/security/backup/restoreBackup")),
+    ...(await import("../src/security/backup/restoreQuestion")),
     ...(await import("../src/session/pin/rememberedPin")),
     credentials: await import("../src/platform/credentialStore"),
     cacheDir: (await import("../src/platform/files")).cacheDir,
@@ -52,8 +53,13 @@ async function annasPhone(texts = ["hello"]) {
       await app.credentials.removeCredential(`com.dozezer.backup.${kind}.${userId}`);
   }
 
+  async function loseHistory() {
+    await app.chatDbLazy.wipeChatDb();
+    app.useBackupStore.getState().clear();
+  }
+
   return {
-    ...{ app, userId, saved, history, forgetKeys },
+    ...{ app, userId, saved, history, forgetKeys, loseHistory },
     store: app.useBackupStore.getState,
     backUp: (options?: Parameters<typeof app.runBackupNow>[1]) => app.runBackupNow(userId, options),
     cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
@@ -148,11 +154,12 @@ describe("the PIN", () => {
   });
 
   it("changes over versions that the phone cannot open only after a fresh start, also at a second try", async () => {
-    const { app, userId, backUp, forgetKeys, saved } = await annasPhone();
+    const { app, userId, backUp, forgetKeys, loseHistory, saved } = await annasPhone();
     await backUp();
     await app.applyAccountPin(userId, "1111");
     const { versions } = await saved();
     await forgetKeys();
+    await loseHistory();
     app.testPlatform.native.set("CloudKey", null);
     await app.ensureCloudKey(userId);
     await expect(app.applyAccountPin(userId, "2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
@@ -193,8 +200,9 @@ describe("a phone of another platform, which has none of the old keys,", () => {
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {
-    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    const { app, userId, backUp, restore, loseKeys, loseHistory, recoveryKey } = await movedPhone();
     await loseKeys();
+    await loseHistory();
     await expect(app.applyAccountPin(userId, "1111")).rejects.toThrow("CLOUD_KEY_MISSING");
     const user = app.auth().user!;
     app.useAuthStore.setState({ user: { ...user, pinRequired: true } });
@@ -304,10 +312,11 @@ describe("the recovery key", () => {
 });
 
 it("leaves a saved backup alone until the user has answered for it, and for two days after a fresh start", async () => {
-  const { app, userId, saved, store } = await annasPhone();
+  const { app, userId, saved, store, loseHistory } = await annasPhone();
   await app.maybeAutoBackup(userId);
-  await store().update({ restoreResolved: false, lastSuccessAt: null });
+  await loseHistory();
   expect(await app.checkRestoreOffer(userId)).toBe(true);
+  await store().update({ lastSuccessAt: null });
   await app.maybeAutoBackup(userId);
   await app.resolveRestore("freshStart");
   await app.maybeAutoBackup(userId);

@@ -5,6 +5,7 @@ import { later, ok, refusal } from "../../tests/support/scriptedPhone";
 import { resetShell, settle, user } from "../../tests/support/shellState";
 import { useChatStore } from "../chatdata/chatData";
 import { type ScriptedAnswer, testPlatform } from "../platform/testing";
+import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
 import type { SavedBackup } from "../wire/backup";
@@ -46,6 +47,7 @@ beforeEach(async () => {
   testPlatform.http.answer(({ path }) => answers[path.replace("/api/", "")] ?? ok());
   useAuthStore.setState({ user: user(), deviceRole: "primary" });
   useChatStore.setState({ e2eeState: "this-device" });
+  await setActiveAccount("anna");
   deviceLockSession.reset();
   useBackupStore.getState().clear();
   await useBackupStore.getState().hydrate("anna");
@@ -61,7 +63,7 @@ describe("the backup screen", () => {
   });
 
   it("ends a run whose question for the PIN was open when the screen went", async () => {
-    await useBackupStore.getState().update({ restoreResolved: true });
+    useBackupStore.getState().setRestoreResolved(true);
     const { unmount } = await open(BackupScreen);
     await press("Создать копию сейчас");
     await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");
@@ -73,7 +75,7 @@ describe("the backup screen", () => {
   });
 
   it("does not call the old key new when another run has come before the replacement", async () => {
-    await useBackupStore.getState().update({ restoreResolved: true });
+    useBackupStore.getState().setRestoreResolved(true);
     await ensureRecoveryKey("anna");
     await open(BackupScreen);
     await press(/^Ключ восстановления/);

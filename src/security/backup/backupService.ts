@@ -1,30 +1,17 @@
-import { useChatStore } from "../../chatdata/chatData";
 import { now } from "../../platform/clock";
 import { getNetworkState } from "../../platform/networkState";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { useAuthStore } from "../../session/account/authStore";
-import { myUserId } from "../../session/account/myUserId";
-import type { BackupState } from "../../wire/backup";
-import { ownedBy, RunOwnerGoneError } from "../runOwner";
-import { backupApi, fetchBackupState } from "./backupApi";
-import { type BackupStore, backupStoreOfThisSignIn, useBackupStore } from "./backupStore";
+import { RunOwnerGoneError } from "../runOwner";
+import { backupStoreOf } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
 import { BackupPinRequiredError } from "./pinEntry";
-import {
-  backsUpOnThisDevice,
-  isSavedBackupProtected,
-  savedBackupOf,
-  shouldAutoBackup,
-  shouldOfferRestore,
-} from "./policy";
+import { isSavedBackupProtected, savedBackupOf, shouldAutoBackup } from "./policy";
+import { hasOwnHistory, makesBackups, readRemote, refreshBackupState } from "./restoreQuestion";
 
-// This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, lets one
-// run at a time, and keeps the answer to the question that follows a sign-in: restore, or start fresh?
+// This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, and lets
+// one run at a time.
 
 export type BackupOutcome = Pick<BackupRunResult, "cloudSynced" | "cloudStatus">;
-
-/** It gives nothing once the run's user has signed out. */
-type OwnStore = () => BackupStore | undefined;
 
 /**
  * A run reads the PIN secret at its start and saves its wraps minutes later. If the PIN changed in between,
@@ -32,34 +19,22 @@ type OwnStore = () => BackupStore | undefined;
  */
 export const withBackupKeys = createSerialQueue();
 
-async function storeFor(userId: string): Promise<OwnStore> {
-  if (myUserId() !== userId) return () => undefined;
-  const loaded = useBackupStore.getState().hydrate(userId);
-  const store = backupStoreOfThisSignIn();
-  await loaded;
-  return store;
-}
-
-function makesBackups(): boolean {
-  return backsUpOnThisDevice(useChatStore.getState().e2eeState, useAuthStore.getState().linked);
-}
-
 /** A call that finds a run under way neither waits for it nor starts another. */
 export async function runBackupNow(
   userId: string,
   options: Omit<BackupRunOptions, "hasOwnHistory"> = {},
 ): Promise<BackupOutcome> {
-  const store = await storeFor(userId);
+  const store = await backupStoreOf(userId);
   const atStart = store();
   if (!atStart) throw new RunOwnerGoneError();
   if (atStart.activity !== "idle") return { cloudSynced: true, cloudStatus: "synced" };
 
   atStart.setActivity("backingUp");
   try {
-    const result = await withBackupKeys(() =>
+    const result = await withBackupKeys(async () =>
       createBackup(userId, (progress) => store()?.setProgress(progress), {
         ...options,
-        hasOwnHistory: atStart.restoreResolved,
+        hasOwnHistory: await hasOwnHistory(userId),
       }),
     );
     store()?.setRemote(result.state);
@@ -90,7 +65,7 @@ function logSaved({ state, counts, cloudSynced }: BackupRunResult): void {
 
 /** It never fails, and never asks for the PIN. */
 export async function maybeAutoBackup(userId: string): Promise<void> {
-  const store = await storeFor(userId);
+  const store = await backupStoreOf(userId);
   const settings = store();
   if (settings?.activity !== "idle" || !makesBackups()) return;
   const { autoEnabled: enabled, lastSuccessAt } = settings;
@@ -116,55 +91,4 @@ function isOnWifi(): Promise<boolean> {
     ({ type, isConnected }) => type === "wifi" && isConnected === true,
     () => false,
   );
-}
-
-/** It never fails: the question then stays open for the next check. */
-export async function checkRestoreOffer(userId: string): Promise<boolean> {
-  const store = await storeFor(userId);
-  const isResolved = () => store()?.restoreResolved ?? true;
-  if (isResolved() || !makesBackups()) return false;
-  try {
-    const remote = await readRemote(userId, store);
-    return shouldOfferRestore({ remote, restoreResolved: isResolved() });
-  } catch (error) {
-    console.warn("[backup] проверка копии после входа не удалась:", error);
-    return false;
-  }
-}
-
-/** Where the server has no backup there is nothing to restore, which answers the question. */
-async function readRemote(userId: string, store: OwnStore): Promise<BackupState> {
-  const { data: remote } = await ownedBy(userId, backupApi).getBackup();
-  store()?.setRemote(remote);
-  if (remote.type === "backup.backupEmpty" && !store()?.restoreResolved) {
-    await store()?.update({ restoreResolved: true });
-  }
-  return remote;
-}
-
-export async function markRestoredByTransfer(userId: string): Promise<void> {
-  const store = await storeFor(userId);
-  await store()?.update({ restoreResolved: true, freshStartAt: null });
-}
-
-export function resolveRestore(choice: "restored" | "freshStart"): Promise<void> {
-  const freshStartAt = choice === "freshStart" ? now() : null;
-  return useBackupStore.getState().update({ restoreResolved: true, freshStartAt });
-}
-
-/** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
-export async function hasOwnHistory(userId: string): Promise<boolean> {
-  const store = await storeFor(userId);
-  return store()?.restoreResolved ?? false;
-}
-
-/** It never fails. */
-export async function refreshBackupState(): Promise<void> {
-  const store = backupStoreOfThisSignIn();
-  try {
-    const remote = await fetchBackupState();
-    store()?.setRemote(remote);
-  } catch (error) {
-    console.warn("[backup] не удалось прочитать состояние копии:", error);
-  }
 }

@@ -1,7 +1,8 @@
-import { isRecord, parseJson } from "../../foundation/json";
+import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
+import { myUserId } from "../../session/account/myUserId";
 import type { BackupState } from "../../wire/backup";
 import type { BackupPinReason } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -10,8 +11,6 @@ import type { BackupProgress } from "./progress";
 export interface BackupSettings {
   autoEnabled: boolean;
   lastSuccessAt: number | null;
-  /** The user has restored or declined the saved backup on this device, or there was none. */
-  restoreResolved: boolean;
   freshStartAt: number | null;
 }
 
@@ -19,6 +18,8 @@ export interface BackupStore extends BackupSettings {
   /** The settings are this user's. */
   userId: string | null;
   remote: BackupState | null;
+  /** The user has restored or declined what the server has, or it has nothing. `restoreQuestion.ts` knows. */
+  restoreResolved: boolean;
   activity: "idle" | "backingUp";
   progress: BackupProgress | null;
   /** The last run stopped for want of the PIN. */
@@ -26,6 +27,7 @@ export interface BackupStore extends BackupSettings {
 
   hydrate(userId: string): Promise<void>;
   setRemote(remote: BackupState): void;
+  setRestoreResolved(isResolved: boolean): void;
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
@@ -33,10 +35,14 @@ export interface BackupStore extends BackupSettings {
   clear(): void;
 }
 
+/** It gives nothing once the run's user has signed out. */
+export type OwnBackupStore = () => BackupStore | undefined;
+
 const EMPTY = {
-  ...settingsFrom(undefined),
+  ...settingsFrom({}),
   userId: null,
   remote: null,
+  restoreResolved: false,
   activity: "idle",
   progress: null,
   pinNeeded: null,
@@ -51,14 +57,17 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
   // It reads once for a sign-in: a second read would set a running backup back to "idle".
   hydrate(userId) {
     if (loading?.userId === userId) return loading.done;
-    const done = readSettings(userId).then((settings) => {
-      if (loading?.done === done) set({ ...EMPTY, ...settings, userId });
+    const done = readRecord(userId).then((record) => {
+      // An earlier build kept the answer in this record, from which the next write removes it.
+      const restoreResolved = record.restoreResolved === true;
+      if (loading?.done === done) set({ ...EMPTY, ...settingsFrom(record), restoreResolved, userId });
     });
     loading = { userId, done };
     return done;
   },
 
   setRemote: (remote) => set({ remote }),
+  setRestoreResolved: (restoreResolved) => set({ restoreResolved }),
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),
@@ -67,7 +76,7 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
     set(settings);
     const { userId } = get();
     if (!userId) return;
-    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom(get()))).catch((error) =>
+    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom({ ...get() }))).catch((error) =>
       console.warn("[backup] настройки копии не сохранились:", error),
     );
   },
@@ -79,26 +88,34 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
 }));
 
 /** A run takes this at its start. It gives the store until the next sign-out, and nothing from then on. */
-export function backupStoreOfThisSignIn(): () => BackupStore | undefined {
+export function backupStoreOfThisSignIn(): OwnBackupStore {
   const token = loading;
   return () => (loading === token ? useBackupStore.getState() : undefined);
 }
 
-async function readSettings(userId: string): Promise<BackupSettings> {
+/** Loads the user's settings first. */
+export async function backupStoreOf(userId: string): Promise<OwnBackupStore> {
+  if (myUserId() !== userId) return () => undefined;
+  const loaded = useBackupStore.getState().hydrate(userId);
+  const store = backupStoreOfThisSignIn();
+  await loaded;
+  return store;
+}
+
+async function readRecord(userId: string): Promise<JsonRecord> {
   try {
-    return settingsFrom(parseJson(await getItem(backupSettingsKeyFor(userId))));
+    const record = parseJson(await getItem(backupSettingsKeyFor(userId)));
+    return isRecord(record) ? record : {};
   } catch (error) {
     console.warn("[backup] настройки копии не прочитались:", error);
-    return settingsFrom(undefined);
+    return {};
   }
 }
 
-function settingsFrom(stored: unknown): BackupSettings {
-  const { autoEnabled, lastSuccessAt, restoreResolved, freshStartAt } = isRecord(stored) ? stored : {};
+function settingsFrom({ autoEnabled, lastSuccessAt, freshStartAt }: JsonRecord): BackupSettings {
   return {
     autoEnabled: autoEnabled !== false,
     lastSuccessAt: typeof lastSuccessAt === "number" ? lastSuccessAt : null,
-    restoreResolved: restoreResolved === true,
     freshStartAt: typeof freshStartAt === "number" ? freshStartAt : null,
   };
 }

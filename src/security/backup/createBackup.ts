@@ -20,6 +20,7 @@ import { accountRecoveryKey, type CloudKeys } from "./keys/recoveryKey";
 import { type AskPin, pinForBackup } from "./pinEntry";
 import { backupPinPlan, backupPinReason, savedBackupOf } from "./policy";
 import type { OnBackupProgress } from "./progress";
+import { noteOwnVersion } from "./restoreQuestion";
 
 // A backup is an encrypted archive on the server, whose key is wrapped once for the cloud key with the PIN
 // secret, and once for the recovery key. This file makes a version; `backupService.ts` decides when.
@@ -138,6 +139,7 @@ async function saveVersion(
       ...wraps,
       ...(rotateRecoveryKey && { rotateRecoveryKey }),
     };
+    await noteOwnVersion(userId, backupId);
     const { data } = await untilAnswered(() => api.saveBackup(version));
     const saved = savedBackupOf(data);
     if (!saved) throw new Error("сервер не подтвердил копию");

@@ -11,8 +11,8 @@ import {
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { markRestoredByTransfer } from "../backup/backupService";
 import type { OnBackupProgress } from "../backup/progress";
+import { markRestoredByTransfer } from "../backup/restoreQuestion";
 import { openFromDevice, sealForDevice } from "./transferKeys";
 
 interface Delivery {

@@ -13,8 +13,9 @@ import {
   removeBackupPin,
   setBackupPin,
 } from "../../backup/backupPin";
-import { hasOwnHistory, refreshBackupState, withBackupKeys } from "../../backup/backupService";
+import { withBackupKeys } from "../../backup/backupService";
 import { savedBackupOf } from "../../backup/policy";
+import { hasOwnHistory, refreshBackupState } from "../../backup/restoreQuestion";
 import { ownedBy } from "../../runOwner";
 import { declinePinOffer } from "./pinOffer";
 

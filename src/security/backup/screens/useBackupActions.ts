@@ -7,14 +7,14 @@ import { useMyUserId } from "../../../session/account/myUserId";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import type { BackupVersion } from "../../../wire/backup";
 import { RunOwnerGoneError } from "../../runOwner";
-import { fetchBackupState } from "../backupApi";
-import { refreshBackupState, runBackupNow } from "../backupService";
-import { useBackupStore } from "../backupStore";
+import { runBackupNow } from "../backupService";
+import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
 import { type CloudKeyStatus, cloudKeyStatus, readRecoveryKey } from "../keys/keyStorage";
 import { recoveryKeyToShow } from "../keys/recoveryKey";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
+import { readRemote, refreshBackupState } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
 interface BackupActionsOptions {
@@ -43,6 +43,11 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
       void cloudKeyStatus().then(setCloudStatus);
     }, []),
   );
+
+  /** A state that has not arrived yet must not pass for "no backup". */
+  async function knownRemote() {
+    return useBackupStore.getState().remote ?? readRemote(userId, await backupStoreOf(userId));
+  }
 
   /** There is no way to overwrite a protected backup: the user can only restore it. */
   async function mayReplaceSavedCopy(): Promise<boolean> {
@@ -108,9 +113,4 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
     showRecoveryKey: () => showRecoveryKey().catch(alertBackupFailure),
     confirmRotate: () => confirmRotate().catch(alertBackupFailure),
   };
-}
-
-/** A state that has not arrived yet must not pass for "no backup". */
-async function knownRemote() {
-  return useBackupStore.getState().remote ?? fetchBackupState();
 }
