@@ -4,7 +4,7 @@ import { message } from "./support/chatDatabase";
 import { backendForMessengers } from "./support/messengers";
 import { startPhone } from "./support/phone";
 import { later } from "./support/scriptedPhone";
-import { signUp } from "./support/signIn";
+import { PASSWORD, signUp } from "./support/signIn";
 
 const backend = backendForMessengers();
 
@@ -23,9 +23,10 @@ async function load() {
     ...(await import("../src/security/backup/backupService")),
     ...(await import("../src/security/backup/backupStore")),
     ...(await import("../src/security/backup/keys/keyStorage")),
-    ...(await import("../src/security/backup/keys/recoveryKey")),
+    ...(await import("../src/security/backup/recoveryKeyToShow")),
     ...(await import("../src/security/backup/restoreBackup")),
     ...(await import("../src/security/backup/restoreQuestion")),
+    ...(await import("../src/session/pin/accountPinApi")),
     ...(await import("../src/session/pin/rememberedPin")),
     credentials: await import("../src/platform/credentialStore"),
     cacheDir: (await import("../src/platform/files")).cacheDir,
@@ -100,7 +101,7 @@ describe("the PIN", () => {
 
   it("is asked for again only when it was a remembered one that the server refused", async () => {
     const { app, userId, backUp, saved, store } = await annasPhone();
-    await app.applyAccountPin(userId, "1111");
+    await app.accountPinApi.set({ pin: "1111" });
     await app.maybeAutoBackup(userId);
     expect(store()).toMatchObject({ pinNeeded: "protect", activity: "idle", lastSuccessAt: null });
 
@@ -131,7 +132,7 @@ describe("the PIN", () => {
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
   });
 
-  it("opens a version that was being made while it changed", async () => {
+  it("changes while a version is being made, which it opens", async () => {
     const { app, userId, backUp, restore, store } = await annasPhone();
     await backUp();
     const page = later();
@@ -142,16 +143,59 @@ describe("the PIN", () => {
     const running = backUp();
     await vi.waitFor(() => expect(store().progress).not.toBeNull());
 
-    const change = app.applyAccountPin(userId, "1111");
-    // These round trips give the change the time to overtake the run.
-    await Promise.race([
-      change,
-      app.fetchBackupState().then(app.fetchBackupState).then(app.fetchBackupState),
-    ]);
+    await app.applyAccountPin(userId, "1111");
     page.resolve();
-    await Promise.all([running, change]);
+    await running;
     expect(await restore({ kind: "cloud", pin: "1111" })).toEqual(["hello"]);
   });
+
+  it("lets backups run by themselves once it is set, also the first one", async () => {
+    const { app, userId, saved, store } = await annasPhone();
+    await app.applyAccountPin(userId, "1111");
+    await vi.waitFor(() =>
+      expect(store()).toMatchObject({ activity: "idle", lastSuccessAt: expect.any(Number) }),
+    );
+    expect(app.rememberedPin(userId)).toBeNull();
+    await store().update({ lastSuccessAt: null });
+    await app.maybeAutoBackup(userId);
+    expect(await saved()).toMatchObject({ versions: [{}, {}], pin: { type: "backupPinSet" } });
+  });
+
+  it("that another phone has removed has no part in the next one", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin(userId, "1111");
+    const [secret, recoveryKey] = [await app.readPinSecret(userId), await app.readRecoveryKey(userId)];
+    await app.removeAccountPin(userId, { currentPin: "1111" });
+    await backUp({ rotateRecoveryKey: true });
+    // This is how the phone finds itself when the account returns to it.
+    await app.savePinSecret(userId, secret!);
+    await app.saveRecoveryKey(userId, recoveryKey!);
+
+    await app.applyAccountPin(userId, "2222");
+    expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
+  });
+
+  it.each(["move", "start from nothing"])(
+    "that was forgotten takes no history with it unasked after a %s",
+    async (beginning) => {
+      const { app, userId, backUp, restore, saved, forgetKeys, loseHistory } = await annasPhone();
+      await backUp();
+      await app.applyAccountPin(userId, "1111");
+      await forgetKeys();
+      if (beginning === "start from nothing") {
+        await loseHistory();
+        await app.checkRestoreOffer(userId);
+        await app.resolveRestore("freshStart");
+        expect(await app.wouldCloseBackup(userId)).toBe(true);
+        return expect(await app.wouldCloseBackup(userId, "1111")).toBe(false);
+      }
+      expect(await app.wouldCloseBackup(userId)).toBe(false);
+      await app.removeAccountPin(userId, { password: PASSWORD });
+      await vi.waitFor(async () => expect((await saved()).versions).toHaveLength(2));
+      expect(await restore({ kind: "cloud" })).toEqual(["hello"]);
+    },
+  );
 
   it("changes over versions that the phone cannot open only after a fresh start, also at a second try", async () => {
     const { app, userId, backUp, forgetKeys, loseHistory, saved } = await annasPhone();
@@ -189,7 +233,7 @@ describe("a phone of another platform, which has none of the old keys,", () => {
   }
 
   it("goes on under the same PIN once it has the chats from the old phone", async () => {
-    const { app, userId, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    const { app, userId, backUp, restore, store, loseKeys, recoveryKey } = await movedPhone();
     await app.applyAccountPin(userId, "1111");
     await loseKeys();
     await app.markRestoredByTransfer(userId);
@@ -197,6 +241,14 @@ describe("a phone of another platform, which has none of the old keys,", () => {
     await app.applyAccountPin(userId, "2222", "1111");
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
     expect(await restore({ kind: "recovery", recoveryKey }, 1)).toEqual(["hello"]);
+
+    // The user is told of the new recovery key until they have seen it.
+    store().clear();
+    await app.refreshBackupState();
+    expect(store().hasNewRecoveryKey).toBe(true);
+    await app.noteRecoveryKeySeen(userId);
+    await backUp();
+    expect(store().hasNewRecoveryKey).toBe(false);
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {
@@ -225,7 +277,13 @@ describe("the recovery key", () => {
     app.testPlatform.native.set("CloudKey", null);
     await restore({ kind: "recovery", recoveryKey });
 
-    await expect(backUp(typing("0000"))).rejects.toMatchObject(refusedWith("BACKUP_PIN_INVALID"));
+    // Only a wrong PIN is called wrong, and it counts once.
+    await expect(backUp(typing("0000"))).rejects.toMatchObject(refusedWith("ACCOUNT_PIN_INVALID"));
+    await expect(app.backupApi.unlock("a guess")).rejects.toMatchObject({
+      response: { data: { attemptsLeft: 4 } },
+    });
+    vi.spyOn(app.accountPinApi, "set").mockRejectedValueOnce(new Error("no connection"));
+    await expect(backUp(typing("1111"))).rejects.toThrow("no connection");
     await backUp(typing("1111"));
     for (const version of [0, 1])
       expect(await restore({ kind: "cloud", pin: "1111" }, version)).toEqual(["hello"]);
@@ -247,32 +305,49 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
-  it.each(["backup", "PIN change"])(
+  it.each(["backup", "PIN change", "reset of the PIN by mail"])(
     "that another phone has replaced does not come back with a %s",
     async (step) => {
-      const { app, userId, backUp, restore } = await annasPhone();
+      const { app, userId, backUp, restore, saved } = await annasPhone();
       await backUp();
+      await app.applyAccountPin(userId, "1111");
       const old = (await app.readRecoveryKey(userId))!;
       await backUp({ rotateRecoveryKey: true });
       const recoveryKey = (await app.readRecoveryKey(userId))!;
       // This is how the phone finds itself when the account returns to it.
       await app.saveRecoveryKey(userId, old);
 
-      if (step === "PIN change") await app.applyAccountPin(userId, "1111");
+      if (step === "PIN change") await app.applyAccountPin(userId, "2222", "1111");
+      if (step === "reset of the PIN by mail") {
+        const { authHash } = (await app.accountPinApi.requestReset()).data;
+        await app.accountPinApi.confirmReset(authHash, await backend.latestCode("annika@zuna.test"));
+        await backend.shiftClock(8 * 24 * 3_600_000);
+        expect(await saved()).toMatchObject({ pin: { type: "backupPinLocked" } });
+        await backend.shiftClock(0);
+      }
       expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(recoveryKey);
       await backUp();
       expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
     },
   );
 
-  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
-    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+  it("is shown for the PIN on a phone that has just been filled, and no new one is made", async () => {
+    const { app, userId, backUp, forgetKeys } = await annasPhone();
     await backUp();
     await app.applyAccountPin(userId, "1111");
+    const recoveryKey = await app.readRecoveryKey(userId);
     await forgetKeys();
+    const show = (pin: string) =>
+      app.recoveryKeyToShow(userId, app.fetchBackupState, true, typing(pin).askPin);
+    await expect(show("")).rejects.toThrow("BACKUP_PIN_REQUIRED");
+    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await show("1111")).toBe(recoveryKey);
+  });
+
+  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
     const recoveryKey = (await app.recoveryKeyToShow(userId, app.fetchBackupState, true))!;
-    await backUp(typing("1111"));
-    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
 
     const { saveBackup } = app.backupApi;
     const save = vi

@@ -15,7 +15,8 @@ import { deleteAccount } from "./account/proof/deleteAccount";
 import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
-import { ensureCloudKey, ensureRecoveryKey } from "./backup/keys/keyStorage";
+import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
+import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 
@@ -74,8 +75,20 @@ describe("the backup screen", () => {
     expect(alertTitles()).toEqual([]);
   });
 
+  it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
+    answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
+    await ensureRecoveryKey("anna");
+    await noteNewRecoveryKey("anna");
+    await open(BackupScreen);
+    await press("Показать ключ");
+    screen.getByText("Новый ключ восстановления");
+    await press("Готово");
+    await settle(refreshBackupState);
+    expect(screen.queryByText("Показать ключ")).toBeNull();
+  });
+
   it("does not call the old key new when another run has come before the replacement", async () => {
-    useBackupStore.getState().setRestoreResolved(true);
+    answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
     await ensureRecoveryKey("anna");
     await open(BackupScreen);
     await press(/^Ключ восстановления/);
@@ -145,6 +158,14 @@ it("the security settings ask again after a minute in the background, and leave 
     expect(stack()).toHaveLength(routes);
   }
   stop();
+});
+
+it("whoever has started fresh learns what a forgotten PIN takes with it before it goes", async () => {
+  await useBackupStore.getState().update({ freshStartAt: 1 });
+  await open(SettingsSecurityScreen);
+  await press(/^PIN Zuna/);
+  await press("Забыл PIN");
+  await screen.findByText(/открыть её останется ключом восстановления/);
 });
 
 describe("the PIN screen", () => {

@@ -1,29 +1,20 @@
 import { now } from "../../platform/clock";
 import { getNetworkState } from "../../platform/networkState";
-import { createSerialQueue } from "../../platform/serialQueue";
 import { RunOwnerGoneError } from "../runOwner";
 import { backupStoreOf } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
+import { isRecoveryKeyNew } from "./keys/keyStorage";
 import { BackupPinRequiredError } from "./pinEntry";
 import { isSavedBackupProtected, savedBackupOf, shouldAutoBackup } from "./policy";
-import { hasOwnHistory, makesBackups, readRemote, refreshBackupState } from "./restoreQuestion";
+import { makesBackups, readRemote, refreshBackupState } from "./restoreQuestion";
 
 // This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, and lets
 // one run at a time.
 
 export type BackupOutcome = Pick<BackupRunResult, "cloudSynced" | "cloudStatus">;
 
-/**
- * A run reads the PIN secret at its start and saves its wraps minutes later. If the PIN changed in between,
- * no PIN would open that version. So runs and changes of the PIN take turns.
- */
-export const withBackupKeys = createSerialQueue();
-
 /** A call that finds a run under way neither waits for it nor starts another. */
-export async function runBackupNow(
-  userId: string,
-  options: Omit<BackupRunOptions, "hasOwnHistory"> = {},
-): Promise<BackupOutcome> {
+export async function runBackupNow(userId: string, options?: BackupRunOptions): Promise<BackupOutcome> {
   const store = await backupStoreOf(userId);
   const atStart = store();
   if (!atStart) throw new RunOwnerGoneError();
@@ -31,14 +22,10 @@ export async function runBackupNow(
 
   atStart.setActivity("backingUp");
   try {
-    const result = await withBackupKeys(async () =>
-      createBackup(userId, (progress) => store()?.setProgress(progress), {
-        ...options,
-        hasOwnHistory: await hasOwnHistory(userId),
-      }),
-    );
+    const result = await createBackup(userId, (progress) => store()?.setProgress(progress), options);
     store()?.setRemote(result.state);
     store()?.setPinNeeded(null);
+    store()?.setHasNewRecoveryKey(await isRecoveryKeyNew(userId));
     await store()?.update({ lastSuccessAt: now() });
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
@@ -63,14 +50,19 @@ function logSaved({ state, counts, cloudSynced }: BackupRunResult): void {
   );
 }
 
-/** It never fails, and never asks for the PIN. */
 export async function maybeAutoBackup(userId: string): Promise<void> {
   const store = await backupStoreOf(userId);
   const settings = store();
   if (settings?.activity !== "idle" || !makesBackups()) return;
   const { autoEnabled: enabled, lastSuccessAt } = settings;
-  if (!shouldAutoBackup({ enabled, lastSuccessAt, isWifi: await isOnWifi(), now: now() })) return;
+  if (shouldAutoBackup({ enabled, lastSuccessAt, isWifi: await isOnWifi(), now: now() }))
+    await backUpUnasked(userId);
+}
 
+/** Replaces no history that this phone lacks. It never fails, and never asks for the PIN. */
+export async function backUpUnasked(userId: string): Promise<void> {
+  const store = await backupStoreOf(userId);
+  if (!store() || !makesBackups()) return;
   try {
     const remote = await readRemote(userId, store);
     const current = store();

@@ -24,6 +24,8 @@ export interface BackupStore extends BackupSettings {
   progress: BackupProgress | null;
   /** The last run stopped for want of the PIN. */
   pinNeeded: BackupPinReason | null;
+  /** A recovery key has taken the place of the user's, who has not seen it yet. */
+  hasNewRecoveryKey: boolean;
 
   hydrate(userId: string): Promise<void>;
   setRemote(remote: BackupState): void;
@@ -31,6 +33,7 @@ export interface BackupStore extends BackupSettings {
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
+  setHasNewRecoveryKey(hasNew: boolean): void;
   update(settings: Partial<BackupSettings>): Promise<void>;
   clear(): void;
 }
@@ -46,6 +49,7 @@ const EMPTY = {
   activity: "idle",
   progress: null,
   pinNeeded: null,
+  hasNewRecoveryKey: false,
 } as const;
 
 /** The read of one sign-in. The object itself is the token of that sign-in. */
@@ -71,6 +75,7 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),
+  setHasNewRecoveryKey: (hasNewRecoveryKey) => set({ hasNewRecoveryKey }),
 
   async update(settings) {
     set(settings);

@@ -11,6 +11,7 @@ import type { BackupState } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
 import { backupApi } from "./backupApi";
 import { backupStoreOf, type OwnBackupStore } from "./backupStore";
+import { isRecoveryKeyNew } from "./keys/keyStorage";
 import { backsUpOnThisDevice, savedBackupOf, shouldOfferRestore } from "./policy";
 
 const ANSWER_KEY = "backup.answeredFor";
@@ -46,6 +47,7 @@ export async function readRemote(userId: string, store: OwnBackupStore): Promise
     store()?.restoreResolved || ids[0] === undefined || (await readAnswer(userId)).includes(ids[0]);
   if (isResolved) await saveAnswer(userId, ids);
   store()?.setRestoreResolved(isResolved);
+  store()?.setHasNewRecoveryKey(await isRecoveryKeyNew(userId));
   return remote;
 }
 

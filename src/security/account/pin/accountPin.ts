@@ -1,19 +1,24 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { useAuthStore } from "../../../session/account/authStore";
 import { myUserId } from "../../../session/account/myUserId";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
+import { rememberPin } from "../../../session/pin/rememberedPin";
 import type { SavedBackup } from "../../../wire/backup";
 import type { AccountPinState } from "../../../wire/records";
 import { fetchBackupState } from "../../backup/backupApi";
 import {
   fetchMissingPinSecret,
   isKeyFailure,
+  opensAllVersions,
   type PinRemovalProof,
   removeBackupPin,
   setBackupPin,
 } from "../../backup/backupPin";
-import { withBackupKeys } from "../../backup/backupService";
+import { backUpUnasked } from "../../backup/backupService";
+import { backupStoreOf, useBackupStore } from "../../backup/backupStore";
+import { withBackupKeys } from "../../backup/keys/keysInForce";
 import { savedBackupOf } from "../../backup/policy";
 import { hasOwnHistory, refreshBackupState } from "../../backup/restoreQuestion";
 import { ownedBy } from "../../runOwner";
@@ -28,10 +33,14 @@ export async function applyAccountPin(
 ): Promise<AccountPinState> {
   const setAlone = async () =>
     (await ownedBy(userId, accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
-  const state = await changePin(userId, currentPin, async (backup) => {
-    if (!backup) return setAlone();
+  const {
+    result: state,
+    backup,
+    staysOpen,
+  } = await changePin(userId, currentPin, async (saved) => {
+    if (!saved) return setAlone();
     try {
-      return await setBackupPin(userId, backup, pin, currentPin, await hasOwnHistory(userId));
+      return await setBackupPin(userId, saved, pin, currentPin, await hasOwnHistory(userId));
     } catch (error) {
       // Until the demanded PIN is set, the user gets to no screen on which to restore the backup or to decline it.
       if (!useAuthStore.getState().user?.pinRequired || !isKeyFailure(error)) throw error;
@@ -42,13 +51,18 @@ export async function applyAccountPin(
 
   useAccountPinStore.getState().setState(state);
   useAuthStore.getState().markPinSet();
+  // The first backup needs the PIN too, and only now does the app know it.
+  if (backup ? !staysOpen : useBackupStore.getState().autoEnabled) {
+    rememberPin(userId, pin);
+    bestEffort(backUpUnasked(userId));
+  }
   return state;
 }
 
 export async function removeAccountPin(userId: string, proof: PinRemovalProof): Promise<void> {
   const currentPin = "currentPin" in proof ? proof.currentPin : undefined;
-  await changePin(userId, currentPin, async (backup) => {
-    if (backup) await removeBackupPin(userId, backup, proof, await hasOwnHistory(userId));
+  const { backup, staysOpen } = await changePin(userId, currentPin, async (saved) => {
+    if (saved) await removeBackupPin(userId, saved, proof, await hasOwnHistory(userId));
     else await ownedBy(userId, accountPinApi).delete(proof);
   });
   if (myUserId() !== userId) return;
@@ -56,26 +70,41 @@ export async function removeAccountPin(userId: string, proof: PinRemovalProof): 
   // The offer is put off first, or the state without a PIN would bring it up at once.
   useAuthStore.getState().postponePinSetup();
   useAccountPinStore.getState().setState({ type: "accountPinNone" });
+  if (backup && !staysOpen) bestEffort(backUpUnasked(userId));
   await declinePinOffer();
 }
 
+/**
+ * After a start from nothing the saved backup has a history that this phone lacks. Tells whether a change of the PIN
+ * would leave it to the recovery key alone.
+ */
+export async function wouldCloseBackup(userId: string, currentPin?: string): Promise<boolean> {
+  const store = await backupStoreOf(userId);
+  if (!store()?.freshStartAt) return false;
+  const backup = await openedForPin(userId, currentPin);
+  return backup !== null && !(await opensAllVersions(userId, backup));
+}
+
+/** What this phone could open before the change stays open after it. */
 function changePin<Result>(
   userId: string,
   currentPin: string | undefined,
   change: (backup: SavedBackup | null) => Promise<Result>,
-): Promise<Result> {
+): Promise<{ result: Result; backup: SavedBackup | null; staysOpen: boolean }> {
   return withBackupKeys(async () => {
-    const backup = await backupForPin();
-    if (backup) await fetchMissingPinSecret(userId, backup, currentPin);
+    const backup = await openedForPin(userId, currentPin);
+    const staysOpen = backup !== null && (await opensAllVersions(userId, backup));
     const result = await change(backup);
     if (backup) void refreshBackupState();
-    return result;
+    return { result, backup, staysOpen };
   });
 }
 
-async function backupForPin(): Promise<SavedBackup | null> {
+async function openedForPin(userId: string, currentPin?: string): Promise<SavedBackup | null> {
   try {
-    return savedBackupOf(await fetchBackupState());
+    const backup = savedBackupOf(await fetchBackupState());
+    if (backup) await fetchMissingPinSecret(userId, backup, currentPin);
+    return backup;
   } catch (error) {
     if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return null;
     throw error;

@@ -10,10 +10,16 @@ import { RunOwnerGoneError } from "../../runOwner";
 import { runBackupNow } from "../backupService";
 import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
-import { type CloudKeyStatus, cloudKeyStatus, readRecoveryKey } from "../keys/keyStorage";
-import { recoveryKeyToShow } from "../keys/recoveryKey";
+import {
+  type CloudKeyStatus,
+  cloudKeyStatus,
+  isRecoveryKeyNew,
+  noteRecoveryKeySeen,
+  readRecoveryKey,
+} from "../keys/keyStorage";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
+import { recoveryKeyToShow } from "../recoveryKeyToShow";
 import { readRemote, refreshBackupState } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
@@ -74,9 +80,19 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   }
 
   async function showRecoveryKey(): Promise<void> {
-    const key = await recoveryKeyToShow(userId, knownRemote, makesBackups);
-    if (key) setShownKey({ key: formatRecoveryKey(key), fresh: false });
-    else Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
+    const key = await recoveryKeyToShow(userId, knownRemote, makesBackups, askPin);
+    if (key) return setShownKey({ key: formatRecoveryKey(key), fresh: await isRecoveryKeyNew(userId) });
+    if (!makesBackups) return Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
+    Alert.alert(t("backup.recoveryTitle"), t("backup.recoveryElsewhere"), [
+      { text: t("common.done"), style: "cancel" },
+      { text: t("backup.recoveryRotate"), onPress: () => void confirmRotate().catch(alertBackupFailure) },
+    ]);
+  }
+
+  function hideKey(): void {
+    setShownKey(null);
+    useBackupStore.getState().setHasNewRecoveryKey(false);
+    void noteRecoveryKeySeen(userId);
   }
 
   async function confirmRotate(): Promise<void> {
@@ -108,7 +124,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   return {
     cloudStatus,
     shownKey,
-    hideKey: () => setShownKey(null),
+    hideKey,
     backupNow: () => backupNow().catch(alertBackupFailure),
     showRecoveryKey: () => showRecoveryKey().catch(alertBackupFailure),
     confirmRotate: () => confirmRotate().catch(alertBackupFailure),
