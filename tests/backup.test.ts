@@ -404,6 +404,19 @@ it("leaves a saved backup alone until the user has answered for it, and for two 
   expect(await app.checkRestoreOffer(userId)).toBe(false);
 });
 
+it("does not build and send everything anew at the next return after a failed automatic run", async () => {
+  const { app, userId, store } = await annasPhone();
+  const upload = vi.fn(() => ({ status: 503 }));
+  app.testPlatform.transfers.answer(upload);
+  for (let visit = 0; visit < 3; visit++) await app.maybeAutoBackup(userId);
+  expect(upload).toHaveBeenCalledOnce();
+
+  app.testPlatform.transfers.answer(null);
+  await store().update({ lastFailureAt: 0 });
+  await app.maybeAutoBackup(userId);
+  expect(store()).toMatchObject({ failedRuns: 0, lastSuccessAt: expect.any(Number) });
+});
+
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {
   const { app, backUp, restore, history, cachedFiles } = await annasPhone();
   await backUp();

@@ -26,7 +26,7 @@ export async function runBackupNow(userId: string, options?: BackupRunOptions): 
     store()?.setRemote(result.state);
     store()?.setPinNeeded(null);
     store()?.setHasNewRecoveryKey(await isRecoveryKeyNew(userId));
-    await store()?.update({ lastSuccessAt: now() });
+    await store()?.update({ lastSuccessAt: now(), failedRuns: 0, lastFailureAt: null });
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
   } catch (error) {
@@ -54,8 +54,7 @@ export async function maybeAutoBackup(userId: string): Promise<void> {
   const store = await backupStoreOf(userId);
   const settings = store();
   if (settings?.activity !== "idle" || !makesBackups()) return;
-  const { autoEnabled: enabled, lastSuccessAt } = settings;
-  if (shouldAutoBackup({ enabled, lastSuccessAt, isWifi: await isOnWifi(), now: now() }))
+  if (shouldAutoBackup({ ...settings, enabled: settings.autoEnabled, isWifi: await isOnWifi(), now: now() }))
     await backUpUnasked(userId);
 }
 
@@ -72,9 +71,11 @@ export async function backUpUnasked(userId: string): Promise<void> {
     }
     await runBackupNow(userId);
   } catch (error) {
-    if (!(error instanceof BackupPinRequiredError))
-      return console.warn("[backup] автокопия не удалась:", error);
-    console.log(`[backup] автокопия пропущена: нужен PIN Zuna (${error.reason})`);
+    if (error instanceof BackupPinRequiredError)
+      return console.log(`[backup] автокопия пропущена: нужен PIN Zuna (${error.reason})`);
+    console.warn("[backup] автокопия не удалась:", error);
+    const failedRuns = (store()?.failedRuns ?? 0) + 1;
+    await store()?.update({ failedRuns, lastFailureAt: now() });
   }
 }
 

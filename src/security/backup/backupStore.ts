@@ -11,6 +11,9 @@ import type { BackupProgress } from "./progress";
 export interface BackupSettings {
   autoEnabled: boolean;
   lastSuccessAt: number | null;
+  /** The automatic runs that have failed since the last success. */
+  failedRuns: number;
+  lastFailureAt: number | null;
   freshStartAt: number | null;
 }
 
@@ -117,10 +120,13 @@ async function readRecord(userId: string): Promise<JsonRecord> {
   }
 }
 
-function settingsFrom({ autoEnabled, lastSuccessAt, freshStartAt }: JsonRecord): BackupSettings {
+function settingsFrom(record: JsonRecord): BackupSettings {
+  const numberIn = (value: unknown) => (typeof value === "number" ? value : null);
   return {
-    autoEnabled: autoEnabled !== false,
-    lastSuccessAt: typeof lastSuccessAt === "number" ? lastSuccessAt : null,
-    freshStartAt: typeof freshStartAt === "number" ? freshStartAt : null,
+    autoEnabled: record.autoEnabled !== false,
+    lastSuccessAt: numberIn(record.lastSuccessAt),
+    failedRuns: numberIn(record.failedRuns) ?? 0,
+    lastFailureAt: numberIn(record.lastFailureAt),
+    freshStartAt: numberIn(record.freshStartAt),
   };
 }
