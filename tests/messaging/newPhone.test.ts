@@ -142,3 +142,15 @@ it.each([
   await emptied.app.resolveRestore("restored");
   expect(await nextDay(emptied)).not.toEqual(before);
 });
+
+it("a phone that got its chats from one with a PIN goes on with the backups by itself", async () => {
+  const boris = await newUser(backend, "boris");
+  await boris.app.applyAccountPin(boris.userId, "2468");
+  await soon(async () =>
+    expect(await boris.app.fetchBackupState()).toMatchObject({ pin: { type: "backupPinSet" } }),
+  );
+  const newPhone = await handOverAccount(backend, boris);
+  await newPhone.app.takeTransferIfAny(boris.userId);
+  // One is due at once.
+  expect(await nextDay(newPhone)).toHaveLength(3);
+});

@@ -8,6 +8,7 @@ import type { PrimarySwitchPending } from "../../wire/account";
 import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
+import { readPinSecret } from "../backup/keys/keyStorage";
 import { ownedBy } from "../runOwner";
 import {
   forgetPrivateKey,
@@ -63,6 +64,7 @@ export async function approveWithTransfer(userId: string, pending: PrimarySwitch
     await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
     await sendHistory(userId, {
       publicKey: transferKey,
+      pinSecret: await readPinSecret(userId),
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
       onProgress: (progress) => storeOf(userId)?.setProgress(progress),

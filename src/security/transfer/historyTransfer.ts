@@ -11,12 +11,15 @@ import {
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
+import { savePinSecret } from "../backup/keys/keyStorage";
 import type { OnBackupProgress } from "../backup/progress";
 import { markRestoredByTransfer } from "../backup/restoreQuestion";
-import { openFromDevice, sealForDevice } from "./transferKeys";
+import { addPinSecret, openFromDevice, openPinSecret, sealForDevice } from "./transferKeys";
 
 interface Delivery {
   publicKey: string;
+  /** Only a phone that takes over the backups gets it. */
+  pinSecret?: string | null;
   getUploadUrl(size: number): Promise<{ data: { uploadUrl: string } }>;
   announce(transfer: TransferEnvelope): Promise<unknown>;
   onProgress: OnBackupProgress;
@@ -27,7 +30,9 @@ export async function sendHistory(userId: string, delivery: Delivery): Promise<v
   await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
   const archive = await buildEncryptedArchive(userId, delivery.onProgress);
   try {
-    const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);
+    const { publicKey, pinSecret } = delivery;
+    const sealedKey = await sealForDevice(publicKey, archive.keyB64);
+    const wrappedKey = pinSecret ? await addPinSecret(publicKey, sealedKey, pinSecret) : sealedKey;
     const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, delivery.onProgress);
     await delivery.announce({ size: archive.size, iv: archive.ivB64, sha256: archive.sha256B64, wrappedKey });
@@ -45,8 +50,16 @@ export async function receiveHistory(
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
   const counts = await importEncryptedArchive(userId, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  await takePinSecret(userId, privateKey, wrappedKey).catch((error) =>
+    console.warn("[transfer] половина PIN не принята:", error),
+  );
   await markRestoredByTransfer(userId);
   return counts;
+}
+
+async function takePinSecret(userId: string, privateKey: string, sealedKey: string): Promise<void> {
+  const pinSecret = await openPinSecret(privateKey, sealedKey);
+  if (pinSecret) await savePinSecret(userId, pinSecret);
 }
 
 /** A key that cannot be read counts as none. */
