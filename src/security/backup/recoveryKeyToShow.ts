@@ -1,6 +1,6 @@
 import type { BackupState } from "../../wire/backup";
 import { fetchMissingPinSecret } from "./backupPin";
-import { ensureRecoveryKey, readRecoveryKey } from "./keys/keyStorage";
+import { ensureRecoveryKey, readCloudKey, readRecoveryKey } from "./keys/keyStorage";
 import { adoptRecoveryKey, withBackupKeys } from "./keys/keysInForce";
 import { type AskPin, provedPin } from "./pinEntry";
 import { savedBackupOf } from "./policy";
@@ -22,7 +22,7 @@ export async function recoveryKeyToShow(
   const backup = savedBackupOf(remote);
   // The first backup will be under the key that is shown here.
   if (!backup) return ensureRecoveryKey(userId);
-  if (backup.pin.type !== "backupPinSet") return null;
+  if (backup.pin.type !== "backupPinSet" || !(await readCloudKey(userId))) return null;
   const pin = await provedPin(userId, "continue", askPin);
   await withBackupKeys(() => fetchMissingPinSecret(userId, backup, pin));
   return adoptRecoveryKey(userId, remote);

@@ -4,14 +4,18 @@
 
 import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
+import { rememberedPin } from "../../session/pin/rememberedPin";
 import type { BackupState } from "../../wire/backup";
 import { ownedBy } from "../runOwner";
 import { backupApi } from "./backupApi";
+import { fetchMissingPinSecret } from "./backupPin";
 import { backupStoreOf, type OwnBackupStore } from "./backupStore";
 import { isRecoveryKeyNew } from "./keys/keyStorage";
+import { withBackupKeys } from "./keys/keysInForce";
 import { backsUpOnThisDevice, savedBackupOf, shouldOfferRestore } from "./policy";
 
 const ANSWER_KEY = "backup.answeredFor";
@@ -82,6 +86,14 @@ async function resolve(userId: string, freshStartAt: number | null): Promise<voi
   if (atStart.remote) await saveAnswer(userId, idsOf(atStart.remote));
   else await refreshBackupState();
   await store()?.update({ freshStartAt });
+
+  // With the PIN that has just confirmed this phone, the backups to come can run by themselves.
+  const [pin, backup] = [rememberedPin(userId), savedBackupOf(atStart.remote)];
+  if (pin && backup)
+    bestEffort(
+      withBackupKeys(() => fetchMissingPinSecret(userId, backup, pin)),
+      "[backup] половина PIN не получена:",
+    );
 }
 
 export const markRestoredByTransfer = (userId: string) => resolve(userId, null);
