@@ -102,6 +102,8 @@ async function keysForVersion(userId: string, askPin?: AskPin): Promise<VersionK
 
   if (plan !== "unlock" || !(await unlockBackup(userId, backup, pin)))
     await setBackupPin(userId, backup, pin, pin, await hasOwnHistory(userId));
+  const { opensBackup } = await keysInForce(userId, await readRemote(userId));
+  if (!opensBackup) throw new Error("половина PIN не сохранилась");
   return keysForVersion(userId, askPin);
 }
 

@@ -95,6 +95,7 @@ function changePin<Result>(
     const backup = await openedForPin(userId, currentPin);
     const staysOpen = backup !== null && (await opensAllVersions(userId, backup));
     const result = await change(backup);
+    (await backupStoreOf(userId))()?.setPinNeeded(null);
     if (backup) void refreshBackupState();
     return { result, backup, staysOpen };
   });
