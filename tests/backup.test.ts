@@ -4,7 +4,7 @@ import { message } from "./support/chatDatabase";
 import { backendForMessengers } from "./support/messengers";
 import { startPhone } from "./support/phone";
 import { later } from "./support/scriptedPhone";
-import { signIn, signUp } from "./support/signIn";
+import { PASSWORD, signIn, signUp } from "./support/signIn";
 
 const backend = backendForMessengers();
 
@@ -23,8 +23,10 @@ async function load() {
     ...(await import("../src/security/backup/backupService")),
     ...(await import("../src/security/backup/backupStore")),
     ...(await import("../src/security/backup/keys/keyStorage")),
-    ...(await import("../src/security/backup/keys/recoveryKey")),
+    ...(await import("../src/security/backup/recoveryKeyToShow")),
     ...(await import("../src/security/backup/restoreBackup")),
+    ...(await import("../src/security/backup/restoreQuestion")),
+    ...(await import("../src/session/pin/accountPinApi")),
     ...(await import("../src/session/pin/rememberedPin")),
     credentials: await import("../src/platform/credentialStore"),
     cacheDir: (await import("../src/platform/files")).cacheDir,
@@ -52,8 +54,19 @@ async function annasPhone(texts = ["hello"]) {
       await app.credentials.removeCredential(`com.dozezer.backup.${kind}.${userId}`);
   }
 
+  function signInAnew() {
+    app.endStay();
+    app.useBackupStore.getState().clear();
+    app.beginStay(userId);
+  }
+
+  async function loseHistory() {
+    await app.chatDbLazy.wipeChatDb();
+    signInAnew();
+  }
+
   return {
-    ...{ app, userId, saved, history, forgetKeys },
+    ...{ app, userId, saved, history, forgetKeys, signInAnew, loseHistory },
     store: app.useBackupStore.getState,
     backUp: (options?: Parameters<typeof app.runBackupNow>[0]) => app.runBackupNow(options),
     cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
@@ -94,7 +107,7 @@ describe("the PIN", () => {
 
   it("is asked for again only when it was a remembered one that the server refused", async () => {
     const { app, userId, backUp, saved, store } = await annasPhone();
-    await app.applyAccountPin("1111");
+    await app.accountPinApi.set({ pin: "1111" });
     await app.maybeAutoBackup();
     expect(store()).toMatchObject({ pinNeeded: "protect", activity: "idle", lastSuccessAt: null });
 
@@ -125,7 +138,7 @@ describe("the PIN", () => {
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
   });
 
-  it("opens a version that was being made while it changed", async () => {
+  it("changes while a version is being made, which it opens", async () => {
     const { app, backUp, restore, store } = await annasPhone();
     await backUp();
     const page = later();
@@ -136,23 +149,67 @@ describe("the PIN", () => {
     const running = backUp();
     await vi.waitFor(() => expect(store().progress).not.toBeNull());
 
-    const change = app.applyAccountPin("1111");
-    // These round trips give the change the time to overtake the run.
-    await Promise.race([
-      change,
-      app.fetchBackupState().then(app.fetchBackupState).then(app.fetchBackupState),
-    ]);
+    await app.applyAccountPin("1111");
     page.resolve();
-    await Promise.all([running, change]);
+    await running;
     expect(await restore({ kind: "cloud", pin: "1111" })).toEqual(["hello"]);
   });
 
+  it("lets backups run by themselves once it is set, also the first one", async () => {
+    const { app, userId, saved, store } = await annasPhone();
+    await app.applyAccountPin("1111");
+    await vi.waitFor(() =>
+      expect(store()).toMatchObject({ activity: "idle", lastSuccessAt: expect.any(Number) }),
+    );
+    expect(app.rememberedPin(userId)).toBeNull();
+    await store().update({ lastSuccessAt: null });
+    await app.maybeAutoBackup();
+    expect(await saved()).toMatchObject({ versions: [{}, {}], pin: { type: "backupPinSet" } });
+  });
+
+  it("that another phone has removed has no part in the next one", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin("1111");
+    const [secret, recoveryKey] = [await app.readPinSecret(userId), await app.readRecoveryKey(userId)];
+    await app.removeAccountPin({ currentPin: "1111" });
+    await backUp({ rotateRecoveryKey: true });
+    // This is how the phone finds itself when the account returns to it.
+    await app.savePinSecret(userId, secret!);
+    await app.saveRecoveryKey(userId, recoveryKey!);
+
+    await app.applyAccountPin("2222");
+    expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
+  });
+
+  it.each(["move", "start from nothing"])(
+    "that was forgotten takes no history with it unasked after a %s",
+    async (beginning) => {
+      const { app, backUp, restore, saved, forgetKeys, loseHistory } = await annasPhone();
+      await backUp();
+      await app.applyAccountPin("1111");
+      await forgetKeys();
+      if (beginning === "start from nothing") {
+        await loseHistory();
+        await app.checkRestoreOffer();
+        await app.resolveRestore("freshStart");
+        expect(await app.wouldCloseBackup()).toBe(true);
+        return expect(await app.wouldCloseBackup("1111")).toBe(false);
+      }
+      expect(await app.wouldCloseBackup()).toBe(false);
+      await app.removeAccountPin({ password: PASSWORD });
+      await vi.waitFor(async () => expect((await saved()).versions).toHaveLength(2));
+      expect(await restore({ kind: "cloud" })).toEqual(["hello"]);
+    },
+  );
+
   it("changes over versions that the phone cannot open only after a fresh start, also at a second try", async () => {
-    const { app, userId, backUp, forgetKeys, saved } = await annasPhone();
+    const { app, userId, backUp, forgetKeys, loseHistory, saved } = await annasPhone();
     await backUp();
     await app.applyAccountPin("1111");
     const { versions } = await saved();
     await forgetKeys();
+    await loseHistory();
     app.testPlatform.native.set("CloudKey", null);
     await app.ensureCloudKey(userId);
     await expect(app.applyAccountPin("2222", "1111")).rejects.toThrow("GCM_TAG_INVALID");
@@ -182,7 +239,7 @@ describe("a phone of another platform, which has none of the old keys,", () => {
   }
 
   it("goes on under the same PIN once it has the chats from the old phone", async () => {
-    const { app, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    const { app, userId, backUp, restore, store, loseKeys, signInAnew, recoveryKey } = await movedPhone();
     await app.applyAccountPin("1111");
     await loseKeys();
     await app.markRestoredByTransfer(app.currentStay());
@@ -190,11 +247,20 @@ describe("a phone of another platform, which has none of the old keys,", () => {
     await app.applyAccountPin("2222", "1111");
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
     expect(await restore({ kind: "recovery", recoveryKey }, 1)).toEqual(["hello"]);
+
+    // The user is told of the new recovery key until they have seen it.
+    signInAnew();
+    await app.refreshBackupState();
+    expect(store().hasNewRecoveryKey).toBe(true);
+    await app.noteRecoveryKeySeen(userId);
+    await backUp();
+    expect(store().hasNewRecoveryKey).toBe(false);
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {
-    const { app, backUp, restore, loseKeys, recoveryKey } = await movedPhone();
+    const { app, backUp, restore, loseKeys, loseHistory, recoveryKey } = await movedPhone();
     await loseKeys();
+    await loseHistory();
     await expect(app.applyAccountPin("1111")).rejects.toThrow("CLOUD_KEY_MISSING");
     const user = app.auth().user!;
     app.useAuthStore.setState({ user: { ...user, pinRequired: true } });
@@ -217,7 +283,13 @@ describe("the recovery key", () => {
     app.testPlatform.native.set("CloudKey", null);
     await restore({ kind: "recovery", recoveryKey });
 
-    await expect(backUp(typing("0000"))).rejects.toMatchObject(refusedWith("BACKUP_PIN_INVALID"));
+    // Only a wrong PIN is called wrong, and it counts once.
+    await expect(backUp(typing("0000"))).rejects.toMatchObject(refusedWith("ACCOUNT_PIN_INVALID"));
+    await expect(app.backupApi.unlock("a guess")).rejects.toMatchObject({
+      response: { data: { attemptsLeft: 4 } },
+    });
+    vi.spyOn(app.accountPinApi, "set").mockRejectedValueOnce(new Error("no connection"));
+    await expect(backUp(typing("1111"))).rejects.toThrow("no connection");
     await backUp(typing("1111"));
     for (const version of [0, 1])
       expect(await restore({ kind: "cloud", pin: "1111" }, version)).toEqual(["hello"]);
@@ -239,32 +311,48 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
-  it.each(["backup", "PIN change"])(
+  it.each(["backup", "PIN change", "reset of the PIN by mail"])(
     "that another phone has replaced does not come back with a %s",
     async (step) => {
-      const { app, userId, backUp, restore } = await annasPhone();
+      const { app, userId, backUp, restore, saved } = await annasPhone();
       await backUp();
+      await app.applyAccountPin("1111");
       const old = (await app.readRecoveryKey(userId))!;
       await backUp({ rotateRecoveryKey: true });
       const recoveryKey = (await app.readRecoveryKey(userId))!;
       // This is how the phone finds itself when the account returns to it.
       await app.saveRecoveryKey(userId, old);
 
-      if (step === "PIN change") await app.applyAccountPin("1111");
-      expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(recoveryKey);
+      if (step === "PIN change") await app.applyAccountPin("2222", "1111");
+      if (step === "reset of the PIN by mail") {
+        const { authHash } = (await app.accountPinApi.requestReset()).data;
+        await app.accountPinApi.confirmReset(authHash, await backend.latestCode("annika@zuna.test"));
+        await backend.shiftClock(8 * 24 * 3_600_000);
+        expect(await saved()).toMatchObject({ pin: { type: "backupPinLocked" } });
+        await backend.shiftClock(0);
+      }
+      expect(await app.recoveryKeyToShow(app.fetchBackupState, true)).toBe(recoveryKey);
       await backUp();
       expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
     },
   );
 
-  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
-    const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
+  it("is shown for the PIN on a phone that has just been filled, and no new one is made", async () => {
+    const { app, userId, backUp, forgetKeys } = await annasPhone();
     await backUp();
     await app.applyAccountPin("1111");
+    const recoveryKey = await app.readRecoveryKey(userId);
     await forgetKeys();
-    const recoveryKey = (await app.recoveryKeyToShow(userId, app.fetchBackupState, true))!;
-    await backUp(typing("1111"));
-    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+    const show = (pin: string) => app.recoveryKeyToShow(app.fetchBackupState, true, typing(pin).askPin);
+    await expect(show("")).rejects.toThrow("BACKUP_PIN_REQUIRED");
+    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await show("1111")).toBe(recoveryKey);
+  });
+
+  it("that the user was shown opens the next backup, whatever the server's copy is", async () => {
+    const { app, backUp, restore } = await annasPhone();
+    await backUp();
+    const recoveryKey = (await app.recoveryKeyToShow(app.fetchBackupState, true))!;
 
     const { saveBackup } = app.backupApi;
     const save = vi
@@ -294,20 +382,21 @@ describe("the recovery key", () => {
     await backUp();
     const key = await app.readRecoveryKey(userId);
     await forgetKeys();
-    expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, true)).toBe(key);
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, true)).toBe(key);
 
     await forgetKeys();
     app.testPlatform.native.set("CloudKey", null);
-    expect(await app.recoveryKeyToShow(userId, app.fetchBackupState, false)).toBeNull();
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, false)).toBeNull();
     expect(await app.readRecoveryKey(userId)).toBeNull();
   });
 });
 
 it("leaves a saved backup alone until the user has answered for it, and for two days after a fresh start", async () => {
-  const { app, userId, saved, store } = await annasPhone();
+  const { app, saved, store, signInAnew, loseHistory } = await annasPhone();
   await app.maybeAutoBackup();
-  await store().update({ restoreResolved: false, lastSuccessAt: null });
+  await loseHistory();
   expect(await app.checkRestoreOffer()).toBe(true);
+  await store().update({ lastSuccessAt: null });
   await app.maybeAutoBackup();
   await app.resolveRestore("freshStart");
   await app.maybeAutoBackup();
@@ -316,10 +405,21 @@ it("leaves a saved backup alone until the user has answered for it, and for two 
   await store().update({ freshStartAt: 1 });
   await Promise.all([app.maybeAutoBackup(), app.maybeAutoBackup()]);
   expect((await saved()).versions).toHaveLength(2);
-  app.endStay();
-  store().clear();
-  app.beginStay(userId);
+  signInAnew();
   expect(await app.checkRestoreOffer()).toBe(false);
+});
+
+it("does not build and send everything anew at the next return after a failed automatic run", async () => {
+  const { app, store } = await annasPhone();
+  const upload = vi.fn(() => ({ status: 503 }));
+  app.testPlatform.transfers.answer(upload);
+  for (let visit = 0; visit < 3; visit++) await app.maybeAutoBackup();
+  expect(upload).toHaveBeenCalledOnce();
+
+  app.testPlatform.transfers.answer(null);
+  await store().update({ lastFailureAt: 0 });
+  await app.maybeAutoBackup();
+  expect(store()).toMatchObject({ failedRuns: 0, lastSuccessAt: expect.any(Number) });
 });
 
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {

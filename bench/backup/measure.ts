@@ -8,7 +8,6 @@ import { cacheDir, openTextWriter, unlink } from "../../src/platform/files";
 import { ARCHIVE_BATCH_ROWS } from "../../src/security/backup/archive/format";
 import { sanitizeMessageRow } from "../../src/security/backup/archive/sanitizeRows";
 import { fetchBackupState } from "../../src/security/backup/backupApi";
-import { withBackupKeys } from "../../src/security/backup/backupService";
 import { createBackup } from "../../src/security/backup/createBackup";
 import { savedBackupOf } from "../../src/security/backup/policy";
 import type { OnBackupProgress } from "../../src/security/backup/progress";
@@ -80,7 +79,7 @@ async function savedBackup() {
 }
 
 export async function backUp() {
-  const run = await timed((onProgress) => withBackupKeys(() => createBackup(currentStay(), onProgress)));
+  const run = await timed((onProgress) => createBackup(currentStay(), onProgress));
   return { ...run, bytes: (await savedBackup()).versions[0]?.size ?? 0 };
 }
 

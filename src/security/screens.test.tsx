@@ -5,6 +5,7 @@ import { later, ok, refusal } from "../../tests/support/scriptedPhone";
 import { resetShell, settle, user } from "../../tests/support/shellState";
 import { useChatStore } from "../chatdata/chatData";
 import { type ScriptedAnswer, testPlatform } from "../platform/testing";
+import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { beginStay, endStay } from "../session/account/stay";
 import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
@@ -15,7 +16,8 @@ import { deleteAccount } from "./account/proof/deleteAccount";
 import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
-import { ensureCloudKey, ensureRecoveryKey } from "./backup/keys/keyStorage";
+import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
+import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 
@@ -47,6 +49,7 @@ beforeEach(async () => {
   testPlatform.http.answer(({ path }) => answers[path.replace("/api/", "")] ?? ok());
   useAuthStore.setState({ user: user(), deviceRole: "primary" });
   useChatStore.setState({ e2eeState: "this-device" });
+  await setActiveAccount("anna");
   deviceLockSession.reset();
   useBackupStore.getState().clear();
   endStay();
@@ -64,7 +67,7 @@ describe("the backup screen", () => {
   });
 
   it("ends a run whose question for the PIN was open when the screen went", async () => {
-    await useBackupStore.getState().update({ restoreResolved: true });
+    useBackupStore.getState().setRestoreResolved(true);
     const { unmount } = await open(BackupScreen);
     await press("Создать копию сейчас");
     await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");
@@ -75,8 +78,20 @@ describe("the backup screen", () => {
     expect(alertTitles()).toEqual([]);
   });
 
+  it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
+    answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
+    await ensureRecoveryKey("anna");
+    await noteNewRecoveryKey("anna");
+    await open(BackupScreen);
+    await press("Показать ключ");
+    screen.getByText("Новый ключ восстановления");
+    await press("Готово");
+    await settle(refreshBackupState);
+    expect(screen.queryByText("Показать ключ")).toBeNull();
+  });
+
   it("does not call the old key new when another run has come before the replacement", async () => {
-    await useBackupStore.getState().update({ restoreResolved: true });
+    answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
     await ensureRecoveryKey("anna");
     await open(BackupScreen);
     await press(/^Ключ восстановления/);
@@ -146,6 +161,14 @@ it("the security settings ask again after a minute in the background, and leave 
     expect(stack()).toHaveLength(routes);
   }
   stop();
+});
+
+it("whoever has started fresh learns what a forgotten PIN takes with it before it goes", async () => {
+  await useBackupStore.getState().update({ freshStartAt: 1 });
+  await open(SettingsSecurityScreen);
+  await press(/^PIN Zuna/);
+  await press("Забыл PIN");
+  await screen.findByText(/открыть её останется ключом восстановления/);
 });
 
 describe("the PIN screen", () => {

@@ -7,7 +7,7 @@ import type * as FullPhone from "./harness/fullPhone.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { moveAccountTo } from "./steps/devices";
 import { storedFiles } from "./steps/phoneFiles";
-import { backUpNow, openBackup, PIN, setPin } from "./steps/security";
+import { backUpNow, openBackup, PIN, setPin, showRecoveryKey } from "./steps/security";
 import { searchInChat } from "./steps/thread";
 
 /** There are enough of them for the browser to be killed while they are imported. */
@@ -87,7 +87,8 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await first.goto("/");
 
       await setPin(first);
-      recoveryKey = await backUpNow(first);
+      await backUpNow(first);
+      recoveryKey = await showRecoveryKey(first);
     });
 
     await test.step("the second is killed while it restores", async () => {

@@ -11,7 +11,7 @@ import { aPhoto, aVideo, lineOf, sendFile, sendFromGallery } from "./steps/media
 import { pressNotification, shownNotifications, visibilityOf } from "./steps/notifications";
 import { reportMessage } from "./steps/people";
 import { expect, liveBar, shareLive, watchPositioning } from "./steps/places";
-import { backUpNow, setPin } from "./steps/security";
+import { openBackup, setPin, showRecoveryKey } from "./steps/security";
 import { leftOverAfterWipe, storedInBrowser } from "./steps/storageAudit";
 import {
   chooseInMessageMenu,
@@ -137,7 +137,9 @@ test("an account lives from its sign-up over a new phone to a wipe that leaves n
 
   await test.step("she backs up, and restores on a new phone", async () => {
     await setPin(first);
-    const recoveryKey = await backUpNow(first);
+    // With the PIN the first backup runs by itself.
+    await openBackup(first);
+    const recoveryKey = await showRecoveryKey(first);
     await moveAccountTo(second, anna);
     await expect(first.getByText(/^You signed in to Zuna on another phone/)).toBeVisible();
     await first.close();

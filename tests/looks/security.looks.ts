@@ -34,14 +34,16 @@ scenes("security", async ({ page, backend, signUp, press, control, shoot }) => {
   await shoot("pinForgot", "pin.forgotText");
   await press("pin.forgotByEmail", "pin.resetSend");
   await shoot("pinResetCode", "pin.codeHint");
+
+  await press("common.cancel", "common.back", "settings.chats.title");
+  await press("backup.screenTitle", "backup.recoveryTitle");
+  await shoot("recoveryKey", "backup.recoveryWarn");
 });
 
 scenes("backup", async ({ page, backend, bringOn, inEnglish, press, shoot }) => {
   const { phone, ...boris } = await bringOn("boris");
   await setPin(phone);
   await openBackup(phone);
-  await phone.getByRole("button", { name: "Back up now" }).click();
-  await phone.getByRole("textbox", { name: "Enter Zuna PIN" }).fill(PIN);
   await phone.getByRole("button", { name: "Zuna PIN Set" }).waitFor();
   await phone.getByRole("button", { name: "Back up now" }).click();
   await phone.getByText("Previous backup").waitFor();
@@ -51,10 +53,12 @@ scenes("backup", async ({ page, backend, bringOn, inEnglish, press, shoot }) => 
   await shoot("offer", "backup.restore.needRecovery");
   await press("backup.restore.fresh", "backup.restore.freshConfirm");
 
-  await press("tabs.settings", "settings.chats.title", "backup.screenTitle");
+  await press("tabs.settings", "settings.security.title", "security.pinTitle", "security.pinForgot");
+  await shoot("pinForgot", "pin.forgotClosesBackup");
+  await press("common.cancel", "common.back", "settings.chats.title", "backup.screenTitle");
   await shoot("screen", "backup.restore.previous");
   await press("backup.recoveryTitle");
-  await shoot("recoveryKey", "backup.recoveryWarn");
+  await shoot("recoveryElsewhere", "backup.recoveryElsewhere");
   await press("common.done", "backup.restore.action", "backup.restore.action");
   await shoot("keyEntry", "backup.restore.recoveryHint");
 });

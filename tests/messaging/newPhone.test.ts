@@ -1,4 +1,4 @@
-import { it } from "vitest";
+import { expect, it } from "vitest";
 import {
   backendForMessengers,
   directChat,
@@ -6,8 +6,11 @@ import {
   groupChat,
   handOverAccount,
   linkDevice,
+  type Messenger,
   moveAccount,
   newUser,
+  relaunch,
+  soon,
 } from "../support/messengers";
 
 const backend = backendForMessengers();
@@ -88,4 +91,66 @@ it("a phone that gets the account back can read what was written while it was aw
   const returned = await handOverAccount(backend, inBetween, boris.app.name);
   await returned.app.takeTransferIfAny();
   await expectBodies(chat, ["before", "while away"], returned);
+});
+
+/** A day has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
+async function nextDay({ app }: Messenger): Promise<string[]> {
+  await app.maybeAutoBackup();
+  await app.useBackupStore.getState().update({ lastSuccessAt: null });
+  await app.maybeAutoBackup();
+  const saved = await app.fetchBackupState();
+  return saved.type === "backup.backup" ? saved.versions.map(({ backupId }) => backupId) : [];
+}
+
+/** The user has lost sight of the old phone, and confirms the new one without it. */
+const moveWithoutChats = (old: Messenger, phone?: string) =>
+  moveAccount(
+    backend,
+    old,
+    async () => {
+      const { data } = await old.app.primarySwitchApi.get();
+      if (data.type === "primarySwitchPending") await old.app.approveWithoutTransfer(data);
+    },
+    phone,
+  );
+
+it.each([
+  [
+    "the account returns to a phone without its chats",
+    async (boris: Messenger) => {
+      const inBetween = await moveWithoutChats(boris);
+      await inBetween.app.checkRestoreOffer();
+      await inBetween.app.resolveRestore("restored");
+      await nextDay(inBetween);
+      return moveWithoutChats(inBetween, boris.app.name);
+    },
+  ],
+  [
+    "the key of the phone's database is lost",
+    async (boris: Messenger) => {
+      await boris.app.removeDbKey(boris.userId);
+      return relaunch(backend, boris);
+    },
+  ],
+])("no backup pushes out a history that the phone lacks when %s", async (_, lose) => {
+  const first = await newUser(backend, "boris");
+  await nextDay(first);
+  const emptied = await lose(first);
+  const before = await nextDay(emptied);
+  await soon(async () => expect(await emptied.app.checkRestoreOffer()).toBe(true));
+  for (let day = 0; day < 3; day++) expect(await nextDay(emptied)).toEqual(before);
+  await emptied.app.resolveRestore("restored");
+  expect(await nextDay(emptied)).not.toEqual(before);
+});
+
+it("a phone that got its chats from one with a PIN goes on with the backups by itself", async () => {
+  const boris = await newUser(backend, "boris");
+  await boris.app.applyAccountPin("2468");
+  await soon(async () =>
+    expect(await boris.app.fetchBackupState()).toMatchObject({ pin: { type: "backupPinSet" } }),
+  );
+  const newPhone = await handOverAccount(backend, boris);
+  await newPhone.app.takeTransferIfAny();
+  // One is due at once.
+  expect(await nextDay(newPhone)).toHaveLength(3);
 });

@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import type { TestBackend } from "./backend";
 import type { Phone } from "./phone";
 
-const PASSWORD = "correct horse";
+export const PASSWORD = "correct horse";
 
 /** Opens an account with the mailed code, as the sign-up screens do, and gives its id. */
 export async function signUp(phone: Phone, backend: TestBackend, userName: string): Promise<string> {

@@ -10,7 +10,6 @@ import {
   deriveCloudKek,
   pinProof,
   randomKeyB64,
-  unwrapKey,
   unwrapViaCloud,
   unwrapViaRecovery,
   wrapKey,
@@ -19,22 +18,22 @@ import {
   deletePinSecret,
   ensureCloudKey,
   ensureRecoveryKey,
+  noteNewRecoveryKey,
   readCloudKey,
-  readPinSecret,
   readRecoveryKey,
   savePinSecret,
 } from "./keys/keyStorage";
-import { type CloudKeys, knownRecoveryKey } from "./keys/recoveryKey";
+import { keysInForce } from "./keys/keysInForce";
 
 // The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
 // the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
 
 export type PinRemovalProof = { currentPin: string } | { password: string };
 
-interface OpenedBackup {
-  /** A version that could not be opened has no key. */
-  versions: { version: BackupVersion; archiveKey?: string }[];
-  recoveryKey: string;
+interface OpenedVersion {
+  version: BackupVersion;
+  /** A version that this phone cannot open has none. */
+  archiveKey?: string;
 }
 
 export async function requireCloudKey(userId: string): Promise<string> {
@@ -43,22 +42,11 @@ export async function requireCloudKey(userId: string): Promise<string> {
   return cloudKey;
 }
 
-export async function unlockPinSecret(stay: Stay, cloudKey: string, pin: string): Promise<string> {
-  const { data } = await stay.guard(backupApi).unlock(await pinProof(cloudKey, pin));
+export async function unlockPinSecret(stay: Stay, pin: string): Promise<string> {
+  const proof = await pinProof(await requireCloudKey(stay.userId), pin);
+  const { data } = await stay.guard(backupApi).unlock(proof);
   await savePinSecret(stay.userId, data.secret);
   return data.secret;
-}
-
-/**
- * After a PIN change on another phone, or one whose answer was lost, the stored secret is an old one.
- * No PIN would open a version that is wrapped with it.
- */
-export async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey, pinSecret }: CloudKeys) {
-  if (!backup || !pinSecret) return false;
-  return unwrapViaCloud(backup.wrappedRecoveryKey, cloudKey, pinSecret).then(
-    () => true,
-    () => false,
-  );
 }
 
 /**
@@ -66,10 +54,9 @@ export async function holdsCurrentSecret(backup: SavedBackup | null, { cloudKey,
  * When the server refuses, the change that follows may still succeed with the recovery key.
  */
 export async function fetchMissingPinSecret(stay: Stay, backup: SavedBackup, pin?: string): Promise<void> {
-  const [cloudKey, pinSecret] = await Promise.all([readCloudKey(stay.userId), readPinSecret(stay.userId)]);
-  if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin) return;
-  if (await holdsCurrentSecret(backup, { cloudKey, pinSecret })) return;
-  await unlockPinSecret(stay, cloudKey, pin).catch((error) => {
+  const { cloudKey, opensBackup } = await keysInForce(stay.userId, backup);
+  if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin || opensBackup) return;
+  await unlockPinSecret(stay, pin).catch((error) => {
     if (!getErrorCode(error)) throw error;
     console.warn("[backup] половина PIN не получена:", error);
   });
@@ -82,15 +69,14 @@ export async function setBackupPin(
   currentPin?: string,
   hasOwnHistory = false,
 ): Promise<AccountPinState> {
-  const cloudKey = await cloudKeyForChange(stay.userId, hasOwnHistory);
-  const opened = await openAllVersions(stay.userId, backup, cloudKey, hasOwnHistory);
   const secret = randomKeyB64();
-  const wraps = await rewrapCloud(opened, cloudKey, secret);
-  const { data } = await stay.guard(accountPinApi).set({
-    pin,
-    ...(currentPin && { currentPin }),
-    backup: { proof: await pinProof(cloudKey, pin), secret, ...wraps },
-  });
+  const { data } = await rewrapFor(stay.userId, backup, secret, hasOwnHistory, async (rewrap, cloudKey) =>
+    stay.guard(accountPinApi).set({
+      pin,
+      ...(currentPin && { currentPin }),
+      backup: { proof: await pinProof(cloudKey, pin), secret, ...rewrap },
+    }),
+  );
   await savePinSecret(stay.userId, secret);
   return data;
 }
@@ -101,9 +87,9 @@ export async function removeBackupPin(
   proof: PinRemovalProof,
   hasOwnHistory = false,
 ): Promise<void> {
-  const cloudKey = await cloudKeyForChange(stay.userId, hasOwnHistory);
-  const opened = await openAllVersions(stay.userId, backup, cloudKey, hasOwnHistory);
-  await stay.guard(accountPinApi).delete({ ...proof, backup: await rewrapCloud(opened, cloudKey) });
+  await rewrapFor(stay.userId, backup, undefined, hasOwnHistory, (rewrap) =>
+    stay.guard(accountPinApi).delete({ ...proof, backup: rewrap }),
+  );
   await deletePinSecret(stay.userId);
 }
 
@@ -111,57 +97,51 @@ export async function removeBackupPin(
 export const isKeyFailure = (error: unknown): boolean =>
   ["CLOUD_KEY_MISSING", "GCM_TAG_INVALID"].includes(errorMessageOf(error));
 
-async function cloudKeyForChange(userId: string, hasOwnHistory: boolean): Promise<string> {
-  return hasOwnHistory ? (await ensureCloudKey(userId)).key : requireCloudKey(userId);
+/** After a change of the PIN, a version that this phone cannot open is left to the user's recovery key. */
+export async function opensAllVersions(userId: string, backup: SavedBackup): Promise<boolean> {
+  return (await openVersions(userId, backup)).every(({ archiveKey }) => archiveKey !== undefined);
 }
 
 /**
- * With `tolerant`, a version that does not open keeps its wrap, and only its recovery key opens it from then on.
- * A phone of another platform has none of the old keys, and could otherwise neither change the PIN nor back up.
+ * With `mayStayClosed`, a version that does not open keeps its wrap. A phone of another platform has none of the old
+ * keys, and could otherwise neither change the PIN nor back up.
  */
-async function openAllVersions(
+async function rewrapFor<Answer>(
   userId: string,
   backup: SavedBackup,
-  cloudKey: string,
-  tolerant: boolean,
-): Promise<OpenedBackup> {
-  const localRecoveryKey = await readRecoveryKey(userId);
-  const pinSecret = await readPinSecret(userId);
-  const kek = await deriveCloudKek(cloudKey, pinSecret ?? undefined);
+  newSecret: string | undefined,
+  mayStayClosed: boolean,
+  send: (rewrap: BackupRewrap, cloudKey: string) => Promise<Answer>,
+): Promise<Answer> {
+  const cloudKey = mayStayClosed ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
+  const opened = await openVersions(userId, backup);
+  const known = (await keysInForce(userId, backup)).recoveryKey;
+  const isAllOpen = known && opened.every(({ archiveKey }) => archiveKey !== undefined);
+  if (!mayStayClosed && !isAllOpen) throw new Error("GCM_TAG_INVALID");
 
-  function giveUp(error: unknown): undefined {
-    if (!tolerant) throw error;
-  }
-
-  function open({ wrappedByCloud, wrappedByRecovery }: BackupVersion): Promise<string> {
-    const viaCloud = unwrapKey(kek, wrappedByCloud);
-    return localRecoveryKey
-      ? viaCloud.catch(() => unwrapViaRecovery(wrappedByRecovery, localRecoveryKey))
-      : viaCloud;
-  }
-
-  const versions = await Promise.all(
-    backup.versions.map(async (version) => ({ version, archiveKey: await open(version).catch(giveUp) })),
-  );
-  const recoveryKey = await knownRecoveryKey(userId, backup, { cloudKey, pinSecret });
-  if (recoveryKey) return { versions, recoveryKey };
-  giveUp(new Error("GCM_TAG_INVALID"));
-  console.log("[backup] ключ восстановления прежней копии не развернулся — заводится новый");
-  return { versions, recoveryKey: await ensureRecoveryKey(userId) };
-}
-
-async function rewrapCloud(
-  opened: OpenedBackup,
-  cloudKey: string,
-  pinSecret?: string,
-): Promise<BackupRewrap> {
-  const kek = await deriveCloudKek(cloudKey, pinSecret);
-  const versions = opened.versions.map(async ({ version, archiveKey }) => ({
+  const kek = await deriveCloudKek(cloudKey, newSecret);
+  const versions = opened.map(async ({ version, archiveKey }) => ({
     backupId: version.backupId,
     wrappedByCloud: archiveKey ? await wrapKey(kek, archiveKey) : version.wrappedByCloud,
   }));
-  return {
+  const rewrap = {
     versions: await Promise.all(versions),
-    wrappedRecoveryKey: await wrapKey(kek, opened.recoveryKey),
+    wrappedRecoveryKey: await wrapKey(kek, known ?? (await ensureRecoveryKey(userId))),
   };
+  const answer = await send(rewrap, cloudKey);
+  if (!known) await noteNewRecoveryKey(userId);
+  return answer;
+}
+
+/** Older versions may be under a recovery key that has been replaced since, and which the phone still has. */
+async function openVersions(userId: string, backup: SavedBackup): Promise<OpenedVersion[]> {
+  const { cloudKey, pinSecret, recoveryKey } = await keysInForce(userId, backup);
+  const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== null);
+  return Promise.all(
+    backup.versions.map(async (version) => {
+      const ways = recoveryKeys.map((key) => unwrapViaRecovery(version.wrappedByRecovery, key));
+      if (cloudKey) ways.push(unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret));
+      return { version, archiveKey: await Promise.any(ways).catch(() => undefined) };
+    }),
+  );
 }

@@ -1,8 +1,8 @@
-import { isRecord, parseJson } from "../../foundation/json";
+import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
-import { perStay } from "../../session/account/stay";
+import { perStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import type { BackupPinReason } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -11,8 +11,9 @@ import type { BackupProgress } from "./progress";
 export interface BackupSettings {
   autoEnabled: boolean;
   lastSuccessAt: number | null;
-  /** The user has restored or declined the saved backup on this device, or there was none. */
-  restoreResolved: boolean;
+  /** The automatic runs that have failed since the last success. */
+  failedRuns: number;
+  lastFailureAt: number | null;
   freshStartAt: number | null;
 }
 
@@ -20,33 +21,47 @@ export interface BackupStore extends BackupSettings {
   /** The settings are this user's. */
   userId: string | null;
   remote: BackupState | null;
+  /** The user has restored or declined what the server has, or it has nothing. `restoreQuestion.ts` knows. */
+  restoreResolved: boolean;
   activity: "idle" | "backingUp";
   progress: BackupProgress | null;
   /** The last run stopped for want of the PIN. */
   pinNeeded: BackupPinReason | null;
+  /** A recovery key has taken the place of the user's, who has not seen it yet. */
+  hasNewRecoveryKey: boolean;
 
   hydrate(): Promise<void>;
   setRemote(remote: BackupState): void;
+  setRestoreResolved(isResolved: boolean): void;
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
+  setHasNewRecoveryKey(hasNew: boolean): void;
   update(settings: Partial<BackupSettings>): Promise<void>;
   clear(): void;
 }
 
+/** It gives nothing once the stay is over. */
+export type OwnBackupStore = () => BackupStore | undefined;
+
 const EMPTY = {
-  ...settingsFrom(undefined),
+  ...settingsFrom({}),
   userId: null,
   remote: null,
+  restoreResolved: false,
   activity: "idle",
   progress: null,
   pinNeeded: null,
+  hasNewRecoveryKey: false,
 } as const;
 
 /** It reads once for each stay: a second read would set a running backup back to "idle". */
 const settingsRead = perStay(async (stay) => {
-  const settings = await readSettings(stay.userId);
-  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settings, userId: stay.userId });
+  const { userId } = stay;
+  const record = await readRecord(userId);
+  // An earlier build kept the answer in this record, from which the next write removes it.
+  const restoreResolved = record.restoreResolved === true;
+  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), restoreResolved, userId });
 });
 
 export const useBackupStore = create<BackupStore>()((set, get) => ({
@@ -55,15 +70,17 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
   hydrate: () => settingsRead(),
 
   setRemote: (remote) => set({ remote }),
+  setRestoreResolved: (restoreResolved) => set({ restoreResolved }),
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),
+  setHasNewRecoveryKey: (hasNewRecoveryKey) => set({ hasNewRecoveryKey }),
 
   async update(settings) {
     set(settings);
     const { userId } = get();
     if (!userId) return;
-    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom(get()))).catch((error) =>
+    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom({ ...get() }))).catch((error) =>
       console.warn("[backup] настройки копии не сохранились:", error),
     );
   },
@@ -71,21 +88,29 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
   clear: () => set(EMPTY),
 }));
 
-async function readSettings(userId: string): Promise<BackupSettings> {
+/** Loads the user's settings first. */
+export async function backupStoreOf(stay: Stay): Promise<OwnBackupStore> {
+  await useBackupStore.getState().hydrate();
+  return () => (stay.isOver ? undefined : useBackupStore.getState());
+}
+
+async function readRecord(userId: string): Promise<JsonRecord> {
   try {
-    return settingsFrom(parseJson(await getItem(backupSettingsKeyFor(userId))));
+    const record = parseJson(await getItem(backupSettingsKeyFor(userId)));
+    return isRecord(record) ? record : {};
   } catch (error) {
     console.warn("[backup] настройки копии не прочитались:", error);
-    return settingsFrom(undefined);
+    return {};
   }
 }
 
-function settingsFrom(stored: unknown): BackupSettings {
-  const { autoEnabled, lastSuccessAt, restoreResolved, freshStartAt } = isRecord(stored) ? stored : {};
+function settingsFrom(record: JsonRecord): BackupSettings {
+  const numberIn = (value: unknown) => (typeof value === "number" ? value : null);
   return {
-    autoEnabled: autoEnabled !== false,
-    lastSuccessAt: typeof lastSuccessAt === "number" ? lastSuccessAt : null,
-    restoreResolved: restoreResolved === true,
-    freshStartAt: typeof freshStartAt === "number" ? freshStartAt : null,
+    autoEnabled: record.autoEnabled !== false,
+    lastSuccessAt: numberIn(record.lastSuccessAt),
+    failedRuns: numberIn(record.failedRuns) ?? 0,
+    lastFailureAt: numberIn(record.lastFailureAt),
+    freshStartAt: numberIn(record.freshStartAt),
   };
 }

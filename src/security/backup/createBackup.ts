@@ -2,24 +2,32 @@ import { ApiErrorCode, getStatus, isApiError } from "../../foundation/errors/api
 import { wait } from "../../platform/clock";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
-import type { BackupState } from "../../wire/backup";
-import { buildEncryptedArchive, discardArchive, uploadArchive } from "./archive/encryptedArchive";
+import { forgetRememberedPin } from "../../session/pin/rememberedPin";
+import type { BackupState, SavedBackup } from "../../wire/backup";
+import {
+  buildEncryptedArchive,
+  discardArchive,
+  type EncryptedArchive,
+  uploadArchive,
+} from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { holdsCurrentSecret, setBackupPin, unlockPinSecret } from "./backupPin";
+import { setBackupPin, unlockPinSecret } from "./backupPin";
 import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
 import {
   type CloudKeyStatus,
-  deletePinSecret,
+  type EnsuredCloudKey,
   ensureCloudKey,
+  ensureRecoveryKey,
   holdRecoveryKey,
-  readPinSecret,
+  noteNewRecoveryKey,
   saveRecoveryKey,
 } from "./keys/keyStorage";
-import { accountRecoveryKey, type CloudKeys } from "./keys/recoveryKey";
-import { type AskPin, pinForBackup } from "./pinEntry";
+import { adoptRecoveryKey, keysInForce, withBackupKeys } from "./keys/keysInForce";
+import { type AskPin, provedPin } from "./pinEntry";
 import { backupPinPlan, backupPinReason, savedBackupOf } from "./policy";
 import type { OnBackupProgress } from "./progress";
+import { hasOwnHistory, noteOwnVersion } from "./restoreQuestion";
 
 // A backup is an encrypted archive on the server, whose key is wrapped once for the cloud key with the PIN
 // secret, and once for the recovery key. This file makes a version; `backupService.ts` decides when.
@@ -30,8 +38,6 @@ const NETWORK_CHANGE_MS = 2000;
 export interface BackupRunOptions {
   rotateRecoveryKey?: boolean;
   askPin?: AskPin;
-  /** The new version holds all that counts, so those that this phone cannot open may stay closed. */
-  hasOwnHistory?: boolean;
 }
 
 export interface BackupRunResult {
@@ -41,113 +47,119 @@ export interface BackupRunResult {
   cloudStatus: CloudKeyStatus;
 }
 
+interface VersionKeys {
+  remote: BackupState;
+  cloud: EnsuredCloudKey;
+  pinSecret: string | null;
+  /** The account has it, and there is no backup yet that it could protect. */
+  pinForLater: string | null;
+}
+
 export async function createBackup(
   stay: Stay,
   onProgress?: OnBackupProgress,
-  { rotateRecoveryKey = false, askPin, hasOwnHistory }: BackupRunOptions = {},
+  { rotateRecoveryKey = false, askPin }: BackupRunOptions = {},
 ): Promise<BackupRunResult> {
-  const { userId } = stay;
-  const [cloud, storedSecret, before, accountPin] = await Promise.all([
-    ensureCloudKey(userId),
-    readPinSecret(userId),
+  const findKeys = () => keysForVersion(stay, askPin);
+  // The user is asked for the PIN before the long work begins.
+  await withBackupKeys(findKeys);
+  const archive = await buildEncryptedArchive(stay, onProgress);
+  try {
+    const { backupId, uploadUrl } = (await stay.guard(backupApi).getUploadUrl(archive.size)).data;
+    await uploadArchive(uploadUrl, archive, onProgress);
+    return await withBackupKeys(async () => {
+      // The PIN may have changed during the upload.
+      const keys = await findKeys();
+      const saved = await saveVersion(stay, backupId, archive, keys, rotateRecoveryKey);
+      const state = keys.pinForLater ? await protectFirst(stay, saved, keys.pinForLater) : saved;
+      forgetRememberedPin();
+      const { synced: cloudSynced, status: cloudStatus } = keys.cloud;
+      return { state, counts: archive.counts, cloudSynced, cloudStatus };
+    });
+  } finally {
+    await discardArchive(archive);
+  }
+}
+
+/** A backup that the PIN does not protect, or not with keys that this phone has, is first made to fit. */
+async function keysForVersion(stay: Stay, askPin?: AskPin): Promise<VersionKeys> {
+  const [cloud, remote, accountPin] = await Promise.all([
+    ensureCloudKey(stay.userId),
     readRemote(stay),
     stay.guard(accountPinApi).get(),
   ]);
-  const keys = { cloudKey: cloud.key, pinSecret: storedSecret };
-  const backup = savedBackupOf(before);
-  if (storedSecret && backup?.pin.type === "backupPinNone") await deletePinSecret(userId);
-
+  const keys = await keysInForce(stay.userId, remote);
   const plan = backupPinPlan({
-    remote: before,
+    remote,
     accountPinSet: accountPin.data.type !== "accountPinNone",
-    hasLocalHalf: await holdsCurrentSecret(backup, keys),
+    hasLocalHalf: keys.opensBackup,
   });
   const reason = backupPinReason(plan);
-  const withPin = reason && (await pinForBackup(userId, reason, askPin));
+  const pin = reason && (await provedPin(stay, reason, askPin));
+  const backup = savedBackupOf(remote);
+  if (!pin || !backup)
+    return { remote, cloud, pinSecret: plan === "local" ? keys.pinSecret : null, pinForLater: pin };
 
-  let remote = before;
-  let pinSecret = plan === "local" ? storedSecret : null;
-  if (withPin && backup) {
-    const protect = (pin: string) => setBackupPin(stay, backup, pin, pin, hasOwnHistory);
-    await withPin<unknown>(
-      plan === "protect" ? protect : (pin) => unlockOrProtect(stay, cloud.key, pin, protect),
-    );
-    pinSecret = await readPinSecret(userId);
-    if (!pinSecret) throw new Error("половина PIN не сохранилась");
-    remote = await readRemote(stay);
-  }
-
-  const { saved, counts } = await saveVersion(
-    stay,
-    remote,
-    { ...keys, pinSecret },
-    rotateRecoveryKey,
-    onProgress,
-  );
-  const result = { counts, cloudSynced: cloud.synced, cloudStatus: cloud.status };
-  if (!withPin || plan !== "protectAfter") return { ...result, state: saved };
-
-  await withPin((pin) => setBackupPin(stay, saved, pin, pin));
-  return { ...result, state: savedBackupOf(await readRemote(stay)) ?? saved };
+  if (plan !== "unlock" || !(await unlockBackup(stay, backup, pin)))
+    await setBackupPin(stay, backup, pin, pin, await hasOwnHistory(stay));
+  const { opensBackup } = await keysInForce(stay.userId, await readRemote(stay));
+  if (!opensBackup) throw new Error("половина PIN не сохранилась");
+  return keysForVersion(stay, askPin);
 }
 
 /**
- * The proof of a PIN is made with the cloud key. On a phone that came without the old one, after a restore by the
- * recovery key, the server refuses the proof of the right PIN too. Such a phone wraps the backup anew for its own key.
+ * The proof of a PIN is made with the cloud key. From a phone that came without the old one, the server refuses the
+ * proof of the right PIN too.
  */
-async function unlockOrProtect(
-  stay: Stay,
-  cloudKey: string,
-  pin: string,
-  protect: (pin: string) => Promise<unknown>,
-): Promise<void> {
+async function unlockBackup(stay: Stay, backup: SavedBackup, pin: string): Promise<boolean> {
   try {
-    await unlockPinSecret(stay, cloudKey, pin);
+    await unlockPinSecret(stay, pin);
   } catch (refusal) {
-    if (!isApiError(refusal, ApiErrorCode.BackupPinInvalid)) throw refusal;
-    await protect(pin).catch(() => Promise.reject(refusal));
+    if (isApiError(refusal, ApiErrorCode.BackupPinInvalid)) return false;
+    throw refusal;
   }
+  return (await keysInForce(stay.userId, backup)).opensBackup;
 }
 
 async function readRemote(stay: Stay): Promise<BackupState> {
   return (await stay.guard(backupApi).getBackup()).data;
 }
 
+async function protectFirst(stay: Stay, saved: SavedBackup, pin: string): Promise<BackupState> {
+  await setBackupPin(stay, saved, pin, pin);
+  return savedBackupOf(await readRemote(stay)) ?? saved;
+}
+
 async function saveVersion(
   stay: Stay,
-  remote: BackupState,
-  keys: CloudKeys,
+  backupId: string,
+  archive: EncryptedArchive,
+  { remote, cloud, pinSecret }: VersionKeys,
   rotateRecoveryKey: boolean,
-  onProgress?: OnBackupProgress,
-) {
-  const { userId } = stay;
-  const api = stay.guard(backupApi);
-  const archive = await buildEncryptedArchive(stay, onProgress);
-  try {
-    const recoveryKey = rotateRecoveryKey ? randomKeyB64() : await accountRecoveryKey(userId, remote, keys);
-    const wraps = await wrapKeys(archive.keyB64, recoveryKey, keys);
-    const { backupId, uploadUrl } = (await api.getUploadUrl(archive.size)).data;
-    await uploadArchive(uploadUrl, archive, onProgress);
+): Promise<SavedBackup> {
+  const known = rotateRecoveryKey ? null : await adoptRecoveryKey(stay.userId, remote);
+  const recoveryKey = known ?? (rotateRecoveryKey ? randomKeyB64() : await ensureRecoveryKey(stay.userId));
+  const keys = { cloudKey: cloud.key, pinSecret: pinSecret ?? undefined, recoveryKey };
+  const version = {
+    backupId,
+    size: archive.size,
+    formatVersion: ARCHIVE_FORMAT_VERSION,
+    iv: archive.ivB64,
+    sha256: archive.sha256B64,
+    ...(await wrapArchiveKey({ archiveKey: archive.keyB64, ...keys })),
+    wrappedRecoveryKey: await wrapKey(await deriveCloudKek(keys.cloudKey, keys.pinSecret), recoveryKey),
+    ...(rotateRecoveryKey && { rotateRecoveryKey }),
+  };
 
-    // If every answer is lost, the server may have a key that the user was never shown.
-    if (rotateRecoveryKey) await holdRecoveryKey(userId);
-    const version = {
-      backupId,
-      size: archive.size,
-      formatVersion: ARCHIVE_FORMAT_VERSION,
-      iv: archive.ivB64,
-      sha256: archive.sha256B64,
-      ...wraps,
-      ...(rotateRecoveryKey && { rotateRecoveryKey }),
-    };
-    const { data } = await untilAnswered(() => api.saveBackup(version));
-    const saved = savedBackupOf(data);
-    if (!saved) throw new Error("сервер не подтвердил копию");
-    await saveRecoveryKey(userId, recoveryKey);
-    return { saved, counts: archive.counts };
-  } finally {
-    await discardArchive(archive);
-  }
+  await noteOwnVersion(stay, backupId);
+  // If every answer is lost, the server may have a key that the user was never shown.
+  if (rotateRecoveryKey) await holdRecoveryKey(stay.userId);
+  const { data } = await untilAnswered(() => stay.guard(backupApi).saveBackup(version));
+  const saved = savedBackupOf(data);
+  if (!saved) throw new Error("сервер не подтвердил копию");
+  if (!known && !rotateRecoveryKey && savedBackupOf(remote)) await noteNewRecoveryKey(stay.userId);
+  await saveRecoveryKey(stay.userId, recoveryKey);
+  return saved;
 }
 
 /**
@@ -162,13 +174,4 @@ async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answe
     await wait(NETWORK_CHANGE_MS);
     return call();
   }
-}
-
-async function wrapKeys(archiveKey: string, recoveryKey: string, keys: CloudKeys) {
-  const { cloudKey } = keys;
-  const pinSecret = keys.pinSecret ?? undefined;
-  return {
-    ...(await wrapArchiveKey({ archiveKey, cloudKey, pinSecret, recoveryKey })),
-    wrappedRecoveryKey: await wrapKey(await deriveCloudKek(cloudKey, pinSecret), recoveryKey),
-  };
 }

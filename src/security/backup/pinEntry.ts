@@ -1,12 +1,11 @@
 import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
-import { forgetRememberedPin, rememberedPin } from "../../session/pin/rememberedPin";
+import type { Stay } from "../../session/account/stay";
+import { accountPinApi } from "../../session/pin/accountPinApi";
+import { forgetRememberedPin, rememberedPin, rememberPin } from "../../session/pin/rememberedPin";
 import type { BackupPinReason } from "./policy";
 
 /** Resolves to null when the user declines. */
 export type AskPin = (reason: BackupPinReason) => Promise<string | null | undefined>;
-
-/** Runs a step that needs the PIN. */
-export type WithBackupPin = <Result>(step: (pin: string) => Promise<Result>) => Promise<Result>;
 
 export class BackupPinRequiredError extends Error {
   override readonly name = "BackupPinRequiredError";
@@ -16,34 +15,26 @@ export class BackupPinRequiredError extends Error {
   }
 }
 
-const isWrongPin = (error: unknown) =>
-  isApiError(error, ApiErrorCode.BackupPinInvalid) || isApiError(error, ApiErrorCode.AccountPinInvalid);
-
 /**
- * Gets the PIN now, for a step that may come later. A remembered PIN that the server refuses is asked for once;
- * a typed one that it refuses ends the run.
+ * Gives the PIN once the server has confirmed it. So whatever fails afterwards is not a wrong PIN, and a wrong one
+ * counts once. A remembered PIN that is refused is asked for; a typed one that is refused ends the run.
  */
-export async function pinForBackup(
-  userId: string,
-  reason: BackupPinReason,
-  askPin?: AskPin,
-): Promise<WithBackupPin> {
-  async function ask(): Promise<string> {
-    const pin = await askPin?.(reason);
-    if (!pin) throw new BackupPinRequiredError(reason);
-    return pin;
+export async function provedPin(stay: Stay, reason: BackupPinReason, askPin?: AskPin): Promise<string> {
+  const { check } = stay.guard(accountPinApi);
+  const remembered = rememberedPin(stay.userId);
+  try {
+    if (remembered) {
+      await check(remembered);
+      return remembered;
+    }
+  } catch (error) {
+    if (!isApiError(error, ApiErrorCode.AccountPinInvalid)) throw error;
+    forgetRememberedPin();
   }
 
-  const remembered = rememberedPin(userId);
-  const pin = remembered ?? (await ask());
-
-  return async function withBackupPin(step) {
-    try {
-      return await step(pin);
-    } catch (error) {
-      if (remembered === null || !isWrongPin(error)) throw error;
-      forgetRememberedPin();
-      return step(await ask());
-    }
-  };
+  const typed = await askPin?.(reason);
+  if (!typed) throw new BackupPinRequiredError(reason);
+  await check(typed);
+  rememberPin(stay.userId, typed);
+  return typed;
 }

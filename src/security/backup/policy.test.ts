@@ -18,12 +18,15 @@ it.each([
   [{ lastSuccessAt: null }, true],
   [{ lastSuccessAt: 0 }, true],
   [{ lastSuccessAt: 1 }, false],
+  [{ failedRuns: 1, lastFailureAt: 23.8 * HOUR_MS }, false],
+  [{ failedRuns: 1, lastFailureAt: 23.7 * HOUR_MS }, true],
+  [{ failedRuns: 3, lastFailureAt: 23.1 * HOUR_MS }, false],
+  [{ failedRuns: 99, lastFailureAt: 0 }, true],
   [{ isWifi: false }, false],
   [{ enabled: false }, false],
 ])("a day after time began, with %j, an automatic backup is due: %s", (facts, isDue) => {
-  expect(
-    shouldAutoBackup({ enabled: true, isWifi: true, lastSuccessAt: null, now: 24 * HOUR_MS, ...facts }),
-  ).toBe(isDue);
+  const usual = { enabled: true, isWifi: true, lastSuccessAt: null, failedRuns: 0, lastFailureAt: null };
+  expect(shouldAutoBackup({ ...usual, now: 24 * HOUR_MS, ...facts })).toBe(isDue);
 });
 
 it.each([

@@ -1,6 +1,8 @@
 import type { BackupPinState, BackupState, SavedBackup } from "../../wire/backup";
 
 export const AUTO_BACKUP_INTERVAL_MS = 86_400_000;
+/** A failed run has built, encrypted and sent everything for nothing. So each further try waits twice as long. */
+const FIRST_RETRY_MS = 15 * 60_000;
 /** Whoever has started fresh can change their mind for this long, before a new backup replaces the saved one. */
 export const FRESH_START_GRACE_MS = 172_800_000;
 
@@ -30,10 +32,19 @@ export function shouldAutoBackup(facts: {
   enabled: boolean;
   isWifi: boolean;
   lastSuccessAt: number | null;
+  failedRuns: number;
+  lastFailureAt: number | null;
   now: number;
 }): boolean {
-  const { enabled, isWifi, lastSuccessAt, now } = facts;
-  return enabled && isWifi && (lastSuccessAt === null || now - lastSuccessAt >= AUTO_BACKUP_INTERVAL_MS);
+  const { enabled, isWifi, lastSuccessAt, failedRuns, lastFailureAt, now } = facts;
+  const retryMs = Math.min(FIRST_RETRY_MS * 2 ** (failedRuns - 1), AUTO_BACKUP_INTERVAL_MS);
+  const hasPassed = (ms: number, since: number | null) => since === null || now - since >= ms;
+  return (
+    enabled &&
+    isWifi &&
+    hasPassed(AUTO_BACKUP_INTERVAL_MS, lastSuccessAt) &&
+    hasPassed(retryMs, lastFailureAt)
+  );
 }
 
 /** A new backup would push out a history that this phone does not have. */

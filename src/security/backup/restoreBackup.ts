@@ -6,7 +6,7 @@ import { backupApi } from "./backupApi";
 import { requireCloudKey, unlockPinSecret } from "./backupPin";
 import { unwrapViaCloud, unwrapViaRecovery } from "./keys/backupCrypto";
 import { readCloudKey, saveRecoveryKey } from "./keys/keyStorage";
-import { adoptRecoveryKey } from "./keys/recoveryKey";
+import { adoptRecoveryKey } from "./keys/keysInForce";
 import type { OnBackupProgress } from "./progress";
 
 export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"; recoveryKey: string };
@@ -43,9 +43,11 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
   let pinSecret: string | null = null;
   if (backup.pin.type === "backupPinSet") {
     if (!unlock.pin) throw new Error("PIN_REQUIRED");
-    pinSecret = await unlockPinSecret(stay, cloudKey, unlock.pin);
+    pinSecret = await unlockPinSecret(stay, unlock.pin);
   }
   const archiveKey = await unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
-  await adoptRecoveryKey(userId, backup, { cloudKey, pinSecret });
+  await adoptRecoveryKey(userId, backup).catch((error) =>
+    console.warn("[backup] ключ восстановления аккаунта не сохранился:", error),
+  );
   return archiveKey;
 }

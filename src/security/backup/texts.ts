@@ -5,6 +5,7 @@ import { formatWhen } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
 import type { BackupPinState, BackupState, BackupVersion } from "../../wire/backup";
+import type { BackupStore } from "./backupStore";
 import { type BackupPinReason, savedBackupOf } from "./policy";
 import { type BackupProgress, progressFraction } from "./progress";
 
@@ -54,6 +55,18 @@ export function backupProgressLine(progress: BackupProgress): string | undefined
 export function backupStatusLine(remote: BackupState | null, now = currentTime()): string {
   const newest = savedBackupOf(remote)?.versions[0];
   return newest ? versionLine(newest, now) : t("backup.none");
+}
+
+/** Below the newest backup, it says what the user has to do. */
+export function backupRowLine({
+  remote,
+  pinNeeded,
+  hasNewRecoveryKey,
+}: Pick<BackupStore, "remote" | "pinNeeded" | "hasNewRecoveryKey">): string {
+  const lines = [backupStatusLine(remote)];
+  if (pinNeeded) lines.push(backupPinReasonText(pinNeeded).sheet);
+  if (hasNewRecoveryKey) lines.push(t("backup.recoveryNewTitle"));
+  return lines.join("\n");
 }
 
 export function versionTitle(index: number): string {

@@ -12,12 +12,15 @@ import {
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { markRestoredByTransfer } from "../backup/backupService";
+import { savePinSecret } from "../backup/keys/keyStorage";
 import type { OnBackupProgress } from "../backup/progress";
-import { openFromDevice, sealForDevice } from "./transferKeys";
+import { markRestoredByTransfer } from "../backup/restoreQuestion";
+import { addPinSecret, openFromDevice, openPinSecret, sealForDevice } from "./transferKeys";
 
 interface Delivery {
   publicKey: string;
+  /** Only a phone that takes over the backups gets it. */
+  pinSecret?: string | null;
   getUploadUrl(size: number): Promise<{ data: { uploadUrl: string } }>;
   announce(transfer: TransferEnvelope): Promise<unknown>;
   onProgress: OnBackupProgress;
@@ -28,7 +31,9 @@ export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void>
   await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
   const archive = await buildEncryptedArchive(stay, delivery.onProgress);
   try {
-    const wrappedKey = await sealForDevice(delivery.publicKey, archive.keyB64);
+    const { publicKey, pinSecret } = delivery;
+    const sealedKey = await sealForDevice(publicKey, archive.keyB64);
+    const wrappedKey = pinSecret ? await addPinSecret(publicKey, sealedKey, pinSecret) : sealedKey;
     const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, delivery.onProgress);
     await delivery.announce({ size: archive.size, iv: archive.ivB64, sha256: archive.sha256B64, wrappedKey });
@@ -46,8 +51,16 @@ export async function receiveHistory(
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
   const counts = await importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  await takePinSecret(stay, privateKey, wrappedKey).catch((error) =>
+    console.warn("[transfer] половина PIN не принята:", error),
+  );
   await markRestoredByTransfer(stay);
   return counts;
+}
+
+async function takePinSecret(stay: Stay, privateKey: string, sealedKey: string): Promise<void> {
+  const pinSecret = await openPinSecret(privateKey, sealedKey);
+  if (pinSecret) await savePinSecret(stay.userId, pinSecret);
 }
 
 /** A key that cannot be read counts as none. */

@@ -33,6 +33,21 @@ export async function sealForDevice(publicKey: string, text: string): Promise<st
   });
 }
 
+/**
+ * The new phone needs the PIN's secret as well, to go on with the backup by itself. Anybody can seal to a public key,
+ * the server too: so nothing else about the backup goes this way, and the secret is one that the server gives out.
+ */
+export async function addPinSecret(publicKey: string, sealedKey: string, pinSecret: string): Promise<string> {
+  return JSON.stringify({ ...JSON.parse(sealedKey), pinSecret: await sealForDevice(publicKey, pinSecret) });
+}
+
+/** Gives nothing when the account has no PIN, or the old phone runs an earlier build. */
+export async function openPinSecret(privateKey: string, sealedKey: string): Promise<string | undefined> {
+  const parsed: unknown = JSON.parse(sealedKey);
+  const sealed = isRecord(parsed) ? parsed.pinSecret : undefined;
+  return typeof sealed === "string" ? openFromDevice(privateKey, sealed) : undefined;
+}
+
 /** libolm does not notice a changed `ciphertext`. The key that comes out then fails on the archive's tag. */
 export async function openFromDevice(privateKey: string, sealed: string): Promise<string> {
   const { PkDecryption } = await readyOlm();

@@ -22,7 +22,7 @@ import { testPlatform } from "../../platform/testing";
 import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
 import { postponePinOffer } from "../../security/account/pin/pinOffer";
-import { checkRestoreOffer } from "../../security/backup/backupService";
+import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
@@ -45,7 +45,7 @@ vi.mock("./lazyScreen", async () => {
   return { lazyScreen: () => Placeholder };
 });
 
-vi.mock("../../security/backup/backupService");
+vi.mock("../../security/backup/restoreQuestion");
 vi.mock("../../security/link/tabletSide");
 vi.mock("../../security/primarySwitch/refreshPrimarySwitch");
 vi.mock("../../security/primarySwitch/switchFlows");

@@ -8,6 +8,7 @@ import { useAuthStore } from "../../session/account/authStore";
 import { useHistoryTransfer } from "./effects/useHistoryTransfer";
 import { useIncomingCallRouting } from "./effects/useIncomingCallRouting";
 import { useNavigationBarColor } from "./effects/useNavigationBarColor";
+import { useNewRecoveryKey } from "./effects/useNewRecoveryKey";
 import { usePendingNavigation } from "./effects/usePendingNavigation";
 import { usePinOffer } from "./effects/usePinOffer";
 import { usePrimarySwitchRouting } from "./effects/usePrimarySwitchRouting";
@@ -34,6 +35,7 @@ export function AppNavigator() {
   usePendingNavigation(isInMain);
   useWelcomeOnce(isInMain);
   useHistoryTransfer(isInMain);
+  useNewRecoveryKey(isInMain);
   usePinOffer(isInMain);
   usePrimarySwitchRouting(isInMain);
 

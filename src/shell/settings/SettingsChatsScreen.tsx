@@ -2,9 +2,9 @@ import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { useMainNavigation } from "../../routes/routes";
-import { refreshBackupState } from "../../security/backup/backupService";
 import { useBackupStore } from "../../security/backup/backupStore";
-import { backupStatusLine } from "../../security/backup/texts";
+import { refreshBackupState } from "../../security/backup/restoreQuestion";
+import { backupRowLine } from "../../security/backup/texts";
 import { SettingsPage } from "../../uikit/frames/SettingsPage";
 import { SettingsRow, SwitchRow } from "../../uikit/rows/settingsRows";
 import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
@@ -35,7 +35,7 @@ function SaveToGalleryRow() {
 
 function BackupRow() {
   const { navigate } = useMainNavigation();
-  const remote = useBackupStore((state) => state.remote);
+  const subtitle = useBackupStore(backupRowLine);
   // The state is not stored, so after a restart the row would say that there is no backup.
   useEffect(() => void refreshBackupState(), []);
   return (
@@ -43,7 +43,7 @@ function BackupRow() {
       <SettingsRow
         Icon={IconRefresh}
         title={t("backup.screenTitle")}
-        subtitle={backupStatusLine(remote)}
+        subtitle={subtitle}
         chevron
         onPress={() => navigate("Backup")}
       />

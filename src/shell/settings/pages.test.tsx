@@ -4,6 +4,7 @@ import { renderScreen } from "../../../tests/support/renderScreen";
 import { resetShell, settle } from "../../../tests/support/shellState";
 import type { PremiumView } from "../../profile/payments/premiumView";
 import * as premiumHook from "../../profile/payments/usePremium";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { SettingsChatsScreen } from "./SettingsChatsScreen";
 import { SettingsPremiumScreen } from "./SettingsPremiumScreen";
 
@@ -16,6 +17,12 @@ it("the chats page switches the saving to the gallery, and leads to the backup",
   expect(screen.getByRole("switch").getAttribute("aria-checked")).toBe("false");
   await settle(() => screen.getByRole("button", { name: /Копий пока нет/ }).click());
   expect(route().name).toBe("Backup");
+});
+
+it("the backup's row says when backups wait for the user", async () => {
+  renderScreen(SettingsChatsScreen);
+  await settle(() => useBackupStore.getState().setPinNeeded("protect"));
+  screen.getByText(/Введите PIN Zuna, чтобы защитить копию/);
 });
 
 describe("the premium page", () => {

@@ -37,11 +37,15 @@ export async function setPin(page: Page, pin = PIN): Promise<void> {
   await button(page, "Back").click();
 }
 
-/** From anywhere on the main tabs, on a phone that has not been told the PIN yet. Ends on the recovery key, and gives it. */
-export async function backUpNow(page: Page): Promise<string> {
+/** From anywhere on the main tabs, on a phone that makes no backups by itself and has not been told the PIN. */
+export async function backUpNow(page: Page): Promise<void> {
   await openBackup(page);
   await button(page, "Back up now").click();
   await field(page, "Enter Zuna PIN").fill(PIN);
+}
+
+/** On the backup screen, where it waits for the first backup. Ends on the recovery key, and gives it. */
+export async function showRecoveryKey(page: Page): Promise<string> {
   await expect(settingsRow(page, "Zuna PIN Set")).toBeVisible({ timeout: 120_000 });
   await settingsRow(page, "Recovery key").click();
   return page.getByText(/^([0-9A-F]{4}-){15}[0-9A-F]{4}$/).innerText();

@@ -1,20 +1,26 @@
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { useAuthStore } from "../../../session/account/authStore";
 import { currentStay, type Stay } from "../../../session/account/stay";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
+import { rememberPin } from "../../../session/pin/rememberedPin";
 import type { SavedBackup } from "../../../wire/backup";
 import type { AccountPinState } from "../../../wire/records";
 import { fetchBackupState } from "../../backup/backupApi";
 import {
   fetchMissingPinSecret,
   isKeyFailure,
+  opensAllVersions,
   type PinRemovalProof,
   removeBackupPin,
   setBackupPin,
 } from "../../backup/backupPin";
-import { hasOwnHistory, refreshBackupState, withBackupKeys } from "../../backup/backupService";
+import { backUpUnasked } from "../../backup/backupService";
+import { backupStoreOf, useBackupStore } from "../../backup/backupStore";
+import { withBackupKeys } from "../../backup/keys/keysInForce";
 import { savedBackupOf } from "../../backup/policy";
+import { hasOwnHistory, refreshBackupState } from "../../backup/restoreQuestion";
 import { declinePinOffer } from "./pinOffer";
 
 // Screens change the PIN only through these two, since a backup has to be wrapped anew in the same call.
@@ -23,10 +29,14 @@ export async function applyAccountPin(pin: string, currentPin?: string): Promise
   const stay = currentStay();
   const setAlone = async () =>
     (await stay.guard(accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
-  const state = await changePin(stay, currentPin, async (backup) => {
-    if (!backup) return setAlone();
+  const {
+    result: state,
+    backup,
+    staysOpen,
+  } = await changePin(stay, currentPin, async (saved) => {
+    if (!saved) return setAlone();
     try {
-      return await setBackupPin(stay, backup, pin, currentPin, await hasOwnHistory(stay));
+      return await setBackupPin(stay, saved, pin, currentPin, await hasOwnHistory(stay));
     } catch (error) {
       // Until the demanded PIN is set, the user gets to no screen on which to restore the backup or to decline it.
       if (!useAuthStore.getState().user?.pinRequired || !isKeyFailure(error)) throw error;
@@ -37,14 +47,19 @@ export async function applyAccountPin(pin: string, currentPin?: string): Promise
 
   useAccountPinStore.getState().setState(state);
   useAuthStore.getState().markPinSet();
+  // The first backup needs the PIN too, and only now does the app know it.
+  if (backup ? !staysOpen : useBackupStore.getState().autoEnabled) {
+    rememberPin(stay.userId, pin);
+    bestEffort(backUpUnasked());
+  }
   return state;
 }
 
 export async function removeAccountPin(proof: PinRemovalProof): Promise<void> {
   const stay = currentStay();
   const currentPin = "currentPin" in proof ? proof.currentPin : undefined;
-  await changePin(stay, currentPin, async (backup) => {
-    if (backup) await removeBackupPin(stay, backup, proof, await hasOwnHistory(stay));
+  const { backup, staysOpen } = await changePin(stay, currentPin, async (saved) => {
+    if (saved) await removeBackupPin(stay, saved, proof, await hasOwnHistory(stay));
     else await stay.guard(accountPinApi).delete(proof);
   });
   if (stay.isOver) return;
@@ -52,26 +67,43 @@ export async function removeAccountPin(proof: PinRemovalProof): Promise<void> {
   // The offer is put off first, or the state without a PIN would bring it up at once.
   useAuthStore.getState().postponePinSetup();
   useAccountPinStore.getState().setState({ type: "accountPinNone" });
+  if (backup && !staysOpen) bestEffort(backUpUnasked());
   await declinePinOffer();
 }
 
+/**
+ * After a start from nothing the saved backup has a history that this phone lacks. Tells whether a change of the PIN
+ * would leave it to the recovery key alone.
+ */
+export async function wouldCloseBackup(currentPin?: string): Promise<boolean> {
+  const stay = currentStay();
+  const store = await backupStoreOf(stay);
+  if (!store()?.freshStartAt) return false;
+  const backup = await openedForPin(stay, currentPin);
+  return backup !== null && !(await opensAllVersions(stay.userId, backup));
+}
+
+/** What this phone could open before the change stays open after it. */
 function changePin<Result>(
   stay: Stay,
   currentPin: string | undefined,
   change: (backup: SavedBackup | null) => Promise<Result>,
-): Promise<Result> {
+): Promise<{ result: Result; backup: SavedBackup | null; staysOpen: boolean }> {
   return withBackupKeys(async () => {
-    const backup = await backupForPin();
-    if (backup) await fetchMissingPinSecret(stay, backup, currentPin);
+    const backup = await openedForPin(stay, currentPin);
+    const staysOpen = backup !== null && (await opensAllVersions(stay.userId, backup));
     const result = await change(backup);
+    (await backupStoreOf(stay))()?.setPinNeeded(null);
     if (backup) void refreshBackupState();
-    return result;
+    return { result, backup, staysOpen };
   });
 }
 
-async function backupForPin(): Promise<SavedBackup | null> {
+async function openedForPin(stay: Stay, currentPin?: string): Promise<SavedBackup | null> {
   try {
-    return savedBackupOf(await fetchBackupState());
+    const backup = savedBackupOf(await fetchBackupState());
+    if (backup) await fetchMissingPinSecret(stay, backup, currentPin);
+    return backup;
   } catch (error) {
     if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return null;
     throw error;

@@ -10,7 +10,7 @@ import { pinErrorText } from "../../../session/pin/pinTexts";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
 import { usePinPause } from "../../../uikit/timers/usePinPause";
 import { backupErrorText } from "../../backup/texts";
-import { applyAccountPin, removeAccountPin } from "./accountPin";
+import { applyAccountPin, removeAccountPin, wouldCloseBackup } from "./accountPin";
 
 /** Leads through the current PIN, the new one and its repeat. Every failure goes back to the first step. */
 export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => void) {
@@ -59,8 +59,14 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
   }
 
   function finish({ pin: newPin, currentPin = "" }: { pin?: string; currentPin?: string }): void {
-    if (newPin) send(() => applyAccountPin(newPin, currentPin).then(close));
-    else confirmRemoval(() => send(() => removeAccountPin({ currentPin }).then(close)), close);
+    const change = () => (newPin ? applyAccountPin(newPin, currentPin) : removeAccountPin({ currentPin }));
+    const sendChange = () =>
+      send(async () => {
+        if (!(await wouldCloseBackup(currentPin)) || (await isClosingConfirmed())) await change();
+        close();
+      });
+    if (newPin) sendChange();
+    else confirmRemoval(sendChange, close);
   }
 
   function type(digits: string): void {
@@ -88,6 +94,20 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
 async function leaveIfPinIsSet(): Promise<void> {
   await useAccountPinStore.getState().load();
   if (pinNeedsCurrent(useAccountPinStore.getState().state)) useAuthStore.getState().markPinSet();
+}
+
+function isClosingConfirmed(): Promise<boolean> {
+  return new Promise((resolve) =>
+    Alert.alert(
+      t("backup.screenTitle"),
+      t("pin.closesBackupText"),
+      [
+        { text: t("common.cancel"), style: "cancel", onPress: () => resolve(false) },
+        { text: t("common.continue"), style: "destructive", onPress: () => resolve(true) },
+      ],
+      { cancelable: false },
+    ),
+  );
 }
 
 function confirmRemoval(remove: () => void, cancel: () => void): void {

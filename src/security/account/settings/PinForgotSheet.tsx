@@ -7,6 +7,8 @@ import { useTypedEntry } from "../../useTypedEntry";
 
 interface PinForgotSheetProps {
   visible: boolean;
+  /** The backup has a history that this phone lacks, and without the PIN only the recovery key opens it. */
+  closesBackup: boolean;
   error: string | null;
   busy: boolean;
   onSubmit(password: string): unknown;
@@ -14,7 +16,8 @@ interface PinForgotSheetProps {
   onCancel(): unknown;
 }
 
-export function PinForgotSheet({ visible, error, busy, onSubmit, onByEmail, onCancel }: PinForgotSheetProps) {
+export function PinForgotSheet(props: PinForgotSheetProps) {
+  const { visible, closesBackup, error, busy, onSubmit, onByEmail, onCancel } = props;
   const { text: password, setText: setPassword } = useTypedEntry(visible);
 
   function submit(): void {
@@ -25,7 +28,7 @@ export function PinForgotSheet({ visible, error, busy, onSubmit, onByEmail, onCa
     <PromptDialog
       visible={visible}
       title={t("pin.forgotTitle")}
-      hint={t("pin.forgotText")}
+      hint={t(closesBackup ? "pin.forgotClosesBackup" : "pin.forgotText")}
       onClose={onCancel}
     >
       <FormField

@@ -103,6 +103,7 @@ function PinDialogs({ actions }: { actions: PinActions }) {
       <ChoiceSheet visible={choice !== null} items={items} onClose={actions.closeChoice} />
       <PinForgotSheet
         visible={forgot !== null}
+        closesBackup={forgot?.closesBackup ?? false}
         busy={forgot?.busy ?? false}
         error={forgot?.error ?? null}
         onSubmit={actions.removeByPassword}

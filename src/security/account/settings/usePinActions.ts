@@ -7,10 +7,16 @@ import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { type AccountPinAction, accountPinActions } from "../../../session/pin/pinRules";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
-import { removeAccountPin } from "../pin/accountPin";
+import { removeAccountPin, wouldCloseBackup } from "../pin/accountPin";
 import { securityErrorText, usePinReset } from "./usePinReset";
 
 export type PinActions = ReturnType<typeof usePinActions>;
+
+interface ForgottenPin {
+  busy: boolean;
+  error: string | null;
+  closesBackup: boolean;
+}
 
 /** Holds everything that a press on the PIN's row can lead to. */
 export function usePinActions() {
@@ -18,36 +24,39 @@ export function usePinActions() {
   const { state, load, setState } = useAccountPinStore();
   const reset = usePinReset(setState);
   const [choice, setChoice] = useState<AccountPinAction[] | null>(null);
-  const [forgot, setForgot] = useState<{ busy: boolean; error: string | null } | null>(null);
-  const [isCancelling, setCancelling] = useState(false);
+  const [forgot, setForgot] = useState<ForgottenPin | null>(null);
+  const [isBusy, setBusy] = useState(false);
 
   function open(): void {
     const actions = accountPinActions(state);
     const [first] = actions;
-    if (isCancelling || !first) return;
+    if (isBusy || !first) return;
     if (actions.length === 1) run(first);
     else setChoice(actions);
   }
 
   function run(action: AccountPinAction): void {
-    if (action === "forgot") setForgot({ busy: false, error: null });
-    else if (action === "cancelReset") void cancelReset();
+    if (action === "forgot") void send(openForgot);
+    else if (action === "cancelReset") void send(() => accountPinApi.cancelReset().then(load));
     else navigate("PinSetup", { mode: action });
   }
 
-  function cancelReset(): Promise<void> {
-    const request = () => accountPinApi.cancelReset().then(load);
-    return whileBusy(setCancelling, request, (error) => alertError(securityErrorText(error)));
+  const send = (request: () => Promise<unknown>) =>
+    whileBusy(setBusy, request, (error) => alertError(securityErrorText(error)));
+
+  async function openForgot(): Promise<void> {
+    setForgot({ busy: false, error: null, closesBackup: await wouldCloseBackup() });
   }
 
   async function removeByPassword(password: string): Promise<void> {
-    setForgot({ busy: true, error: null });
+    const closesBackup = forgot?.closesBackup ?? false;
+    setForgot({ busy: true, error: null, closesBackup });
     try {
       await removeAccountPin({ password });
       setForgot(null);
       navigate("PinSetup", { mode: "set" });
     } catch (error) {
-      setForgot({ busy: false, error: securityErrorText(error) });
+      setForgot({ busy: false, error: securityErrorText(error), closesBackup });
     }
   }
 

@@ -15,7 +15,7 @@ export interface EnsuredCloudKey {
   status: CloudKeyStatus;
 }
 
-type KeyKind = "ck" | "rk" | "rk-held" | "pin";
+type KeyKind = "ck" | "rk" | "rk-held" | "rk-new" | "pin";
 
 const serviceOf = (kind: KeyKind, userId: string) => `com.dozezer.backup.${kind}.${userId}`;
 
@@ -101,6 +101,11 @@ export async function saveRecoveryKey(userId: string, key: string): Promise<void
 /** The user relies on the stored key, though the server may have another. This lasts until a key is saved. */
 export const holdRecoveryKey = (userId: string) => saveLocal("rk-held", userId, "true");
 export const isRecoveryKeyHeld = async (userId: string) => (await readLocal("rk-held", userId)) !== null;
+
+/** The stored key has taken the place of one that the user may have written down. This lasts until they have seen it. */
+export const noteNewRecoveryKey = (userId: string) => saveLocal("rk-new", userId, "true");
+export const isRecoveryKeyNew = async (userId: string) => (await readLocal("rk-new", userId)) !== null;
+export const noteRecoveryKeySeen = (userId: string) => deleteLocal("rk-new", userId);
 
 export const readPinSecret = (userId: string) => readLocal("pin", userId);
 export const savePinSecret = (userId: string, key: string) => saveLocal("pin", userId, key);

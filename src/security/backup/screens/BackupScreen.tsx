@@ -30,7 +30,7 @@ import { VersionsPanel } from "./VersionsPanel";
 
 /** On a device that makes no backups, the screen only shows what there is. */
 export function BackupScreen() {
-  const { remote, activity, progress, pinNeeded } = useBackupStore();
+  const { remote, activity, progress, pinNeeded, hasNewRecoveryKey } = useBackupStore();
   const e2eeState = useChatStore((state) => state.e2eeState);
   const makesBackups = useAuthStore((state) => backsUpOnThisDevice(e2eeState, state.linked));
   const backup = savedBackupOf(remote);
@@ -61,6 +61,12 @@ export function BackupScreen() {
             disabled={!isIdle}
             onPress={actions.backupNow}
           />
+        </View>
+      )}
+      {hasNewRecoveryKey && (
+        <View style={styles.notice}>
+          <InlineNotice text={t("backup.recoveryNewText")} />
+          <SecondaryButton title={t("backup.showRecoveryKey")} onPress={actions.showRecoveryKey} />
         </View>
       )}
       <DeviceNotices makesBackups={makesBackups} cloudStatus={actions.cloudStatus} />

@@ -28,9 +28,9 @@ import {
 import type { SavedBackup } from "../../../wire/backup";
 import { ErrorNote } from "../../ErrorNote";
 import { BackupProgressBar } from "../BackupProgressBar";
-import { resolveRestore } from "../backupService";
 import { useBackupStore } from "../backupStore";
 import { savedBackupOf } from "../policy";
+import { resolveRestore } from "../restoreQuestion";
 import { backupStatusLine, versionLine, versionTitle } from "../texts";
 import { BackupPinSheet } from "./BackupPinSheet";
 import { RecoveryKeyField } from "./RecoveryKeyField";

@@ -5,16 +5,23 @@ import { Alert } from "../../../foundation/trackedToolkit";
 import { now } from "../../../platform/clock";
 import { useFocusEffect } from "../../../platform/navigation";
 import { useMyUserId } from "../../../session/account/myUserId";
+import { currentStay } from "../../../session/account/stay";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import type { BackupVersion } from "../../../wire/backup";
-import { fetchBackupState } from "../backupApi";
-import { refreshBackupState, runBackupNow } from "../backupService";
-import { useBackupStore } from "../backupStore";
+import { runBackupNow } from "../backupService";
+import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
-import { type CloudKeyStatus, cloudKeyStatus, readRecoveryKey } from "../keys/keyStorage";
-import { recoveryKeyToShow } from "../keys/recoveryKey";
+import {
+  type CloudKeyStatus,
+  cloudKeyStatus,
+  isRecoveryKeyNew,
+  noteRecoveryKeySeen,
+  readRecoveryKey,
+} from "../keys/keyStorage";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
+import { recoveryKeyToShow } from "../recoveryKeyToShow";
+import { readRemote, refreshBackupState } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
 interface BackupActionsOptions {
@@ -44,6 +51,12 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
     }, []),
   );
 
+  /** A state that has not arrived yet must not pass for "no backup". */
+  async function knownRemote() {
+    const stay = currentStay();
+    return useBackupStore.getState().remote ?? readRemote(stay, await backupStoreOf(stay));
+  }
+
   /** There is no way to overwrite a protected backup: the user can only restore it. */
   async function mayReplaceSavedCopy(): Promise<boolean> {
     const remote = await knownRemote();
@@ -69,9 +82,19 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   }
 
   async function showRecoveryKey(): Promise<void> {
-    const key = await recoveryKeyToShow(userId, knownRemote, makesBackups);
-    if (key) setShownKey({ key: formatRecoveryKey(key), fresh: false });
-    else Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
+    const key = await recoveryKeyToShow(knownRemote, makesBackups, askPin);
+    if (key) return setShownKey({ key: formatRecoveryKey(key), fresh: await isRecoveryKeyNew(userId) });
+    if (!makesBackups) return Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
+    Alert.alert(t("backup.recoveryTitle"), t("backup.recoveryElsewhere"), [
+      { text: t("common.done"), style: "cancel" },
+      { text: t("backup.recoveryRotate"), onPress: () => void confirmRotate().catch(alertBackupFailure) },
+    ]);
+  }
+
+  function hideKey(): void {
+    setShownKey(null);
+    useBackupStore.getState().setHasNewRecoveryKey(false);
+    void noteRecoveryKeySeen(userId);
   }
 
   async function confirmRotate(): Promise<void> {
@@ -103,14 +126,9 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   return {
     cloudStatus,
     shownKey,
-    hideKey: () => setShownKey(null),
+    hideKey,
     backupNow: () => backupNow().catch(alertBackupFailure),
     showRecoveryKey: () => showRecoveryKey().catch(alertBackupFailure),
     confirmRotate: () => confirmRotate().catch(alertBackupFailure),
   };
-}
-
-/** A state that has not arrived yet must not pass for "no backup". */
-async function knownRemote() {
-  return useBackupStore.getState().remote ?? fetchBackupState();
 }

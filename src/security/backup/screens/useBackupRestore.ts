@@ -4,10 +4,10 @@ import { useMyUserId } from "../../../session/account/myUserId";
 import { currentStay } from "../../../session/account/stay";
 import { forgetRememberedPin } from "../../../session/pin/rememberedPin";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
-import { resolveRestore } from "../backupService";
 import { type RestorePath, restorePathFor } from "../policy";
 import type { BackupProgress } from "../progress";
 import { hasCloudKeyFor, type RestoreUnlock, restoreBackup } from "../restoreBackup";
+import { resolveRestore } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
 export type RestoreResult = { ok: true; messages: number } | { ok: false; error: string; pinLocked: boolean };

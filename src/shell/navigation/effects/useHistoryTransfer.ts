@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
-import { checkRestoreOffer } from "../../../security/backup/backupService";
+import { checkRestoreOffer } from "../../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../../security/link/tabletSide";
 import { takeTransferIfAny } from "../../../security/primarySwitch/switchFlows";
 import { useAuthStore } from "../../../session/account/authStore";

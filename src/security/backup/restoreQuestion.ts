@@ -1,0 +1,111 @@
+// After a sign-in the user is asked once what becomes of the saved backup: restore it, or start fresh? Until then no
+// automatic backup replaces it. The answer belongs to the history for which it was given: it is kept in that history's
+// database, as the ids of the versions that the history has made, restored or declined, and is gone with it.
+
+import { useChatStore } from "../../chatdata/chatData";
+import { chatDbLazy } from "../../chatdata/db/handle";
+import { bestEffort } from "../../foundation/async/bestEffort";
+import { now } from "../../platform/clock";
+import { useAuthStore } from "../../session/account/authStore";
+import { currentStay, type Stay } from "../../session/account/stay";
+import { rememberedPin } from "../../session/pin/rememberedPin";
+import type { BackupState } from "../../wire/backup";
+import { backupApi } from "./backupApi";
+import { fetchMissingPinSecret } from "./backupPin";
+import { backupStoreOf, type OwnBackupStore } from "./backupStore";
+import { isRecoveryKeyNew } from "./keys/keyStorage";
+import { withBackupKeys } from "./keys/keysInForce";
+import { backsUpOnThisDevice, savedBackupOf, shouldOfferRestore } from "./policy";
+
+const ANSWER_KEY = "backup.answeredFor";
+
+async function readAnswer(stay: Stay): Promise<string[]> {
+  return (await stay.guard(chatDbLazy).getKv(ANSWER_KEY))?.split(" ") ?? [];
+}
+
+const idsOf = (remote: BackupState) => savedBackupOf(remote)?.versions.map(({ backupId }) => backupId) ?? [];
+
+async function saveAnswer(stay: Stay, backupIds: readonly string[]): Promise<void> {
+  await stay
+    .guard(chatDbLazy)
+    .setKv(ANSWER_KEY, backupIds.join(" "))
+    .catch((error) => console.warn("[backup] ответ о копии не сохранился:", error));
+}
+
+/** This comes before the version is saved, because the server's answer can be lost. */
+export async function noteOwnVersion(stay: Stay, backupId: string): Promise<void> {
+  await saveAnswer(stay, [backupId, ...(await readAnswer(stay))]);
+}
+
+export function makesBackups(): boolean {
+  return backsUpOnThisDevice(useChatStore.getState().e2eeState, useAuthStore.getState().linked);
+}
+
+/** Reads what the server has, and whether the question is open for it. */
+export async function readRemote(stay: Stay, store: OwnBackupStore): Promise<BackupState> {
+  const { data: remote } = await stay.guard(backupApi).getBackup();
+  store()?.setRemote(remote);
+  const ids = idsOf(remote);
+  // Only this phone makes backups while its user is signed in, so an answer holds until the sign-out.
+  const isResolved =
+    store()?.restoreResolved || ids[0] === undefined || (await readAnswer(stay)).includes(ids[0]);
+  if (isResolved) await saveAnswer(stay, ids);
+  store()?.setRestoreResolved(isResolved);
+  const isKeyNew = await isRecoveryKeyNew(stay.userId);
+  store()?.setHasNewRecoveryKey(isKeyNew);
+  return remote;
+}
+
+/** It never fails: the question then stays open for the next check. */
+export async function checkRestoreOffer(): Promise<boolean> {
+  const stay = currentStay();
+  const store = await backupStoreOf(stay);
+  if (!store() || !makesBackups()) return false;
+  try {
+    const remote = await readRemote(stay, store);
+    return shouldOfferRestore({ remote, restoreResolved: store()?.restoreResolved ?? true });
+  } catch (error) {
+    console.warn("[backup] проверка копии после входа не удалась:", error);
+    return false;
+  }
+}
+
+/** It never fails. */
+export async function refreshBackupState(): Promise<void> {
+  const stay = currentStay();
+  try {
+    await readRemote(stay, await backupStoreOf(stay));
+  } catch (error) {
+    console.warn("[backup] не удалось прочитать состояние копии:", error);
+  }
+}
+
+async function resolve(stay: Stay, freshStartAt: number | null): Promise<void> {
+  const store = await backupStoreOf(stay);
+  const atStart = store();
+  if (!atStart) return;
+  atStart.setRestoreResolved(true);
+  if (atStart.remote) await saveAnswer(stay, idsOf(atStart.remote));
+  else await refreshBackupState();
+  await store()?.update({ freshStartAt });
+
+  // With the PIN that has just confirmed this phone, the backups to come can run by themselves.
+  const [pin, backup] = [rememberedPin(stay.userId), savedBackupOf(atStart.remote)];
+  if (pin && backup)
+    bestEffort(
+      withBackupKeys(() => fetchMissingPinSecret(stay, backup, pin)),
+      "[backup] половина PIN не получена:",
+    );
+}
+
+export const markRestoredByTransfer = (stay: Stay) => resolve(stay, null);
+
+export const resolveRestore = (choice: "restored" | "freshStart") =>
+  resolve(currentStay(), choice === "freshStart" ? now() : null);
+
+/** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
+export async function hasOwnHistory(stay: Stay): Promise<boolean> {
+  const store = await backupStoreOf(stay);
+  if (!store()?.restoreResolved) await readRemote(stay, store);
+  return store()?.restoreResolved ?? false;
+}
