@@ -12,7 +12,7 @@ const IDLE_PULSES = 3;
 /** Shorter than any deadline of the app, so that an answer which is on its way is never given up. */
 const LEAP_MS = 200;
 
-const CHECK_EVERY_MS = 50;
+export const MINUTE_MS = 60_000;
 
 const { setTimeout: setRealTimer, clearTimeout: clearRealTimer } = globalThis;
 
@@ -45,15 +45,15 @@ export const sleepADay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);
 /** Lets so much of the clock's time pass. */
 export const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** Gives what `check` gives once it no longer throws, and its last error after so much of the clock's time. */
-export async function soon<Result>(check: () => Result | Promise<Result>, limitMs = 60_000): Promise<Result> {
-  const deadline = Date.now() + limitMs;
+/** Gives what `check` gives once it no longer throws, and its last error after a minute of the clock's time. */
+export async function soon<Result>(check: () => Result | Promise<Result>, everyMs = 50): Promise<Result> {
+  const deadline = Date.now() + MINUTE_MS;
   for (;;) {
     try {
       return await check();
     } catch (error) {
       if (Date.now() > deadline) throw error;
-      await pause(CHECK_EVERY_MS);
+      await pause(everyMs);
     }
   }
 }

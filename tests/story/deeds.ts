@@ -1,6 +1,6 @@
 import { uuid } from "../../src/platform/random";
 import { landscapeJpeg } from "../support/pictures";
-import { soon } from "./clock";
+import { pause, soon } from "./clock";
 import { type Device, must } from "./device";
 
 // What users do. Each gives up only after a few tries, and none asks more of the app than its screens do.
@@ -248,15 +248,30 @@ export async function moveTo(newPhone: Device, oldPhone: Device): Promise<void> 
   oldPhone.kill();
 }
 
-/** The tablet shows a code, which the phone reads. */
+/** The tablet shows a code, which the phone's user types. The phone then sends its history over. */
 export async function linkTablet(tablet: Device, phone: Device): Promise<void> {
   await tablet.start();
-  await tablet.press(async ({ startLinkSession, pollLinkSession }) => {
-    const session = await startLinkSession();
-    await phone.press(async ({ resolveLinkRequest, approveLink }) => {
-      const request = await resolveLinkRequest({ code: session.code });
-      void approveLink(phone.userId, request);
-    });
-    await soon(async () => must((await pollLinkSession(session)) === "linked", "the tablet is linked"));
+  let code = "";
+  const joining = tablet.press(
+    async ({ startLinkSession, pollLinkSession }) => {
+      const session = await startLinkSession();
+      code = session.code;
+      let status = "waiting";
+      while (status === "waiting") {
+        await pause(1000);
+        status = await pollLinkSession(session);
+      }
+      must(status === "linked", `the tablet's code is accepted, not ${status}`);
+    },
+    () => isSignedIn(tablet),
+  );
+  await soon(() => must(code, "the tablet shows a code"));
+  await phone.press(async ({ useDeviceLinkStore, resolveLinkRequest, approveLink, retryHistory }) => {
+    const { phoneStage } = useDeviceLinkStore.getState();
+    if (phoneStage.kind === "historyFailed") await retryHistory(phone.userId, phoneStage);
+    else await approveLink(phone.userId, await resolveLinkRequest({ code }));
+    const { kind } = useDeviceLinkStore.getState().phoneStage;
+    must(kind === "done", `the tablet has its history, and the phone does not show "${kind}"`);
   });
+  await joining;
 }

@@ -1,7 +1,7 @@
 import { uuid } from "../../src/platform/random";
 import type { TestBackend } from "../support/backend";
 import { pause, soon } from "./clock";
-import { type App, runServices, startApp } from "./phone";
+import { type App, type FailCall, runServices, startApp } from "./phone";
 
 /** A user presses a button so often before they give up. */
 const MAX_PRESSES = 4;
@@ -16,7 +16,7 @@ export function must<Value>(value: Value, claim: string): Exclude<Value, undefin
 }
 
 /** A phone or a tablet in the hands of its user, who finds everything by the words on the screen. */
-export function newDevice(backend: TestBackend, name: string) {
+export function newDevice(backend: TestBackend, name: string, failCall: FailCall) {
   const storage = `${name}-${uuid()}`;
   let running: App | undefined;
   let stopServices = () => {};
@@ -32,7 +32,7 @@ export function newDevice(backend: TestBackend, name: string) {
 
   async function start(): Promise<void> {
     kill();
-    running = await startApp(storage, backend.origin);
+    running = await startApp(storage, backend.origin, failCall);
     stopServices = runServices(running);
     await soon(() => must(app().useAuthStore.getState().isInitialized, `${name}'s session is restored`));
   }

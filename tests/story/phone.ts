@@ -1,4 +1,5 @@
 import { vi } from "vitest";
+import type { Failure } from "../../src/platform/internal/failures";
 import { createSerialQueue } from "../../src/platform/serialQueue";
 
 // A whole app without a screen, started as the shell starts it.
@@ -47,6 +48,7 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupStore")),
     ...(await import("../../src/security/backup/restoreBackup")),
     ...(await import("../../src/security/devices/devicesStore")),
+    ...(await import("../../src/security/link/deviceLinkStore")),
     ...(await import("../../src/security/link/phoneSide")),
     ...(await import("../../src/security/link/tabletSide")),
     ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
@@ -72,16 +74,20 @@ async function loadApp() {
   };
 }
 
+/** Is asked before each call of the phone to the server, the hub and its storage. */
+export type FailCall = (call: string) => Failure | undefined;
+
 export type App = Awaited<ReturnType<typeof loadApp>>;
 
 /** The same name again is the same phone, which finds what it had stored. */
-export function startApp(phone: string, origin: string): Promise<App> {
+export function startApp(phone: string, origin: string, failCall: FailCall = () => undefined): Promise<App> {
   return oneAtATime(async () => {
     vi.resetModules();
     process.env.PLATFORM_PROFILE = phone;
     const app = await loadApp();
     app.testPlatform.build.set("API_BASE_URL", origin);
     app.testPlatform.device.set({ localeIdentifier: "en-GB" });
+    app.testPlatform.failCalls(failCall);
     app.setUpProcess();
     return app;
   });

@@ -2,6 +2,7 @@ import type { TestBackend } from "../support/backend";
 import { sleepADay } from "./clock";
 import * as they from "./deeds";
 import { type Device, newDevice } from "./device";
+import type { FailCall } from "./phone";
 
 /** Everybody's devices. */
 export interface Cast {
@@ -12,13 +13,17 @@ export interface Cast {
   annasNewPhone: Device;
 }
 
-export const gather = (backend: TestBackend): Cast => ({
-  anna: newDevice(backend, "Anna"),
-  boris: newDevice(backend, "Boris"),
-  vera: newDevice(backend, "Vera"),
-  annasTablet: newDevice(backend, "Anna"),
-  annasNewPhone: newDevice(backend, "Anna"),
-});
+/** Each device gets a `failCall` of its own. */
+export function gather(backend: TestBackend, failCalls: () => FailCall): Cast {
+  const device = (name: string) => newDevice(backend, name, failCalls());
+  return {
+    anna: device("Anna"),
+    boris: device("Boris"),
+    vera: device("Vera"),
+    annasTablet: device("Anna"),
+    annasNewPhone: device("Anna"),
+  };
+}
 
 const PIN = "2468";
 
