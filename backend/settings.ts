@@ -6,13 +6,17 @@ export interface Guards {
   codeResendWaitMs: number;
   /** The first pause after wrong PINs; each further one is twice as long. */
   pinPauseMs: number;
-  /** Wrong passwords for one account in a quarter of an hour. */
+  /** Wrong passwords in a quarter of an hour: for one login, and apart from that on each phone of its account. */
   passwordTries: number;
-  /** For one address. */
+  /** For one address and purpose. */
   codesPerDay: number;
   recoveriesPerDay: number;
   /** Sign-ins to one account that make a new phone wait. */
   switchesPerDay: number;
+  /** Texted codes with which the new phones of one account may confirm themselves. */
+  switchCodesPerDay: number;
+  /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
+  phoneNumbersPerDay: number;
   moodChangesPerMinute: number;
   /** From one account. */
   reportsPerDay: number;
@@ -27,6 +31,8 @@ export const DEFAULT_GUARDS: Guards = {
   codesPerDay: 20,
   recoveriesPerDay: 5,
   switchesPerDay: 10,
+  switchCodesPerDay: 5,
+  phoneNumbersPerDay: 20,
   moodChangesPerMinute: 10,
   reportsPerDay: 50,
   hashCost: 2 ** 15,
@@ -39,6 +45,8 @@ export const NO_GUARDS: Guards = {
   codesPerDay: 0,
   recoveriesPerDay: 0,
   switchesPerDay: 0,
+  switchCodesPerDay: 0,
+  phoneNumbersPerDay: 0,
   moodChangesPerMinute: 0,
   reportsPerDay: 0,
   hashCost: 2,

@@ -20,9 +20,13 @@ export const findByUserName = (backend: Backend, userName: string) =>
 export const findByEmail = (backend: Backend, email: string) =>
   lookUp(backend, backend.state.emails.get(email.toLowerCase()));
 
-/** The number may be written with blanks, brackets and hyphens, and without its plus. */
-export const findByPhoneNumber = (backend: Backend, typed: string) =>
-  lookUp(backend, backend.state.phoneNumbers.get(`+${typed.replace(/[\s()+-]/g, "")}`));
+/** A number may be written with blanks, brackets and hyphens, and without its plus; a user name with an "@". */
+export const bareLogin = (typed: string) => typed.replace(/^@|[\s()+-]/g, "").toLowerCase();
+
+export const findByLogin = (backend: Backend, typed: string) =>
+  findByEmail(backend, typed) ??
+  findByUserName(backend, typed.replace(/^@/, "")) ??
+  lookUp(backend, backend.state.phoneNumbers.get(`+${bareLogin(typed)}`));
 
 export const findByIdentity = (backend: Backend, identityKey: string) =>
   lookUp(backend, backend.state.identities.get(identityKey));

@@ -25,12 +25,8 @@ export function sendCode(
   authHash = randomToken(),
 ): Required<EmailCodeSent> {
   const { email, purpose } = subject;
-  const { codesPerDay, codeResendWaitMs } = backend.guards;
-  countTry(backend, `code:${email}`, {
-    limit: codesPerDay,
-    windowMs: DAY_MS,
-    code: "EMAIL_CODE_LIMIT_EXCEEDED",
-  });
+  // Anybody can have codes for some purposes mailed to anybody, and must not use up those for the others.
+  countTry(backend, "mailedCode", `${purpose}:${email}`);
 
   const now = backend.now();
   const code = String(randomInt(10 ** EMAIL_CODE_LENGTH)).padStart(EMAIL_CODE_LENGTH, "0");
@@ -45,7 +41,7 @@ export function sendCode(
   return {
     authHash,
     length: EMAIL_CODE_LENGTH,
-    timeout: secondsUntil(now + codeResendWaitMs, now),
+    timeout: secondsUntil(now + backend.guards.codeResendWaitMs, now),
     delivered: true,
   };
 }

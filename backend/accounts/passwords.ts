@@ -2,13 +2,12 @@ import { PASSWORD_MAX_BYTES, PASSWORD_MIN_LENGTH } from "../../src/wire/constant
 import type { Backend } from "../backend";
 import { countTry, forgetTries } from "../core/flood";
 import { refuse } from "../core/refusal";
-import { matchesHash, type SlowHash, slowHash } from "../core/secrets";
-import { MINUTE_MS } from "../core/time";
+import { digest, matchesHash, type SlowHash, slowHash } from "../core/secrets";
 import type { Account } from "../state/account";
+import { bareLogin, findByLogin } from "./accounts";
 
-const PASSWORD_TRIES_WINDOW_MS = 15 * MINUTE_MS;
-
-const floodKey = (account: Account) => `password:${account.id}`;
+/** Takes as long to check as a password of an account, and fits none. */
+const hashOfNothing = ({ guards }: Backend): SlowHash => ({ salt: "", cost: guards.hashCost, hash: "" });
 
 export function hashNewPassword({ guards }: Backend, password: string): Promise<SlowHash> {
   if (password.length < PASSWORD_MIN_LENGTH) refuse("PASSWORD_TOO_SHORT", { limit: PASSWORD_MIN_LENGTH });
@@ -16,17 +15,40 @@ export function hashNewPassword({ guards }: Backend, password: string): Promise<
   return slowHash(password, guards.hashCost);
 }
 
+const triesOn = ({ id }: Account, fingerprint: string) => `${id}:${fingerprint}`;
+
 export function replacePassword(backend: Backend, account: Account, password: SlowHash): void {
   account.password = password;
   account.isPasswordRevoked = undefined;
-  forgetTries(backend, floodKey(account));
+  for (const fingerprint of account.knownHardware ?? [])
+    forgetTries(backend, "password", triesOn(account, fingerprint));
 }
 
-export async function verifyPassword(backend: Backend, account: Account, password: string): Promise<void> {
-  const limit = backend.guards.passwordTries;
-  countTry(backend, floodKey(account), { limit, windowMs: PASSWORD_TRIES_WINDOW_MS, code: "FLOOD_WAIT" });
-  if (!account.password || !(await matchesHash(password, account.password)))
-    refuse("AUTH_CREDENTIALS_INVALID");
+/**
+ * The account's own phones have tries of their own, which a stranger cannot use up. A stranger's tries count for the
+ * login as it was typed, whether or not it exists, so that no refusal tells which logins do.
+ */
+export async function findByPassword(
+  backend: Backend,
+  { login, password, fingerprint }: { login: string; password: string; fingerprint?: string },
+): Promise<Account> {
+  const account = findByLogin(backend, login);
+  const isKnown = fingerprint !== undefined && account?.knownHardware?.has(fingerprint);
+  const whose = isKnown && account ? triesOn(account, fingerprint) : digest(bareLogin(login));
+  return verifyPassword(backend, account, password, whose);
+}
+
+/** Returns the account whose password it is. */
+export async function verifyPassword(
+  backend: Backend,
+  account: Account | undefined,
+  password: string,
+  whose: string,
+): Promise<Account> {
+  countTry(backend, "password", whose);
+  const isRight = await matchesHash(password, account?.password ?? hashOfNothing(backend));
+  if (!account || !isRight) refuse("AUTH_CREDENTIALS_INVALID");
   if (account.isPasswordRevoked) refuse("PASSWORD_REVOKED");
-  forgetTries(backend, floodKey(account));
+  forgetTries(backend, "password", whose);
+  return account;
 }

@@ -3,7 +3,6 @@ import type { Authorization, CodeAnswer, RecoveryChallenge } from "../../src/wir
 import type { Backend } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
-import { DAY_MS } from "../core/time";
 import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
 import { findByEmail, parseEmail, requireNoBan } from "./accounts";
@@ -14,11 +13,7 @@ import { currentPin, verifyPin } from "./pin";
 export function startRecovery(backend: Backend, typedEmail: string): RecoveryChallenge {
   const email = parseEmail(typedEmail) ?? refuse("INPUT_INVALID");
   const account = findByEmail(backend, email) ?? refuse("USER_NOT_FOUND");
-  countTry(backend, `recovery:${account.id}`, {
-    limit: backend.guards.recoveriesPerDay,
-    windowMs: DAY_MS,
-    code: "PASSWORD_RECOVERY_LIMIT_EXCEEDED",
-  });
+  countTry(backend, "recovery", account.id);
   return {
     ...sendCode(backend, { purpose: "recovery", email }),
     type: "auth.passwordRecovery",

@@ -18,6 +18,10 @@ export function relationTo(self: Account, otherId: string): RelationType {
   return "contactRelationNone";
 }
 
+/** Whether either of the two has blocked the other. */
+export const isBlockedBetween = (a: Account, b: Account): boolean =>
+  a.blocked.has(b.id) || b.blocked.has(a.id);
+
 const bothWays = (a: Account, b: Account) =>
   [
     [a, b],

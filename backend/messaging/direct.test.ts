@@ -216,6 +216,48 @@ describe("keys", () => {
   });
 });
 
+describe("whoever floods a phone", () => {
+  it.each([
+    ["has been blocked", () => [boris, alice] as const],
+    ["has blocked the other", () => [alice, boris] as const],
+  ])("gets no keys to it once one %s, and still reaches their own tablet", async (_, roles) => {
+    await send("hello");
+    const tablet = await addTablet(backend, alice);
+    await tablet.publishKeys();
+    const [blocker, blocked] = roles();
+    await blocker.call("contacts.block", { id: blocked.asInput });
+
+    expect(await alice.call("e2ee.claimKeys", { devices: [boris.address] })).toEqual({ bundles: [] });
+    const sendKeys = (person: Person) =>
+      hub.invoke("SendRoomKeys", { conversationId, keys: [person.payload("a key")] });
+    await expect(sendKeys(boris)).rejects.toMatchObject({ error: "CONTACT_NOT_FOUND" });
+    await sendKeys(tablet);
+    expect([await backlogOf(boris), await backlogOf(tablet)]).toEqual([["hello"], ["a key"]]);
+  });
+
+  it("pushes out only their own oldest envelopes", async () => {
+    const clara = await signUp(backend, "clara");
+    await Promise.all([befriend(clara, boris), clara.publishKeys()]);
+    const { conversationId: other } = await clara.call("chat.resolveDirect", { userId: boris.asInput });
+    const payloads = [boris.payload("from a friend")];
+    await (await clara.connect()).invoke("SendMessage", {
+      conversationId: other,
+      envelopeKind: "olm_message",
+      payloads,
+    });
+
+    const flood = Array.from({ length: 1200 }, (_, index) =>
+      `${index} `.padEnd(MAX_ENCRYPTED_PAYLOAD_LENGTH),
+    );
+    for (const payload of flood)
+      await hub.invoke("SendRoomKeys", { conversationId, keys: [boris.payload(payload)] });
+    const [first, ...kept] = await backlogOf(boris);
+    expect(first).toBe("from a friend");
+    expect(kept).toEqual(flood.slice(-kept.length));
+    expect(kept.length).toBeLessThan(1100);
+  }, 30000);
+});
+
 describe("realtime events", () => {
   it("show typing only while the chat is watched", async () => {
     const watcher = await boris.connect();

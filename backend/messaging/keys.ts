@@ -1,9 +1,11 @@
 import { createPublicKey, verify } from "node:crypto";
 import type { DeviceKeys, KeyBundle, OneTimeKey } from "../../src/wire/e2ee";
 import type { DeviceAddress } from "../../src/wire/records";
+import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import { audienceOf, groupsOf } from "../chats/audience";
 import { findDirect } from "../chats/direct";
+import { isBlockedBetween } from "../contacts/relations";
 import { findDevice, isAdmitted, liveSession } from "../sessions/devices";
 import type { Account, Device, PublishedKeys } from "../state/account";
 import { appendUpdate } from "../updates/log";
@@ -29,10 +31,11 @@ export function mayListDevices({ backend, account }: Caller, userId: string): bo
   return groupsOf(backend, account).some(({ members }) => members.has(userId));
 }
 
-/** Former contacts too, who may still have to heal what they wrote to each other. */
+/** Former contacts too, who may still have to heal what they wrote to each other, unless one has blocked the other. */
 const mayClaimKeys = (caller: Caller, userId: string) =>
   mayListDevices(caller, userId) ||
-  Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt);
+  (Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt) &&
+    !isBlockedBetween(caller.account, accountOf(caller.backend, userId)));
 
 /** No device starts a session on a bad bundle, and no group message goes out while a member lacks its key. */
 export function isSelfSigned({ signingKey, signedPrekey, signedPrekeySignature }: DeviceKeys): boolean {

@@ -17,6 +17,7 @@ import {
   reveal,
 } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
+import { isBlockedBetween } from "../contacts/relations";
 import { refuse } from "../core/refusal";
 import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
@@ -154,15 +155,19 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
 }
 
 /**
- * Needs no contact, so that a read-only chat can still heal. A key for somebody who has left, or for a device's
+ * Needs no contact, so that a read-only chat can still heal, but not one in which somebody is blocked. A key for somebody who has left, or for a device's
  * former keys, is dropped; a device that is thereby left without one shows up as stale at the next message.
  */
 export function sendRoomKeys(
   caller: Caller,
   { conversationId, keys, megolmSessionId }: SendRoomKeysRequest,
 ): void {
-  const { backend } = caller;
+  const { backend, account } = caller;
   const { conversation } = membershipOf(caller, conversationId);
+  const blocked = memberAccounts(backend, conversation).filter((member) => isBlockedBetween(account, member));
+  // In a group both go on writing to all, and to one's own tablet there is nobody in between.
+  const isUnwanted = blocked.some(({ id }) => keys.some(({ userId }) => userId === id));
+  if (conversation.type === "direct" && isUnwanted) refuse("CONTACT_NOT_FOUND");
   const head = { ...originOf(caller, conversation), createdAt: presentStamp(backend, conversation) };
 
   for (const key of keys) {

@@ -36,7 +36,7 @@ import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
 import { pushToDevice } from "../push/pushes";
 import { requirePrimary } from "../sessions/authenticate";
 import { listAuthorizations, signedInDevices } from "../sessions/devices";
-import { registerDevice, revokeSession } from "../sessions/lifecycle";
+import { registerDevice, signOutOther } from "../sessions/lifecycle";
 import { bindSessionKey } from "../sessions/sessionKey";
 import { withPts } from "../updates/log";
 import type { Served } from "./empty";
@@ -113,8 +113,9 @@ export const accountMethods: Served<Omit<AccountMethods, "account.getResourceTok
     verb: "POST",
     input: object({ deviceId: id }),
     run(caller, { deviceId }) {
-      const device = signedInDevices(caller.account).find((candidate) => candidate.id === deviceId);
-      revokeSession(caller.backend, device ?? refuse("DEVICE_NOT_FOUND"));
+      const device =
+        signedInDevices(caller.account).find(({ id }) => id === deviceId) ?? refuse("DEVICE_NOT_FOUND");
+      signOutOther(caller, device);
       return withPts(caller);
     },
   },
@@ -163,10 +164,10 @@ export const accountMethods: Served<Omit<AccountMethods, "account.getResourceTok
       backup: optional(object(REWRAP)),
     }),
     async run(caller, input) {
-      const { backend, account } = caller;
+      const { backend, account, device } = caller;
       requireCredentialsRight(caller);
       if (input.password === undefined) await verifyPin(backend, account, input.currentPin);
-      else await verifyPassword(backend, account, input.password);
+      else await verifyPassword(backend, account, input.password, `${account.id}:${device.id}`);
       erasePin(account, input.backup);
       return {};
     },

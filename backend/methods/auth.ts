@@ -1,16 +1,9 @@
 import type { AuthMethods } from "../../src/wire/auth";
 import { PROFILE_NAME_MAX_LENGTH } from "../../src/wire/profile";
-import {
-  createAccount,
-  findByEmail,
-  findByPhoneNumber,
-  findByUserName,
-  parseEmail,
-  requireOpenRegistration,
-} from "../accounts/accounts";
+import { createAccount, findByEmail, parseEmail, requireOpenRegistration } from "../accounts/accounts";
 import { checkCode, closeChallenge, resendCode, sendCode } from "../accounts/codes";
 import { identify, linkIdentity, signInExternally, signUpExternally } from "../accounts/externalSignIn";
-import { hashNewPassword, verifyPassword } from "../accounts/passwords";
+import { findByPassword, hashNewPassword } from "../accounts/passwords";
 import { pinState, schedulePinReset } from "../accounts/pin";
 import { findVisit, returnFromBrowser, returnFromVk, startVisit } from "../accounts/providerVisits";
 import { recoveringAccount, recoverPassword, startRecovery } from "../accounts/recovery";
@@ -29,7 +22,7 @@ import {
 } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { signedInDevices } from "../sessions/devices";
-import { logOut, revokeSession, signIn } from "../sessions/lifecycle";
+import { logOut, signIn, signOutOther } from "../sessions/lifecycle";
 import { refresh } from "../sessions/refresh";
 import { withPts } from "../updates/log";
 import type { Served } from "./empty";
@@ -86,14 +79,10 @@ export const authMethods: Served<AuthMethods> = {
     ...openPost,
     input: object({ login: text, password: longText, deviceId: id }),
     async run({ backend, fingerprint }, input) {
+      const { password, deviceId } = input;
       const login = input.login.trim();
-      const account =
-        findByEmail(backend, login) ??
-        findByUserName(backend, login.replace(/^@/, "")) ??
-        findByPhoneNumber(backend, login) ??
-        refuse("AUTH_CREDENTIALS_INVALID");
-      await verifyPassword(backend, account, input.password);
-      return signIn(backend, account, { ...input, fingerprint }, { type: "entryPassword" });
+      const account = await findByPassword(backend, { login, password, fingerprint });
+      return signIn(backend, account, { deviceId, fingerprint }, { type: "entryPassword" });
     },
   },
 
@@ -202,7 +191,7 @@ export const authMethods: Served<AuthMethods> = {
     input: nothing,
     run(caller) {
       const others = signedInDevices(caller.account).filter((device) => device !== caller.device);
-      for (const device of others) revokeSession(caller.backend, device);
+      for (const device of others) signOutOther(caller, device);
       return withPts(caller);
     },
   },

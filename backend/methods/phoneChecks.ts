@@ -19,14 +19,17 @@ import {
   requirePhoneChecks,
 } from "../phoneChecks/numbers";
 import { reserveTry, triesLeft } from "../phoneChecks/tries";
+import { SWITCH_WAIT_MS } from "../primarySwitch/requests";
 import { renewSession } from "../sessions/renewal";
 import type { Service } from "./method";
 
 const REPEAT_WINDOW_MS = MINUTE_MS;
 
 function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
-  const { backend, account } = caller;
+  const { backend, account, session } = caller;
   linkPhoneNumber(backend, account, phoneNumber);
+  // Or whoever has stolen a tablet would let their own phone in by their own number.
+  if (session.role !== "primary") account.phoneNumberVouchesFrom = backend.now() + SWITCH_WAIT_MS;
   return { user: ownFullUser(backend, account), tokens: renewSession(caller) };
 }
 

@@ -6,7 +6,7 @@ import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
-import { DAY_MS, iso } from "../core/time";
+import { iso } from "../core/time";
 import type { Account } from "../state/account";
 import type { Report } from "../state/report";
 import { judgeEvidence } from "./franking";
@@ -20,8 +20,7 @@ export function fileReport(caller: Caller, { randomId, peer, reason, comment }: 
   if (earlier) return earlier;
 
   const checked = checkPeer(caller, peer);
-  const limit = backend.guards.reportsPerDay;
-  countTry(backend, `report:${account.id}`, { limit, windowMs: DAY_MS, code: "REPORT_LIMIT_EXCEEDED" });
+  countTry(backend, "report", account.id);
   const filedAt = iso(backend.now());
   const report = { id: randomUUID(), reporterId: account.id, filedAt, reason, comment, peer: checked };
   backend.state.reports.set(key, report);

@@ -9,7 +9,7 @@ import { watchersOf } from "../contacts/presence";
 import { isRecord } from "../core/checks";
 import { countTry } from "../core/flood";
 import { describeCrash, refuse } from "../core/refusal";
-import { HOUR_MS, iso, MINUTE_MS, SECOND_MS } from "../core/time";
+import { HOUR_MS, iso, SECOND_MS } from "../core/time";
 import { clipNameOf, fileNamesOf, isUploadedBy, openAvatarSlots, openPictureSlot } from "../files/avatars";
 import { keepBlobUntil, removeBlob, uploadedSize } from "../files/blobs";
 import type { Account } from "../state/account";
@@ -77,11 +77,7 @@ export function activateMood(backend: Backend, account: Account, moodId: string,
   if (hours > (typeof moodMaxHours === "number" ? moodMaxHours : DEFAULT_MAX_HOURS)) refuse("INPUT_INVALID");
   const { id, kind = null, hasVideo } = photoOf(account, moodId);
   // Every change is written into the log of all who know the user.
-  countTry(backend, `mood:${account.id}`, {
-    limit: backend.guards.moodChangesPerMinute,
-    windowMs: MINUTE_MS,
-    code: "FLOOD_WAIT",
-  });
+  countTry(backend, "mood", account.id);
 
   account.mood = { id, kind, hasVideo, until: iso(backend.now() + hours * HOUR_MS) };
   backend.state.usersInMood.add(account.id);

@@ -26,8 +26,9 @@ export function startPhoneChallenge(
 ): SentCode {
   const { purpose, userId, deviceId, phoneNumber } = subject;
   const { phoneChallenges } = backend.state;
-  const resendRule = { limit: 1, windowMs: backend.guards.codeResendWaitMs, code: "FLOOD_WAIT" } as const;
-  countTry(backend, `phoneCheck:${userId}:${purpose}:${method}`, resendRule);
+  countTry(backend, "phoneCheck", `${userId}:${purpose}:${method}`);
+  // A code can be guessed, and this one is worth the whole account.
+  if (purpose === "primarySwitch" && method === "sms") countTry(backend, "switchCode", userId);
   for (const [key, old] of phoneChallenges) {
     if (old.userId === userId && old.deviceId === deviceId && old.purpose === purpose)
       phoneChallenges.delete(key);

@@ -3,6 +3,7 @@ import { appConfig } from "../accounts/configuration";
 import type { Backend } from "../backend";
 import { matchAround } from "../contacts/phoneBook";
 import { isRecord, text, where } from "../core/checks";
+import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import type { Account } from "../state/account";
 
@@ -18,10 +19,11 @@ export function requirePhoneChecks(backend: Backend): void {
   if (offeredPhoneMethods(backend).length === 0) refuse("PHONE_VERIFICATION_DISABLED");
 }
 
-/** Refuses a number that the account could not take. */
+/** Refuses a number that the account could not take. Every question counts, or all numbers could be gone through. */
 export function requireFreeNumber(backend: Backend, account: Account, phoneNumber: string): void {
   requirePhoneChecks(backend);
   if (account.phoneNumber === phoneNumber) refuse("PHONE_ALREADY_LINKED");
+  countTry(backend, "phoneNumber", account.id);
   if (backend.state.phoneNumbers.has(phoneNumber)) refuse("PHONE_OCCUPIED");
 }
 
@@ -32,6 +34,7 @@ export function linkPhoneNumber(backend: Backend, account: Account, phoneNumber:
   state.phoneNumbers.set(phoneNumber, account.id);
   matchAround(backend, account, () => {
     account.phoneNumber = phoneNumber;
+    account.phoneNumberVouchesFrom = undefined;
   });
 }
 

@@ -10,8 +10,7 @@ import {
   phoneChallengeOf,
   startPhoneChallenge,
 } from "../phoneChecks/challenge";
-import { primaryOf } from "../sessions/devices";
-import { changeRole, completeSwitch } from "../sessions/lifecycle";
+import { changeRole, completeSwitch, mustWait } from "../sessions/lifecycle";
 import { announceSwitch, openSwitch, type WaitingPhone, waitingPhones, waitOf } from "./requests";
 import { phoneMethodsOf } from "./views";
 
@@ -28,7 +27,7 @@ export function ownWait({ account, device }: Caller, switchId?: string): Waiting
 export function requestSwitch({ backend, account, device, session }: Caller): void {
   if (session.role === "linked") refuse("DEVICE_NOT_PRIMARY");
   if (session.role === "primary" || waitOf(account, device)) return;
-  if (primaryOf(account)) openSwitch(backend, account, device);
+  if (mustWait(account, device)) openSwitch(backend, account, device);
   else changeRole(backend, device, "primary");
 }
 

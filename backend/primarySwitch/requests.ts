@@ -10,7 +10,7 @@ import type { Account, Device } from "../state/account";
 import type { SwitchRequest } from "../state/moreDevices";
 import { appendUpdate } from "../updates/log";
 
-const SWITCH_WAIT_MS = DAY_MS;
+export const SWITCH_WAIT_MS = DAY_MS;
 
 export interface WaitingPhone {
   device: Device;

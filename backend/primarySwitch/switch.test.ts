@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import type { Authorization } from "../../src/wire/auth";
 import {
   addTablet,
   apiOf,
@@ -7,6 +8,7 @@ import {
   CONSENTS,
   emailOf,
   type Hub,
+  PASSWORD,
   type Person,
   personOf,
   signIn,
@@ -42,6 +44,12 @@ function takePushes({ call, deviceId }: Person) {
     deviceName: deviceId,
     push: { type: "pushFcm", token: deviceId },
   });
+}
+
+/** Other hardware than that device's. */
+async function enterAs(deviceId: string): Promise<Person> {
+  const form = { login: "alice", password: PASSWORD, deviceId };
+  return personOf(backend, (await apiOf(backend)("auth.signIn", form)) as Authorization, deviceId);
 }
 
 /** Gives the device's role, or the reason why its session has ended. */
@@ -127,6 +135,61 @@ it("lets the waiting phone in, and tells it, when the primary one signs out", as
   await old.call("auth.logOut");
   expect(await fateOf(next)).toBe("primary");
   expect(await backend.pushes("next")).toMatchObject([{ data: { type: "primary_switch", switchId } }]);
+});
+
+describe("a thief with a tablet and the password", () => {
+  let tablet: Person;
+  beforeEach(async () => {
+    tablet = await addTablet(backend, old);
+  });
+  const signOutOwner = () => tablet.call("account.resetAuthorization", { deviceId: old.deviceId });
+
+  it.each([
+    ["the phone that waits already", async () => next],
+    ["a phone that comes afterwards", () => signIn(backend, "alice", "later")],
+    [
+      "one that asks again",
+      async () => {
+        await next.call("account.cancelPrimarySwitch", { switchId });
+        await next.call("account.requestPrimarySwitch");
+        return next;
+      },
+    ],
+    ["one that claims the id of the owner's phone", () => enterAs(old.deviceId)],
+  ])("signs the owner out, and gains nothing for %s", async (_, bringPhone) => {
+    await signOutOwner();
+    const phone = await bringPhone();
+    expect(await fateOf(phone)).toBe("pending");
+    expect(await phone.call("account.getPrimarySwitch")).toMatchObject({ type: "primarySwitchPending" });
+
+    // The owner's own phone needs no more than the password.
+    expect(await fateOf(await signIn(backend, "alice", old.deviceId))).toBe("primary");
+  });
+
+  it("cannot let their phone in by their own number either", async () => {
+    const phoneNumber = "+79990000000";
+    const { authHash } = await tablet.call("account.sendConfirmPhoneCode", {
+      phoneNumber,
+      codeType: "sms",
+      tier: "free",
+    });
+    await tablet.call("account.confirmPhone", { authHash, code: await backend.latestCode(phoneNumber) });
+    await expect(next.call("account.sendPrimarySwitchCode", { codeType: "sms" })).rejects.toMatchObject({
+      error: "PHONE_METHOD_UNAVAILABLE",
+    });
+  });
+
+  it.each([
+    ["the PIN", () => next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" })],
+    ["the number", bySms],
+    ["the wait", () => pass(DAY_MS)],
+  ])("does not keep out an owner whose phone is lost: %s lets the new one in", async (_, confirm) => {
+    await signOutOwner();
+    await confirm();
+    expect(await fateOf(next)).toBe("primary");
+    await next.call("auth.logOut");
+    expect(await fateOf(await signIn(backend, "alice", "another"))).toBe("primary");
+  });
 });
 
 describe("what is written during a switch", () => {

@@ -8,8 +8,10 @@ import { primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import { waitingPhones, waitOf } from "./requests";
 
-export const phoneMethodsOf = (backend: Backend, { phoneNumber }: Account): PhoneMethod[] =>
-  phoneNumber ? offeredPhoneMethods(backend) : [];
+export function phoneMethodsOf(backend: Backend, account: Account): PhoneMethod[] {
+  const { phoneNumber, phoneNumberVouchesFrom = 0 } = account;
+  return phoneNumber && phoneNumberVouchesFrom <= backend.now() ? offeredPhoneMethods(backend) : [];
+}
 
 function describe(device: Device | undefined): SwitchDevice | null {
   const registration = device?.session?.registration;

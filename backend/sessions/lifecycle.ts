@@ -10,7 +10,6 @@ import type { Backend, Caller } from "../backend";
 import { hangUpFor } from "../calls/directCalls";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
-import { DAY_MS } from "../core/time";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
 import {
@@ -26,7 +25,7 @@ import { putOutDevice } from "../rooms/rooms";
 import type { Account, Device, Session } from "../state/account";
 import { appendUpdate } from "../updates/log";
 import { devicesWithRole, ensureDevice, isAdmitted, liveSession, primaryOf } from "./devices";
-import { handOverGrants, issueTokens } from "./refresh";
+import { handOverGrants, issueTokens, retireGrants } from "./refresh";
 
 function announceDevice(backend: Backend, device: Device, type: "added" | "changed" | "revoked"): void {
   // A device that read of its own revocation after its next sign-in would sign out again, every time.
@@ -40,6 +39,7 @@ const siblingsWithRole = (backend: Backend, device: Device, role: DeviceRole) =>
 
 /** An account has one primary phone. Linked devices stay. */
 function dethroneOthers(backend: Backend, device: Device): void {
+  accountOf(backend, device.userId).oustedPhone = undefined;
   for (const other of siblingsWithRole(backend, device, "primary")) revokeSession(backend, other, "replaced");
 }
 
@@ -50,16 +50,28 @@ export interface Applicant {
 }
 
 /**
- * Contacts can read a device's id, so the id alone gives no right to that device's session. Other hardware is
- * another phone, and gets an id of its own, which it learns from its token.
+ * Contacts can read a device's id, so the id alone gives no right to that device's session, nor to its place in the
+ * account when it was signed out from elsewhere. Other hardware, or one that does not tell, is another phone, and
+ * gets an id of its own, which it learns from its token.
  */
 function deviceIdFor(account: Account, { deviceId, fingerprint }: Applicant): string {
-  const claimed = account.devices.get(deviceId);
-  const holder = claimed && liveSession(claimed)?.fingerprint;
-  return holder && holder !== fingerprint ? randomUUID() : deviceId;
+  const holder = account.devices.get(deviceId)?.session;
+  const isSameHardware = fingerprint !== undefined && fingerprint === holder?.fingerprint;
+  return !holder || isSameHardware ? deviceId : randomUUID();
 }
 
-/** Beside a primary phone, another one has to wait until it is confirmed. */
+function rememberHardware(account: Account, { role, fingerprint }: Session): void {
+  if (fingerprint && role !== "pending")
+    account.knownHardware = new Set(account.knownHardware).add(fingerprint);
+}
+
+/**
+ * Beside a primary phone, another one has to wait until it is confirmed. So it does where the primary phone was signed
+ * out from another device: whoever has stolen a tablet must not clear the way for a phone of their own.
+ */
+export const mustWait = (account: Account, device: Device): boolean =>
+  (primaryOf(account)?.id ?? account.oustedPhone ?? device.id) !== device.id;
+
 export function signIn(
   backend: Backend,
   account: Account,
@@ -72,20 +84,14 @@ export function signIn(
   const device = ensureDevice(account, deviceIdFor(account, applicant));
   const admit = (role: DeviceRole) =>
     startSession(backend, account, device.id, { role, entry, fingerprint: applicant.fingerprint });
-  if (device.forcedRole || (primaryOf(account) ?? device) === device)
-    return admit(device.forcedRole ?? "primary");
+  if (device.forcedRole || !mustWait(account, device)) return admit(device.forcedRole ?? "primary");
 
   if (entry.type === "entryRecovery") {
     // The password with which they came is gone, so they contest the owner no longer.
     for (const rival of siblingsWithRole(backend, device, "pending"))
       if (rival.session?.entry?.type === "entryPassword") revokeSession(backend, rival, "superseded");
   } else {
-    const limit = backend.guards.switchesPerDay;
-    countTry(backend, `switch:${account.id}`, {
-      limit,
-      windowMs: DAY_MS,
-      code: "PRIMARY_SWITCH_LIMIT_EXCEEDED",
-    });
+    countTry(backend, "switch", account.id);
   }
   const authorization = admit("pending");
   openSwitch(backend, account, device);
@@ -108,10 +114,14 @@ export function startSession(
   const now = backend.now();
   const registration = replaced?.registration ?? admission.registration;
   const session: Session = { ...admission, id: randomUUID(), createdAt: now, lastSeenAt: now, registration };
-  if (replaced) handOverGrants(backend, replaced, session);
+  if (replaced) {
+    handOverGrants(backend, replaced, session);
+    retireGrants(backend, session);
+  }
   // A connection that lingers from an ended session has not been sent the queue.
   if (replaced?.role !== session.role) backend.connections.get(device)?.cut();
   device.session = session;
+  rememberHardware(account, session);
   putOutDevice(backend, device.userId, device.id);
 
   announceDevice(backend, device, replaced ? "changed" : "added");
@@ -141,8 +151,11 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
   if (session.role !== "primary" || reason === "replaced") return;
   for (const linked of siblingsWithRole(backend, device, "linked"))
     revokeSession(backend, linked, "primary_gone");
-  const [heir] = waitingPhones(account);
-  if (heir) completeSwitch(backend, heir, "unconfirmed");
+}
+
+export function signOutOther({ backend, account, device: caller }: Caller, device: Device): void {
+  if (device !== caller && liveSession(device)?.role === "primary") account.oustedPhone = device.id;
+  revokeSession(backend, device);
 }
 
 /** The waiting phone becomes the primary one. Its peers learn whether the user has vouched for it. */
@@ -163,11 +176,14 @@ export function completeSwitch(
   announcePeerSecurity(backend, account, { event: "phoneChanged", level });
 }
 
-export function logOut({ backend, device }: Caller): void {
+/** A primary phone that leaves of its own accord makes room for the one that waits. */
+export function logOut({ backend, account, device, session }: Caller): void {
   // It knows why, and needs no nudge to find out.
   backend.connections.get(device)?.close();
   revokeSession(backend, device);
   device.session = undefined;
+  const [heir] = waitingPhones(account);
+  if (heir && session.role === "primary") completeSwitch(backend, heir, "unconfirmed");
 }
 
 export function changeRole(backend: Backend, device: Device, role: DeviceRole): void {
@@ -180,6 +196,7 @@ export function changeRole(backend: Backend, device: Device, role: DeviceRole): 
   // Its queue was held back; the next connection begins with it.
   if (hasWaited) backend.connections.get(device)?.cut();
   session.role = role;
+  rememberHardware(account, session);
   announceDevice(backend, device, "changed");
   // A phone that returns to the account has its keys already, and publishes none.
   if (hasWaited && device.published) announceKeys(backend, account);

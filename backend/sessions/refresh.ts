@@ -12,31 +12,41 @@ import { addressOf } from "./devices";
 import { verifyProof } from "./sessionKey";
 
 const REFRESH_TOKEN_LIFE_MS = 90 * DAY_MS;
-/** A rotated token stays valid for a while, because the answer that carried its successor may have been lost. */
+/** A call with the old token may still be under way when the new one is first used. */
 const RETIRED_TOKEN_LIFE_MS = 2 * MINUTE_MS;
 
 export function issueTokens(backend: Backend, device: Device, session: Session): Tokens {
+  const { refreshGrants } = backend.state;
   const refreshToken = randomToken();
-  backend.state.refreshGrants.set(digest(refreshToken), {
+  const key = digest(refreshToken);
+  refreshGrants.set(key, {
     ...addressOf(device),
     sessionId: session.id,
     expiresAt: backend.now() + REFRESH_TOKEN_LIFE_MS,
   });
+  session.grantKeys = [...(session.grantKeys ?? []).filter((old) => refreshGrants.has(old)), key];
   return { accessToken: issueAccessToken(backend, device, session), refreshToken };
 }
 
-function retire({ now }: Backend, grant: RefreshGrant): void {
-  grant.expiresAt = Math.min(grant.expiresAt, now() + RETIRED_TOKEN_LIFE_MS);
+const grantsOf = ({ state }: Backend, { grantKeys = [] }: Session): RefreshGrant[] =>
+  grantKeys.flatMap((key) => state.refreshGrants.get(key) ?? []);
+
+/** Lets the refresh tokens that were issued before `issuedLater` work for a short while only. */
+export function retireGrants(backend: Backend, session: Session, issuedLater?: RefreshGrant): void {
+  const { expiresAt = Number.POSITIVE_INFINITY } = issuedLater ?? {};
+  for (const grant of grantsOf(backend, session)) {
+    if (grant.expiresAt < expiresAt)
+      grant.expiresAt = Math.min(grant.expiresAt, backend.now() + RETIRED_TOKEN_LIFE_MS);
+  }
 }
 
-/** For a short while the refresh tokens of a replaced session lead into its successor. */
+/** The refresh tokens of a replaced session lead into its successor. */
 export function handOverGrants(backend: Backend, replaced: Session, successor: Session): void {
-  for (const grant of backend.state.refreshGrants.values()) {
-    if (grant.sessionId !== replaced.id) continue;
+  for (const grant of grantsOf(backend, replaced)) {
     grant.sessionId = successor.id;
     grant.inheritedKey ??= replaced.publicKey;
-    retire(backend, grant);
   }
+  successor.grantKeys = replaced.grantKeys;
 }
 
 export function refresh(
@@ -52,7 +62,9 @@ export function refresh(
   const publicKey = session.publicKey ?? grant.inheritedKey;
   if (publicKey) verifyProof(publicKey, proof, now);
 
-  retire(backend, grant);
+  // Only its return shows that the phone has this token. The answer that carried it may as well have been lost, and
+  // the phone may come back with the one before in a week.
+  retireGrants(backend, session, grant);
   session.lastSeenAt = now;
   return { tokens: issueTokens(backend, device, session), deviceRole: session.role };
 }

@@ -13,7 +13,7 @@ import {
   signUp,
   switchIdSeenBy,
 } from "../../tests/support/wireClient";
-import { MINUTE_MS } from "../core/time";
+import { DAY_MS, MINUTE_MS } from "../core/time";
 
 const backend = backendPerTest();
 let phone: Person;
@@ -38,16 +38,32 @@ function newSessionKey(namedCurve = "P-256") {
 }
 
 describe("tokens", () => {
-  it("expire, are renewed, and a used refresh token works two minutes longer", async () => {
+  it("expire and are renewed, and an old one works until two minutes after its successor was first used", async () => {
     await backend.shiftClock(16 * MINUTE_MS);
     await expect(phone.call("updates.getState")).rejects.toMatchObject({ status: 401 });
+    const { tokens: lost } = await refresh(phone.tokens);
+    await backend.restart();
+
+    await backend.shiftClock(DAY_MS);
     const { tokens } = await refresh(phone.tokens);
     await apiOf(backend, tokens.accessToken)("updates.getState");
+    const { tokens: next } = await refresh(tokens);
     await refresh(phone.tokens);
 
-    await backend.shiftClock(19 * MINUTE_MS);
-    await expect(refresh(phone.tokens)).rejects.toMatchObject({ status: 401 });
-    await expect(refresh(tokens)).resolves.toMatchObject({ deviceRole: "primary" });
+    await backend.shiftClock(DAY_MS + 3 * MINUTE_MS);
+    for (const old of [phone.tokens, lost]) {
+      await expect(refresh(old)).rejects.toMatchObject({ status: 401 });
+    }
+    await expect(refresh(next)).resolves.toMatchObject({ deviceRole: "primary" });
+  });
+
+  it("outlive the lost answer of a call that replaces the session", async () => {
+    const phoneNumber = "+79161234567";
+    const method = { codeType: "sms", tier: "free" } as const;
+    const { authHash } = await phone.call("account.sendConfirmPhoneCode", { phoneNumber, ...method });
+    await phone.call("account.confirmPhone", { authHash, code: await backend.latestCode(phoneNumber) });
+    await backend.shiftClock(DAY_MS);
+    await expect(refresh(phone.tokens)).resolves.toMatchObject({ deviceRole: "primary" });
   });
 
   it("cannot be rewritten, and a bad one does not hinder an open call", async () => {
@@ -101,13 +117,15 @@ describe("a second sign-in", () => {
   });
 
   it.each([
-    ["the same hardware", "own", "primary"],
-    ["other hardware", "stolen", "pending"],
-    ["no word of its hardware", "", "pending"],
-  ])("under the primary's id, with %s", async (_, hardware, deviceRole) => {
+    ["the same hardware", "own", "own", "primary"],
+    ["other hardware", "own", "stolen", "pending"],
+    ["no word of its hardware", "own", "", "pending"],
+    ["as little word of its hardware as the owner gave", "", "", "pending"],
+  ])("under the primary's id, with %s", async (_, ownHardware, hardware, deviceRole) => {
     const form = { login: "alice", password: PASSWORD, deviceId: phone.deviceId };
     const enter = (id: string) => apiOf(backend, undefined, { [HARDWARE_HEADER]: id })("auth.signIn", form);
-    const owner = personOf(backend, (await enter("own")) as Authorization, phone.deviceId);
+    await phone.call("auth.logOut");
+    const owner = personOf(backend, (await enter(ownHardware)) as Authorization, phone.deviceId);
 
     expect(await enter(hardware)).toMatchObject({ deviceRole });
     if (deviceRole === "primary") return;

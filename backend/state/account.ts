@@ -23,6 +23,8 @@ export interface Session {
   createdAt: number;
   lastSeenAt: number;
   registration?: DeviceRegistration;
+  /** The keys of its entries in `refreshGrants`. */
+  grantKeys?: string[];
   /** Once one is bound, a refresh needs a proof signed with it. */
   publicKey?: string;
   acknowledgedPts?: string;
@@ -87,6 +89,8 @@ export interface Account {
   email: string | null;
   /** In E.164. Only a confirmed number stands here. */
   phoneNumber?: string;
+  /** A number that was not confirmed on the primary phone lets no new phone in before this time. */
+  phoneNumberVouchesFrom?: number;
   avatarId: string | null;
   about?: string;
   moodPhotos?: MoodPhoto[];
@@ -95,6 +99,10 @@ export interface Account {
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
+  /** The digests of the hardware ids of all phones and tablets that were ever let in. */
+  knownHardware?: Set<string>;
+  /** The id of the primary phone that another device has signed out. It is forgotten once there is a new one. */
+  oustedPhone?: string;
   /** An intruder got in with the password, or through these providers, and the owner has denied it. */
   isPasswordRevoked?: true;
   disabledProviders?: Set<string>;

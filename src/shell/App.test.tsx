@@ -46,7 +46,7 @@ vi.mock("../media/queue/mediaQueue", () => ({
 vi.mock("../session/push/pushRegistration", () => ({
   upsertPushRegistration: note("upsertPushRegistration"),
 }));
-vi.mock("../calls/notifications/presses", () => ({
+vi.mock("../notifications/presses", () => ({
   applyInitialNotification: note("applyInitialNotification"),
 }));
 vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }));

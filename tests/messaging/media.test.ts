@@ -168,6 +168,18 @@ it("a commit neither sends twice, nor takes an unread list for a deleted chat", 
   await Promise.all([anna.app.commitOutgoing(row), reading]);
 });
 
+it("a photo that a lost connection has cut off comes by itself when that is back", async () => {
+  const chat = await directChat(anna, boris);
+  const release = holdDownload(boris);
+  await send(anna, chat, "photo", item(anna, "photo", PHOTO));
+  await reaches(boris, chat, "photo", { mediaState: "downloading" });
+  await boris.goOffline();
+  release();
+  await reaches(boris, chat, "photo", { mediaState: "failed" });
+  boris.goOnline();
+  await reaches(boris, chat, "photo", { mediaState: "downloaded" });
+});
+
 it("a photo that is removed during its download does not come back", async () => {
   const chat = await directChat(anna, boris);
   const release = holdDownload(boris);

@@ -45,7 +45,7 @@ async function loadApp() {
   configureOlm((await import("../../src/platform/olm")).olmBuild);
   (await import("../../src/shell/startup/wiring")).wireSubsystems();
   return {
-    ...(await import("../../src/calls/notifications/chatNotification")),
+    ...(await import("../../src/notifications/chatNotification")),
     ...(await import("../../src/calls/oneToOne/startOutgoingCall")),
     ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/chatdata/chatData")),

@@ -5,7 +5,7 @@ import { methods } from "../../backend/methods/table";
 import type { BackendOptions } from "../../backend/settings";
 import type { AnswerOf, InputOf, MethodName } from "../../src/wire/api";
 import type { Authorization } from "../../src/wire/auth";
-import { API_PREFIX, APP_HUB_PATH } from "../../src/wire/constants";
+import { API_PREFIX, APP_HUB_PATH, HARDWARE_HEADER } from "../../src/wire/constants";
 import type { HubMethods, RealtimeEvent, TransportEnvelope } from "../../src/wire/hub";
 import type { Update } from "../../src/wire/updates";
 import { startTestBackend, type TestBackend } from "./backend";
@@ -41,6 +41,10 @@ export function apiOf(backend: TestBackend, token?: string, headers?: Record<str
     throw Object.assign(new Error(`${name}: ${body.error}`), body, { status: response.status });
   };
 }
+
+/** The calls of a phone that is not signed in yet. Like the app, it tells what hardware it is. */
+export const signedOutPhone = (backend: TestBackend, deviceId: string) =>
+  apiOf(backend, undefined, { [HARDWARE_HEADER]: `hardware of ${deviceId}` });
 
 /** The code with which a call is refused, or "ok". */
 export const refusalOf = (call: Promise<unknown>): Promise<string> =>
@@ -136,9 +140,9 @@ export function personOf(backend: TestBackend, authorization: Authorization, dev
 export const emailOf = (userName: string) => `${userName}@example.com`;
 
 export async function signUp(backend: TestBackend, userName: string): Promise<Person> {
-  const call = apiOf(backend);
   const email = emailOf(userName);
   const deviceId = `${userName}-phone`;
+  const call = signedOutPhone(backend, deviceId);
   const { authHash } = await call("auth.sendCode", { email, purpose: "signUp" });
   const code = await backend.latestCode(email);
   const form = { displayName: userName, userName, password: PASSWORD, deviceId, ...CONSENTS };
@@ -146,7 +150,8 @@ export async function signUp(backend: TestBackend, userName: string): Promise<Pe
 }
 
 export async function signIn(backend: TestBackend, login: string, deviceId: string): Promise<Person> {
-  const result = await apiOf(backend)("auth.signIn", { login, password: PASSWORD, deviceId });
+  const call = signedOutPhone(backend, deviceId);
+  const result = await call("auth.signIn", { login, password: PASSWORD, deviceId });
   if (result.type !== "auth.authorization") throw new Error(`signing in gave ${result.type}`);
   return personOf(backend, result, deviceId);
 }

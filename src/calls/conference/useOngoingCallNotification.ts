@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { onForeground } from "../../foundation/onForeground";
-import { notificationAvatarUrl } from "../notifications/notificationAvatar";
+import { notificationAvatarUrl } from "../../notifications/notificationAvatar";
 import {
   buildOngoingCallState,
   hideOngoingCall,

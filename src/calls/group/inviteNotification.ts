@@ -1,11 +1,11 @@
 import { t } from "../../foundation/i18n/translate";
-import type { LocalNotification } from "../../platform/notifications";
 import {
   generalNotification,
   type NotificationContent,
   opensApp,
   ringingNotification,
-} from "../notifications/notification";
+} from "../../notifications/notification";
+import type { LocalNotification } from "../../platform/notifications";
 import type { IncomingGroupCallRecord } from "../state/callStore";
 import { inviteBannerTtlMs } from "./rules";
 

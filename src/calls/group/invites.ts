@@ -2,13 +2,13 @@
 
 import { useChatStore } from "../../chatdata/chatData";
 import { isMuted } from "../../chats/actions/mute";
+import { type PushPayload, positiveNumber } from "../../notifications/push/payload";
 import { now as currentTime } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import { setCallScreenMode } from "../oneToOne/callScreenMode";
-import { type PushPayload, positiveNumber } from "../push/payload";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";
 import { isStillRinging } from "../state/ringTime";

@@ -1,7 +1,7 @@
 import { t } from "../../foundation/i18n/translate";
+import { generalNotification } from "../../notifications/notification";
+import { notificationAvatarUrl } from "../../notifications/notificationAvatar";
 import { Notifications } from "../../platform/notifications";
-import { generalNotification } from "../notifications/notification";
-import { notificationAvatarUrl } from "../notifications/notificationAvatar";
 import { historyEntryOf, useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
 import { startCallWork } from "../state/callWork";

@@ -5,10 +5,10 @@ import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, lineHeight, makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, Text, View } from "../../foundation/trackedToolkit";
+import { pushTestCopy } from "../../notifications/push/pushTest";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
-import { pushTestCopy } from "../push/pushTest";
 import { useBackgroundChecks } from "./useBackgroundChecks";
 import { vendorChecklist } from "./vendorChecklist";
 import {

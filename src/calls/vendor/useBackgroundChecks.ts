@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
+import { type PushTestStatus, readPushTestStatus, startPushTest } from "../../notifications/push/pushTest";
 import { setRepeating } from "../../platform/clock";
-import { type PushTestStatus, readPushTestStatus, startPushTest } from "../push/pushTest";
 import { isIgnoringBatteryOptimizations } from "./vendorSetup";
 
 const POLL_MS = 5000;

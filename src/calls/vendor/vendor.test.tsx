@@ -2,8 +2,8 @@ import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { settle } from "../../../tests/support/shellState";
+import { handlePushTest } from "../../notifications/push/pushTest";
 import { testPlatform } from "../../platform/testing";
-import { handlePushTest } from "../push/pushTest";
 import { VendorPermissionsScreen } from "./VendorPermissionsScreen";
 import { markVendorPromptShown, PROMPT_SNOOZE_MS, shouldPromptVendorSetup } from "./vendorSetup";
 

@@ -1,5 +1,6 @@
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
+import { currentStay } from "../../session/account/stay";
 import type { UserStatus } from "../../wire/users";
 import { presenceApi } from "./presenceApi";
 import { distinctUserIds } from "./usersApi";
@@ -20,34 +21,25 @@ export interface PresenceState {
   clear(): void;
 }
 
-export const usePresenceStore = create<PresenceState>()((set, get) => {
-  // Whose status one may see depends on the account, so an answer must not outlive a sign-out.
-  let generation = 0;
+export const usePresenceStore = create<PresenceState>()((set, get) => ({
+  statuses: {},
 
-  return {
-    statuses: {},
+  async refresh(userIds) {
+    const wanted = distinctUserIds(userIds);
+    if (wanted.length === 0) return;
+    try {
+      // Whose status one may see depends on the account.
+      const { data } = await currentStay().within(presenceApi.getStatuses(wanted));
+      const fetchedAt = now();
+      const statuses = { ...get().statuses };
+      for (const { userId, status } of data.statuses) statuses[userId] = { status, fetchedAt };
+      set({ statuses });
+    } catch (error) {
+      console.warn("[presence] статусы не прочитались:", error);
+    }
+  },
 
-    async refresh(userIds) {
-      const wanted = distinctUserIds(userIds);
-      if (wanted.length === 0) return;
-      const startedIn = generation;
-      try {
-        const { data } = await presenceApi.getStatuses(wanted);
-        if (generation !== startedIn) return;
-        const fetchedAt = now();
-        const statuses = { ...get().statuses };
-        for (const { userId, status } of data.statuses) statuses[userId] = { status, fetchedAt };
-        set({ statuses });
-      } catch (error) {
-        console.warn("[presence] статусы не прочитались:", error);
-      }
-    },
+  isOnline: (userId) => get().statuses[userId]?.status.type === "userStatusOnline",
 
-    isOnline: (userId) => get().statuses[userId]?.status.type === "userStatusOnline",
-
-    clear() {
-      generation += 1;
-      set({ statuses: {} });
-    },
-  };
-});
+  clear: () => set({ statuses: {} }),
+}));

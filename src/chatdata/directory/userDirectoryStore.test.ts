@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { testPlatform } from "../../platform/testing";
 import { getAccountItem, setAccountItem, setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import { useUserDirectoryStore } from "./userDirectoryStore";
 
 const directory = useUserDirectoryStore.getState;
@@ -11,6 +12,7 @@ const onDisk = async () => JSON.parse((await getAccountItem("userDirectory")) ??
 beforeEach(async () => {
   testPlatform.reset();
   await setActiveAccount("me");
+  beginStay("me");
   await directory().clear({ keepDisk: true });
 });
 
@@ -55,7 +57,9 @@ it.each([
 
 it("drops a hydration that a sign-out overtook, and the disk copy only when told to", async () => {
   await putOnDisk({ anna });
-  await Promise.all([directory().hydrate(), directory().clear({ keepDisk: true })]);
+  const hydration = directory().hydrate();
+  endStay();
+  await Promise.all([hydration, directory().clear({ keepDisk: true })]);
   expect([directory().byId, directory().hydrated, await onDisk()]).toEqual([{}, false, { anna }]);
 
   await directory().clear();

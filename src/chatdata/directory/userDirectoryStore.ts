@@ -1,12 +1,7 @@
 import { parseJson } from "../../foundation/json";
 import { create } from "../../platform/store";
-import {
-  ensureAccountScope,
-  getAccountItem,
-  getActiveAccount,
-  removeAccountItem,
-  setAccountItem,
-} from "../../session/account/accountScope";
+import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { currentStay, type Stay } from "../../session/account/stay";
 import {
   type AvatarHint,
   type Directory,
@@ -33,16 +28,13 @@ export interface UserDirectoryState {
 }
 
 export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => {
-  let generation = 0;
-  // Writes wait for the hydration; an earlier one would replace the stored directory with the few users met so
-  // far.
+  // Writes wait for the stay's hydration; an earlier one would replace the stored directory with the few users met
+  // so far.
   let writeHeld = false;
-  // The hydration is remembered by account, because one that ran before the sign-in has read nothing of that
-  // account.
-  let hydratedFor: string | null = null;
+  let hydratedIn: Stay | undefined;
 
   function persist() {
-    writeHeld = !get().hydrated || hydratedFor !== getActiveAccount();
+    writeHeld = hydratedIn !== currentStay();
     if (writeHeld) return;
     setAccountItem(STORAGE_KEY, JSON.stringify(get().byId)).catch((error) =>
       console.warn("[userDirectory] справочник не сохранился:", error),
@@ -81,18 +73,17 @@ export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => 
     },
 
     async hydrate() {
-      const startedIn = generation;
-      const account = await ensureAccountScope();
+      const stay = currentStay();
       const stored = parseJson(await getAccountItem(STORAGE_KEY).catch(() => null));
-      if (generation !== startedIn) return;
-      hydratedFor = account;
+      if (stay.isOver) return;
+      hydratedIn = stay;
       set({ byId: mergeDirectories(isDirectory(stored) ? stored : {}, get().byId), hydrated: true });
       if (writeHeld) persist();
     },
 
     async clear({ keepDisk = false } = {}) {
-      generation += 1;
       writeHeld = false;
+      hydratedIn = undefined;
       set({ byId: {}, hydrated: !keepDisk });
       if (!keepDisk) await removeAccountItem(STORAGE_KEY);
     },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { announceConnection } from "../../foundation/onReturn";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
-import { setActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { UserCard } from "../../wire/records";
 import { usePresenceStore } from "./presenceStore";
 import { useUserDirectoryStore } from "./userDirectoryStore";
@@ -36,20 +37,30 @@ it("fetches cards in batches, each id once and in order", async () => {
   expect(requests.map((batch) => batch.length)).toEqual([200, 200, 50]);
 });
 
-it("asks for an unknown user once, even in vain; a refresh asks regardless", async () => {
-  const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+it("asks once for an unknown user for whom there is no card; a refresh asks regardless", async () => {
   useUserDirectoryStore.getState().remember("known", null);
-  const failed = serveCards({ status: 500 });
-  ensureUsers(["known", "anna"]);
-  await vi.waitFor(() =>
-    expect(warn).toHaveBeenCalledWith("[userLookup] ensureUsers failed", expect.anything()),
-  );
+  const inVain = serveCards({ status: 200, data: [] });
+  ensureUsers(["known", "nobody"]);
+  await expect.poll(() => inVain).toEqual([["nobody"]]);
 
-  const answered = serveCards();
-  ensureUsers(["anna"]);
-  refreshUser("anna");
-  await expect.poll(() => useUserDirectoryStore.getState().byId.anna?.displayName).toBe("anna");
-  expect([failed, answered]).toEqual([[["anna"]], [["anna"]]]);
+  const requests = serveCards();
+  ensureUsers(["nobody"]);
+  refreshUser("nobody");
+  await expect.poll(() => useUserDirectoryStore.getState().byId.nobody).toBeDefined();
+  expect(requests).toEqual([["nobody"]]);
+});
+
+it("asks again for a user who could not be fetched, but not at every render", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+  const failed = serveCards({ status: 500 });
+  ensureUsers(["boris"]);
+  await expect.poll(() => warn).toHaveBeenCalled();
+  ensureUsers(["boris"]);
+  expect(failed).toEqual([["boris"]]);
+
+  serveCards();
+  announceConnection();
+  await expect.poll(() => useUserDirectoryStore.getState().byId.boris).toBeDefined();
 });
 
 it("leaves out what cannot be an id, which would spoil the request for the others", async () => {
@@ -58,10 +69,10 @@ it("leaves out what cannot be an id, which would spoil the request for the other
   await expect.poll(() => requests).toEqual([["gleb"]]);
 });
 
-it("asks again for the next account, which gets no answer that was meant for the last", async () => {
+it("asks again after the next sign-in, which gets no answer that was meant for the last", async () => {
   const directory = useUserDirectoryStore.getState;
   let answerLate = () => {};
-  await setActiveAccount("first");
+  beginStay("me");
   serveCards();
   ensureUsers(["vera"]);
   await expect.poll(() => directory().byId.vera).toBeDefined();
@@ -73,8 +84,9 @@ it("asks again for the next account, which gets no answer that was meant for the
   );
   ensureUsers(["late"]);
 
+  endStay();
   await directory().clear({ keepDisk: true });
-  await setActiveAccount("second");
+  beginStay("me");
   answerLate();
   ensureUsers(["vera"]);
 
@@ -94,6 +106,7 @@ it("keeps the status of a user whom an answer leaves out", async () => {
 it("drops statuses that arrive after a sign-out", async () => {
   serveStatus("anna", "userStatusOnline");
   const refreshed = presence().refresh(["anna"]);
+  endStay();
   presence().clear();
   await refreshed;
   expect(presence().statuses).toEqual({});

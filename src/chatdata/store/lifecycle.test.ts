@@ -8,6 +8,7 @@ import {
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
 import { clearActiveAccount } from "../../session/account/accountScope";
+import { beginStay, endStay } from "../../session/account/stay";
 import { useReactionsStore } from "../chatData";
 import { chatDbHandle, closeDb } from "../db/handle";
 import { emptyChatMemoryState } from "./chatState";
@@ -58,6 +59,18 @@ it.each([
 
   await chats().hydrate();
   expect(listed()).toEqual(onDisk);
+});
+
+it("reads no list between sign-out and sign-in, which the next user would get", async () => {
+  await storeHistory(1);
+  endStay();
+  await chats().clear({ keepDisk: true });
+  await chats().hydrate();
+  expect([chats().hydrated, listed()]).toEqual([false, []]);
+
+  beginStay("me");
+  await chats().hydrate();
+  expect(listed()).toEqual(["chat"]);
 });
 
 it("opens a direct conversation that it creates with an empty window, and no other", async () => {

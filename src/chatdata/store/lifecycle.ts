@@ -1,4 +1,6 @@
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { quietly } from "../../foundation/async/quietly";
+import { currentStay } from "../../session/account/stay";
 import { emptyChatMemoryState, emptyHistory } from "./chatState";
 import type { MemoryContext } from "./memoryContext";
 
@@ -12,22 +14,22 @@ export interface LifecycleActions {
 }
 
 export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryContext): LifecycleActions {
-  let generation = 0;
+  const beginRead = onlyLatest();
   let listRead: Promise<void> | undefined;
 
-  function startGeneration() {
-    generation += 1;
+  function dropWhatWasRead() {
+    beginRead();
     listRead = undefined;
     ledger.invalidateAllWindows();
   }
 
   async function readList() {
-    const startedIn = generation;
+    const isLatest = beginRead();
     try {
       // The list is put into the store within the writer's step, so that no later commit is applied before it.
       await writer.enqueue("hydrate", async (db) => {
         const rows = await db.getConversations();
-        if (generation === startedIn) {
+        if (isLatest()) {
           set({ conversations: Object.fromEntries(rows.map((row) => [row.id, row])), hydrated: true });
         } else {
           console.warn("[chat] hydrate: сессия сменилась, пока читали — снимок отброшен");
@@ -35,13 +37,14 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
       });
     } catch (error) {
       console.warn("[chat] hydrate индекса чатов не удался, список сброшен:", error);
-      if (generation === startedIn) set({ conversations: {}, hydrated: true });
+      if (isLatest()) set({ conversations: {}, hydrated: true });
     }
     hooks.afterHydrate?.();
   }
 
   async function hydrate() {
-    if (get().hydrated) return;
+    // What is read after a sign-out would pass for the list of whoever signs in next.
+    if (get().hydrated || currentStay().isOver) return;
     listRead ??= readList();
     return listRead;
   }
@@ -51,14 +54,14 @@ export function createLifecycle({ get, set, writer, ledger, hooks }: MemoryConte
 
     async rehydrate() {
       const overtaken = listRead;
-      startGeneration();
+      dropWhatWasRead();
       set({ ...emptyHistory(), mediaPatches: {}, hydrated: false });
       await overtaken;
       await hydrate();
     },
 
     async clear({ keepDisk = false } = {}) {
-      startGeneration();
+      dropWhatWasRead();
       set(emptyChatMemoryState());
       hooks.cleared?.();
       if (!keepDisk) void quietly(writer.enqueue("wipe", (db) => db.wipeChatDb()));

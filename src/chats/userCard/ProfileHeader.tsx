@@ -54,7 +54,7 @@ export function ProfileHeader({ profile, onWrite, onCall }: ProfileHeaderProps) 
   const styles = useStyles();
   const insets = useSafeAreaInsets();
   const photo = useAvatarSource(userId, profile.avatarId, useWindowDimensions().width);
-  const { mood } = useShownMood(profile.mood);
+  const { mood } = useShownMood(userId, profile.mood);
   const [captionHeight, setCaptionHeight] = useState(ASSUMED_CAPTION_HEIGHT);
 
   const moodKind = moodKindOf(mood?.kind);

@@ -1,6 +1,7 @@
 import { useConnectionStore } from "../../chatdata/connection/connectionStore";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
+import { announceConnection } from "../../foundation/onReturn";
 import { setTimer } from "../../platform/clock";
 import type { HubConnection } from "../../platform/hub";
 import { upgradeSignalFromHubError } from "../../session/config/updateDecision";
@@ -53,6 +54,7 @@ export function createHubChannel(
   function goOnline() {
     useConnectionStore.getState().setChannelPhase(path, "online");
     callbacks.onConnected();
+    announceConnection();
   }
 
   function build(): HubConnection {

@@ -2,6 +2,7 @@ import type { MegolmIndexRecord } from "../../chatdata/model/bookkeeping";
 import type { ReactionRow } from "../../chatdata/model/reaction";
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import type { IncomingMessage } from "../../chatdata/writer/inputs";
+import { createRetries, type Retries } from "../../foundation/async/retries";
 import { now as systemNow } from "../../platform/clock";
 import { createSerialQueue, type SerialQueue } from "../../platform/serialQueue";
 import type { TransportEnvelope } from "../../wire/hub";
@@ -9,7 +10,6 @@ import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createSelfHeal, type SelfHeal } from "./heal/selfHeal";
 import { type AckQueue, createAckQueue } from "./receive/ackQueue";
 import { createPendingIncoming, type PendingIncoming } from "./receive/pendingIncoming";
-import { createRetries, type Retries } from "./retries";
 
 /** One envelope on its way through the incoming chain. */
 export interface Arrival {

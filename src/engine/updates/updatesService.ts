@@ -2,10 +2,10 @@
 // catch-up also works over HTTP.
 
 import { UPDATES_DIFFERENCE_LIMIT, updatesApi } from "../../chatdata/updates/updatesApi";
+import { createRetries } from "../../foundation/async/retries";
 import { AppState } from "../../foundation/trackedToolkit";
 import { useUpdateStore } from "../../session/config/updateStore";
 import { setPtsSink } from "../../session/transport/pts";
-import { createRetries } from "../protocol/retries";
 import { createUpdatesApplier } from "./applier";
 import { appContext } from "./chats/appContext";
 import { loadUpdatesCursor, saveUpdatesCursor } from "./cursor";
@@ -44,7 +44,10 @@ export function startUpdates(userId: string): () => void {
 
   const own: UpdatesChannel = createUpdatesChannel({
     onUpdatesAvailable: () => void catchUp("channel"),
-    onConnected: () => void subscribe(own, userId),
+    onConnected() {
+      retries.forget(SUBSCRIBE_RETRY);
+      void subscribe(own, userId);
+    },
   });
   channel = own;
   appStateListener = AppState.addEventListener("change", (state) => {

@@ -15,47 +15,53 @@ import {
 } from "../../chatdata/model/message";
 import type { MediaDescriptor, MediaThumb } from "../../content/envelope/payloads";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { createRetries } from "../../foundation/async/retries";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
-import { ApiErrorCode, errorCodeOf } from "../../foundation/errors/errorBody";
+import { ApiErrorCode, errorCodeOf, errorStatusOf } from "../../foundation/errors/errorBody";
+import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { now } from "../../platform/clock";
+import { isAxiosError } from "../../platform/http";
 import { exportNameOf, exportToGalleryIfEnabled } from "../galleryExport";
 import { extForMime, removeTemp } from "../mediaFiles";
 import { buildLocalPreview } from "../prepare/preview";
 import { sweptIfWiped, watchWanted } from "../stillWanted";
 import { fractionOf } from "../transfer/blobTransfer";
 import { useMediaProgressStore } from "../transfer/progressStore";
-import { downloadLimitBytes, isBlobExpired, shouldDownloadOnShow } from "./downloadRules";
+import { downloadInTurn, isDownloading } from "./downloadQueue";
+import { downloadLimitBytes, isBlobExpired, shouldDownloadOnShow, type Wish } from "./downloadRules";
 import { fetchBlob } from "./fetchBlob";
 
 export { shouldAutoDownload } from "./downloadRules";
 
 type IsWanted = () => Promise<boolean>;
+/** Answers the failure that it has dealt with, if there was one. */
+type Fetch = (isWanted: IsWanted) => Promise<unknown>;
 
-const inFlightKeys = new Set<string>();
+const TRANSFER_FAILURES: readonly string[] = ["NETWORK", "TIMEOUT"];
+
 const lastFailureAt = new Map<MessageAddress, number>();
-const mediaLockTails = new Map<MessageAddress, Promise<unknown>>();
+const retries = createRetries();
 
 const fileKey = (message: ChatMessage) => `media:${mediaAddress(message)}`;
 const thumbKey = (message: ChatMessage) => `thumb:${mediaAddress(message)}`;
 
 /** Ends in "downloaded", "failed", "expired" or "deleted". A file that is there already is fetched again. */
-export async function downloadMedia(message: ChatMessage): Promise<void> {
+export async function downloadMedia(message: ChatMessage, wish: Wish = "tapped"): Promise<void> {
   const { media } = message;
-  if (!media || isMediaGone(currentMediaState(message)) || inFlightKeys.has(fileKey(message))) return;
+  if (!media || isMediaGone(currentMediaState(message))) return;
   if (isBlobExpired(media, now())) return setState(message, "expired");
-  const download = inTurn(fileKey(message), message, (isWanted) =>
-    downloadMediaLocked(message, media, isWanted),
-  );
-  setState(message, "downloading");
-  await download;
+  const key = fileKey(message);
+  // What waits by itself keeps its badge, so that a tap can still bring it forward.
+  if (wish === "tapped" && !isDownloading(key)) setState(message, "downloading");
+  await takeTurn(key, message, wish, (isWanted) => fetchMedia(message, media, isWanted));
 }
 
 /** A poster that fails is only logged. */
-export async function downloadThumb(message: ChatMessage): Promise<void> {
+export async function downloadThumb(message: ChatMessage, wish: Wish = "shown"): Promise<void> {
   const { thumb, key = "" } = message.media ?? {};
-  if (!thumb || isMediaGone(currentMediaState(message)) || inFlightKeys.has(thumbKey(message))) return;
-  await inTurn(thumbKey(message), message, (isWanted) =>
-    downloadThumbLocked(message, { ...thumb, key }, isWanted),
+  if (!thumb || isMediaGone(currentMediaState(message))) return;
+  await takeTurn(thumbKey(message), message, wish, (isWanted) =>
+    fetchThumb(message, { ...thumb, key }, isWanted),
   );
 }
 
@@ -66,18 +72,35 @@ export function ensureMediaShown(message: ChatMessage): void {
   const isDue = shouldDownloadOnShow({
     media,
     state: currentMediaState(message),
-    inFlight: inFlightKeys.has(fileKey(message)),
+    inFlight: isDownloading(fileKey(message)),
     lastFailedAt: lastFailureAt.get(mediaAddress(message)),
     now: now(),
   });
-  if (isDue) bestEffort(downloadMedia(message), `[media] докачка при показе ${msgId} не удалась:`);
+  if (isDue) bestEffort(downloadMedia(message, "shown"), `[media] докачка при показе ${msgId} не удалась:`);
 }
 
-async function downloadMediaLocked(message: ChatMessage, media: MediaDescriptor, isWanted: IsWanted) {
+/** What got no answer is asked for again until there is one, or until nobody wants it. */
+function takeTurn(key: string, message: ChatMessage, wish: Wish, fetch: Fetch): Promise<void> {
+  const isWanted = watchWanted(message);
+  const attempt = (): Promise<void> =>
+    downloadInTurn(key, mediaAddress(message), wish, async () => {
+      const failure = (await isWanted()) && (await sweptIfWiped(() => fetch(isWanted)));
+      if (isUnanswered(failure)) retries.later(key, () => bestEffort(attempt()));
+      else retries.forget(key);
+    });
+  return attempt();
+}
+
+async function fetchMedia(
+  message: ChatMessage,
+  media: MediaDescriptor,
+  isWanted: IsWanted,
+): Promise<unknown> {
   const { conversationId, msgId } = message;
   const address = mediaAddress(message);
   const { setProgress, clearProgress } = useMediaProgressStore.getState();
   const startedAt = now();
+  if (currentMediaState(message) !== "downloading") setState(message, "downloading");
   try {
     const name = await storedNameOf(message);
     await ensureMediaDir(conversationId);
@@ -104,21 +127,23 @@ async function downloadMediaLocked(message: ChatMessage, media: MediaDescriptor,
     if (await isWanted()) setState(message, "downloaded", target, preview?.path);
     else await Promise.all([removeTemp(target), removeTemp(preview?.path)]);
     lastFailureAt.delete(address);
+    return undefined;
   } catch (error) {
     const outcome = outcomeOf(error);
     console.warn(`[media] скачивание ${msgId} не удалось (${outcome}):`, error);
     if (outcome === "failed") lastFailureAt.set(address, now());
     if (await isWanted()) setState(message, outcome);
+    return error;
   } finally {
     clearProgress(address);
   }
 }
 
-async function downloadThumbLocked(
+async function fetchThumb(
   message: ChatMessage,
   blob: MediaThumb & { key: string },
   isWanted: IsWanted,
-) {
+): Promise<unknown> {
   const { conversationId, msgId } = message;
   try {
     await ensureMediaDir(conversationId);
@@ -127,24 +152,10 @@ async function downloadThumbLocked(
     await fetchBlob({ blob, maxBytes: downloadLimitBytes(), tempName, target });
     if (await isWanted()) setState(message, currentMediaState(message) ?? "missing", undefined, target);
     else await removeTemp(target);
+    return undefined;
   } catch (error) {
     console.warn(`[media] скачивание постера ${msgId} не удалось:`, error);
-  }
-}
-
-/** The file and the poster of one message are never fetched at once; different messages are. */
-async function inTurn(key: string, message: ChatMessage, task: (isWanted: IsWanted) => Promise<void>) {
-  const address = mediaAddress(message);
-  const isWanted = watchWanted(message);
-  const run = sweptIfWiped(() => Promise.resolve(mediaLockTails.get(address)).then(() => task(isWanted)));
-  const tail = Promise.allSettled([run]);
-  inFlightKeys.add(key);
-  mediaLockTails.set(address, tail);
-  try {
-    await run;
-  } finally {
-    inFlightKeys.delete(key);
-    if (mediaLockTails.get(address) === tail) mediaLockTails.delete(address);
+    return error;
   }
 }
 
@@ -179,4 +190,11 @@ function outcomeOf(error: unknown): MediaState {
   const code = errorCodeOf(error);
   if (code === ApiErrorCode.ChatMediaDeleted) return "deleted";
   return code === ApiErrorCode.ChatMediaNotFound ? "expired" : "failed";
+}
+
+/** The server did not answer, or was out of order. Any other failure would only repeat itself. */
+function isUnanswered(error: unknown): boolean {
+  const status = errorStatusOf(error);
+  if (status !== undefined) return status >= 500;
+  return isAxiosError(error) || TRANSFER_FAILURES.includes(nativeCodeOf(error) ?? "");
 }

@@ -1,8 +1,24 @@
-import type { MediaState } from "../../chatdata/model/message";
+import type { MediaState, MessageAddress } from "../../chatdata/model/message";
 import type { MediaDescriptor, MediaKind } from "../../content/envelope/payloads";
 
 export const AUTO_DOWNLOAD_MAX_BYTES = 10 * 1024 * 1024;
 export const SHOW_RETRY_AFTER_MS = 30_000;
+
+/** A browser has six connections to a server. Uploads take three, and all other calls need one too. */
+const DOWNLOADS_AT_ONCE = 3;
+
+/** Why a file is wanted, the most urgent first. */
+const WISHES = ["tapped", "shown", "arrived"] as const;
+export type Wish = (typeof WISHES)[number];
+
+export interface Turn {
+  key: string;
+  /** A message's file and its poster are never fetched at once. */
+  address: MessageAddress;
+  wish: Wish;
+  /** Counts the requests. What was asked for last is the newest, or on screen now. */
+  order: number;
+}
 
 const AUTOMATIC_KINDS: readonly MediaKind[] = ["photo", "voice", "videoNote"];
 
@@ -37,4 +53,23 @@ export function isBlobExpired({ expiresAt = "" }: Pick<MediaDescriptor, "expires
 /** The stated size is the sender's word, so a "small" photo must not bring in a blob of any size. */
 export function downloadLimitBytes(statedSize = 0): number {
   return Math.max(statedSize, AUTO_DOWNLOAD_MAX_BYTES);
+}
+
+/** Taps and automatic downloads each leave one place to the other, so neither waits for a long row of the other. */
+export function nextDownload(waiting: readonly Turn[], running: readonly Turn[]): Turn | undefined {
+  if (running.length >= DOWNLOADS_AT_ONCE) return undefined;
+  const isTapped = ({ wish }: Turn) => wish === "tapped";
+  const taps = running.filter(isTapped).length;
+  const hasPlace = (turn: Turn) =>
+    (isTapped(turn) ? taps : running.length - taps) < DOWNLOADS_AT_ONCE - 1 &&
+    running.every(({ address }) => address !== turn.address);
+  return waiting.filter(hasPlace).toSorted(byUrgency)[0];
+}
+
+export function moreUrgent(a: Wish, b: Wish): Wish {
+  return WISHES.indexOf(a) < WISHES.indexOf(b) ? a : b;
+}
+
+function byUrgency(a: Turn, b: Turn): number {
+  return WISHES.indexOf(a.wish) - WISHES.indexOf(b.wish) || b.order - a.order;
 }

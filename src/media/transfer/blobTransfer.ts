@@ -1,3 +1,4 @@
+import { PlatformError } from "../../platform/nativeModule";
 import { transfer } from "../../platform/transfers";
 import { removeTemp } from "../mediaFiles";
 
@@ -42,5 +43,5 @@ export async function fetchToFile(
   const { status } = await done;
   if (isSuccess(status)) return;
   await removeTemp(path);
-  throw new Error(`Download failed with status ${status}`);
+  throw new PlatformError("NETWORK", `Download failed with status ${status}`);
 }

@@ -13,6 +13,7 @@ import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
+import { beginStay, resumeStay } from "./stay";
 import { loadSessionFromDisk, storeDeviceRole, storeSession, storeUser } from "./storedSession";
 
 export interface SignInOptions {
@@ -78,6 +79,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     try {
       const session = await loadSessionFromDisk();
       if (!session || get().user) return;
+      resumeStay(session.user.id);
       set(session);
       sessionPorts.rememberAvatar(session.user.id, session.user.avatarId);
     } catch (error) {
@@ -147,6 +149,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       // A note that its wipe could not remove would end this session at the next start.
       await forgetOwedWipe();
       await setActiveAccount(user.id);
+      beginStay(user.id);
       await storeSession(session, refreshToken);
       void renewSessionKey();
 

@@ -53,7 +53,8 @@ export const useBootstrapStore = create<BootstrapState>()((set, get) => ({
   settle() {
     if (get().phase !== "running" && get().phase !== "failed") return;
     const phase = phaseOf(get().steps);
-    set(phase === "ready" ? { phase, stalled: false } : { phase });
+    // While a failed run is repeated, the user can still go on without it.
+    if (phase !== "running") set(phase === "ready" ? { phase, stalled: false } : { phase });
   },
   markStalled() {
     if (get().phase === "running") set({ stalled: true });

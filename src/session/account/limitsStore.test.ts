@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { setAccountItem, setActiveAccount } from "./accountScope";
 import { useLimitsStore } from "./limitsStore";
+import { beginStay, endStay } from "./stay";
 
 it("brings the stored limits back, unless a sign-out came during the read", async () => {
   const { hydrate, clear } = useLimitsStore.getState();
@@ -8,10 +9,12 @@ it("brings the stored limits back, unless a sign-out came during the read", asyn
   await setAccountItem("account.limits", '{"forwardMaxChats":9}');
 
   const overtaken = hydrate();
+  endStay();
   clear();
   await overtaken;
   expect(useLimitsStore.getState().limits).toBeNull();
 
+  beginStay("anna");
   await hydrate();
   expect(useLimitsStore.getState().limits).toEqual({ forwardMaxChats: 9 });
 });

@@ -3,6 +3,7 @@ import { create } from "../../platform/store";
 import type { AccountLimits } from "../../wire/account";
 import { type ApiTransport, apiTransport } from "../transport/apiTransport";
 import { getAccountItem, setAccountItem } from "./accountScope";
+import { currentStay } from "./stay";
 
 export function createLimitsApi({ get }: ApiTransport) {
   return { getLimits: async () => (await get("/api/account.getLimits")).data };
@@ -23,29 +24,22 @@ interface LimitsState {
   clear(): void;
 }
 
-/**
- * Clears are counted so that an answer requested before a sign-out does not become the limits of the next
- * account.
- */
-let clears = 0;
-
 export const useLimitsStore = create<LimitsState>()((set, get) => ({
   limits: null,
   stale: false,
   async hydrate() {
-    const clearsAtStart = clears;
     try {
-      const stored: unknown = JSON.parse((await getAccountItem("account.limits")) ?? "null");
-      if (isRecord(stored) && !get().limits && clears === clearsAtStart) set({ limits: stored });
+      const stored: unknown = JSON.parse(
+        (await currentStay().within(getAccountItem("account.limits"))) ?? "null",
+      );
+      if (isRecord(stored) && !get().limits) set({ limits: stored });
     } catch (error) {
       console.warn("[limits] не удалось прочитать сохранённый снимок:", error);
     }
   },
   async refresh() {
-    const clearsAtStart = clears;
     try {
-      const limits = await limitsApi.getLimits();
-      if (clears !== clearsAtStart) return;
+      const limits = await currentStay().within(limitsApi.getLimits());
       set({ limits, stale: false });
       await setAccountItem("account.limits", JSON.stringify(limits));
     } catch (error) {
@@ -56,8 +50,5 @@ export const useLimitsStore = create<LimitsState>()((set, get) => ({
   async refreshIfStale() {
     if (get().stale) await get().refresh();
   },
-  clear() {
-    clears += 1;
-    set({ limits: null, stale: false });
-  },
+  clear: () => set({ limits: null, stale: false }),
 }));

@@ -11,6 +11,7 @@ import { clearActiveAccount, ensureAccountScope } from "./accountScope";
 import { noteOwedWipe, wipeAccountData } from "./accountWipe";
 import { useBootstrapStore } from "./bootstrapStore";
 import { useLimitsStore } from "./limitsStore";
+import { endStay } from "./stay";
 import { removeStoredSession } from "./storedSession";
 
 export interface SignOutOptions {
@@ -86,6 +87,7 @@ async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: b
   if (run.wipe && run.userId) await noteOwedWipe(run.userId);
   await stopActivities(notifyServer);
   await removeCredentials();
+  endStay();
   session.forget();
   await clearAccountStores({ keepDisk: !run.wipe });
   await clearActiveAccount();

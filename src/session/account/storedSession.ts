@@ -1,14 +1,22 @@
 import { isRecord } from "../../foundation/json";
-import { multiGet, multiRemove, multiSet, setItem } from "../../platform/keyValueStore";
+import { getItem, multiGet, multiRemove, multiSet, removeItem, setItem } from "../../platform/keyValueStore";
 import type { DeviceRole } from "../../wire/records";
-import { ACCESS_TOKEN_KEY, changeTokens, writeRefreshToken } from "../transport/tokenStorage";
+import {
+  changeTokens,
+  readAccessToken,
+  removeAccessToken,
+  writeAccessToken,
+  writeRefreshToken,
+} from "../transport/tokenStorage";
 import type { AuthUser } from "./authUser";
 import { deviceRoleOf } from "./stage";
 
 const USER_KEY = "user";
 const LINKED_KEY = "linkedSession";
 const ROLE_KEY = "deviceRole";
-const SESSION_KEYS = [ACCESS_TOKEN_KEY, USER_KEY, LINKED_KEY, ROLE_KEY];
+const SESSION_KEYS = [USER_KEY, LINKED_KEY, ROLE_KEY];
+/** Earlier versions kept the token here, where whoever copies the storage can read it. */
+const UNSEALED_TOKEN_KEY = "accessToken";
 
 export interface Session {
   user: AuthUser;
@@ -20,9 +28,17 @@ export interface Session {
 /** Only this app writes the item, so a record with an id is taken to be whole. */
 const isAuthUser = (value: unknown): value is AuthUser => isRecord(value) && typeof value.id === "string";
 
+async function sealOldToken(): Promise<void> {
+  const token = await getItem(UNSEALED_TOKEN_KEY);
+  if (!token) return;
+  await changeTokens(() => writeAccessToken(token));
+  await removeItem(UNSEALED_TOKEN_KEY);
+}
+
 export async function loadSessionFromDisk(): Promise<Session | undefined> {
+  await sealOldToken();
+  const accessToken = await readAccessToken();
   const stored = Object.fromEntries(await multiGet(SESSION_KEYS));
-  const accessToken = stored[ACCESS_TOKEN_KEY];
   const user: unknown = JSON.parse(stored[USER_KEY] || "null");
   if (!accessToken || !isAuthUser(user)) return undefined;
   return {
@@ -35,8 +51,8 @@ export async function loadSessionFromDisk(): Promise<Session | undefined> {
 
 export function storeSession(session: Session, refreshToken: string): Promise<void> {
   return changeTokens(async () => {
+    await writeAccessToken(session.accessToken);
     await multiSet([
-      [ACCESS_TOKEN_KEY, session.accessToken],
       [USER_KEY, JSON.stringify(session.user)],
       [LINKED_KEY, session.linked ? "1" : "0"],
       [ROLE_KEY, session.deviceRole ?? ""],
@@ -48,5 +64,8 @@ export function storeSession(session: Session, refreshToken: string): Promise<vo
 export const storeUser = (user: AuthUser) => setItem(USER_KEY, JSON.stringify(user));
 export const storeDeviceRole = (role: DeviceRole) => setItem(ROLE_KEY, role);
 
-/** The refresh token belongs in the credential store, but no copy of it may be left here either. */
-export const removeStoredSession = () => multiRemove([...SESSION_KEYS, "refreshToken"]);
+/** The tokens belong elsewhere, but no copy of them may be left here either. */
+export async function removeStoredSession(): Promise<void> {
+  await removeAccessToken();
+  await multiRemove([...SESSION_KEYS, UNSEALED_TOKEN_KEY, "refreshToken"]);
+}

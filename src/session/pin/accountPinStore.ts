@@ -1,5 +1,6 @@
 import { create } from "../../platform/store";
 import type { AccountPinState, IsoTime } from "../../wire/records";
+import { currentStay } from "../account/stay";
 import { accountPinApi } from "./accountPinApi";
 import { pinRetryAtFromState } from "./pinRules";
 
@@ -15,17 +16,13 @@ interface AccountPinStore {
   clear(): void;
 }
 
-/** Clears are counted so that an answer requested before a sign-out does not reappear after it. */
-let clears = 0;
-
 export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
   state: null,
   retryAt: null,
   async load() {
-    const clearsAtStart = clears;
     try {
-      const { data } = await accountPinApi.get();
-      if (clears === clearsAtStart) get().setState(data);
+      const { data } = await currentStay().within(accountPinApi.get());
+      get().setState(data);
     } catch (error) {
       console.warn("[pin] состояние PIN не загрузилось:", error);
     }
@@ -38,8 +35,5 @@ export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
       state: state?.type === "accountPinSet" ? { ...state, retryAt: retryAt ?? undefined } : state,
     });
   },
-  clear() {
-    clears += 1;
-    set({ state: null, retryAt: null });
-  },
+  clear: () => set({ state: null, retryAt: null }),
 }));

@@ -5,7 +5,7 @@ import { apiHooks } from "./hooks";
 import { clearHttpCache } from "./httpCache";
 import { isExpiringSoon } from "./jwt";
 import { isRefreshRejected, performTokenRefresh } from "./tokenRefresh";
-import { ACCESS_TOKEN_KEY, readAccessToken, removeRefreshToken } from "./tokenStorage";
+import { readAccessToken, removeAccessToken, removeRefreshToken } from "./tokenStorage";
 
 let running: Promise<string> | undefined;
 
@@ -31,7 +31,8 @@ function endSession(rejection: unknown): void {
 /** A background process has no auth store to sign out, so it only removes the dead tokens from storage. */
 async function dropStoredSession(): Promise<void> {
   clearHttpCache();
-  await multiRemove([ACCESS_TOKEN_KEY, "refreshToken", "user"]);
+  await multiRemove(["accessToken", "refreshToken", "user"]);
+  await removeAccessToken();
   await removeRefreshToken().catch((error) => console.warn("[auth] refresh-токен не удалён:", error));
 }
 

@@ -3,10 +3,28 @@ import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { inspect } from "node:util";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { startPhone } from "../../../tests/support/phone";
 import { PRIMARY_ORIGIN, scriptedPhone } from "../../../tests/support/scriptedPhone";
 
 /** All that a console would show to somebody who unfolds everything. */
 const unfolded = (value: unknown) => inspect(value, { depth: null, showHidden: true, maxStringLength: null });
+
+it("leaves no token where a copy of the storage shows it, not even one that an earlier version kept there", async () => {
+  const load = async () => ({
+    ...(await import("../../platform/keyValueStore")),
+    ...(await import("./tokenStorage")),
+  });
+  const phone = await scriptedPhone({ load });
+  await phone.signIn("anna");
+  expect(unfolded(phone.testPlatform.kv.dump())).not.toMatch(/access-anna|refresh-anna/);
+
+  await phone.removeAccessToken();
+  await phone.setItem("accessToken", "access-anna");
+  const updated = await startPhone(phone.name, { load });
+  expect(updated.auth()).toMatchObject({ user: { id: "anna" }, accessToken: "access-anna" });
+  expect(await updated.readAccessToken()).toBe("access-anna");
+  expect(unfolded(updated.testPlatform.kv.dump())).not.toContain("access-anna");
+});
 
 it.each<[string, RequestListener]>([
   ["a refusal", (_, response) => response.writeHead(500).end()],

@@ -1,8 +1,8 @@
 import { getCredential, removeCredential, setCredential } from "../../platform/credentialStore";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import { getSealedItem, removeSealedItem, setSealedItem } from "../../platform/sealedItems";
 import { createSerialQueue } from "../../platform/serialQueue";
 
-export const ACCESS_TOKEN_KEY = "accessToken";
+const ACCESS_TOKEN_KEY = "accessToken";
 export const REFRESH_TOKEN_KEYCHAIN_SERVICE = "com.dozezer.refresh";
 
 /**
@@ -11,8 +11,9 @@ export const REFRESH_TOKEN_KEYCHAIN_SERVICE = "com.dozezer.refresh";
  */
 export const changeTokens = createSerialQueue();
 
-export const readAccessToken = () => getItem(ACCESS_TOKEN_KEY);
-export const writeAccessToken = (token: string) => setItem(ACCESS_TOKEN_KEY, token);
+export const readAccessToken = () => getSealedItem(ACCESS_TOKEN_KEY);
+export const writeAccessToken = (token: string) => setSealedItem(ACCESS_TOKEN_KEY, token);
+export const removeAccessToken = () => removeSealedItem(ACCESS_TOKEN_KEY);
 
 /** Rejects while the phone is locked. Only a store that is truly empty may end a session. */
 export async function readRefreshToken(): Promise<string | undefined> {

@@ -20,7 +20,7 @@ const { calls, handlers, noted } = vi.hoisted(() => {
   return { calls, handlers, noted };
 });
 
-vi.mock("../../calls/push/handlers", () => noted("setUpPushHandlers", "handleHmsHeadlessMessage"));
+vi.mock("../../notifications/push/handlers", () => noted("setUpPushHandlers", "handleHmsHeadlessMessage"));
 vi.mock("../../engine/e2ee/olm/olmBuild", () => noted("configureOlm"));
 vi.mock("../../foundation/alertBackButton", () => noted("installAlertBackButton"));
 vi.mock("../../foundation/diagnostics/analytics", () => noted("initAnalytics"));

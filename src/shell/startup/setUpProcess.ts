@@ -1,4 +1,3 @@
-import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../calls/push/handlers";
 import { configureOlm } from "../../engine/e2ee/olm/olmBuild";
 import { installAlertBackButton } from "../../foundation/alertBackButton";
 import { initAnalytics } from "../../foundation/diagnostics/analytics";
@@ -7,6 +6,7 @@ import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { installThemePatches } from "../../foundation/theme/installThemePatches";
 import { handleLiveEvent } from "../../location/live/liveSharing";
 import { registerLiveLocationHandler } from "../../location/live/locationBridge";
+import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../notifications/push/handlers";
 import { olmBuild } from "../../platform/olm";
 import { installSecureRandom } from "../../platform/random";
 import { startDeviceLock } from "../../security/account/deviceLock";

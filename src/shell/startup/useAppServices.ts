@@ -1,10 +1,10 @@
 import { useEffect, useRef } from "react";
-import { applyInitialNotification } from "../../calls/notifications/presses";
 import { setCallScreenMode } from "../../calls/oneToOne/callScreenMode";
 import type { Calls } from "../../calls/state/callStore";
 import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser, trackScreen } from "../../foundation/diagnostics/analytics";
+import { applyInitialNotification } from "../../notifications/presses";
 import { useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import { syncLangpack } from "../../session/language/langpack";
@@ -37,7 +37,7 @@ export function useAppServices(): void {
   useEffect(startProcessServices, []);
 
   useEffect(() => {
-    if (user) hydrateAccount(user.id, isPending);
+    if (user) return hydrateAccount(user.id, isPending);
   }, [user, isPending]);
 
   useEffect(() => setAnalyticsUser(userId ?? null), [userId]);

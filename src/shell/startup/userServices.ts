@@ -1,5 +1,3 @@
-import { canShowFullScreenCall, requestNotificationPermission } from "../../calls/notifications/permissions";
-import { setupForegroundHandler } from "../../calls/push/handlers";
 import { useCallHistoryStore } from "../../calls/state/callHistoryStore";
 import { hangUpCutOffCalls } from "../../calls/state/cutOffCalls";
 import { useChatStore } from "../../chatdata/chatData";
@@ -11,12 +9,15 @@ import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { onForeground } from "../../foundation/onForeground";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { reconcileLiveSharing } from "../../location/live/liveSharing";
 import { startSendingOwedStops } from "../../location/live/owedStops";
 import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
+import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
+import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -24,8 +25,11 @@ import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
 
-/** A pending device is signed in, but waits for the primary phone to let it in. */
-export function hydrateAccount(userId: string, isPending: boolean): void {
+/**
+ * Reads what the device and the server know of the account; the server is asked until it has answered.
+ * A pending device is signed in, but waits for the primary phone to let it in.
+ */
+export function hydrateAccount(userId: string, isPending: boolean): Stop | undefined {
   bestEffort(useUserDirectoryStore.getState().hydrate());
   const callHistory = useCallHistoryStore.getState();
   // Taken and dropped: calls that were left ringing in an earlier run raise no notification now.
@@ -38,9 +42,11 @@ export function hydrateAccount(userId: string, isPending: boolean): void {
 
   // The bootstrap's own steps load the same things.
   if (isPending || isBootstrapHandling(userId)) return;
-  bestEffort(useAvatarProvidersStore.getState().load());
   bestEffort(useLimitsStore.getState().refresh());
-  bestEffort(useServiceChatStore.getState().refresh(), "[app] serviceChat.refresh на старте не удался:");
+  return stopAll([
+    untilDone(useAvatarProvidersStore.getState().load, "avatarProvidersStore.load failed:"),
+    untilDone(useServiceChatStore.getState().refresh, "[app] serviceChat.refresh на старте не удался:"),
+  ]);
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */

@@ -1,6 +1,5 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { applyGroupCallInvite, dismissGroupCallInvite } from "../../calls/group/invites";
-import { withdrawStaleNotifications } from "../../calls/notifications/withdrawStale";
 import { callUpdates } from "../../calls/oneToOne/callUpdates";
 import { useCallReactionsStore } from "../../calls/oneToOne/reactions/reactionsStore";
 import { acceptCallReaction } from "../../calls/oneToOne/reactions/rules";
@@ -34,6 +33,7 @@ import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/do
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
+import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
@@ -112,8 +112,8 @@ function wireEngine(): void {
   bindEnginePorts({
     media: {
       shouldAutoDownload,
-      downloadMedia,
-      downloadThumb,
+      downloadMedia: (message) => downloadMedia(message, "arrived"),
+      downloadThumb: (message) => downloadThumb(message, "arrived"),
       deleteMedia: chatMediaApi.deleteMedia,
       retryMediaItem,
     },

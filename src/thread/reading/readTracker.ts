@@ -1,9 +1,9 @@
-import { noteChatSeen, noteChatUnseen } from "../../calls/notifications/seenChat";
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
 import { AppState } from "../../foundation/trackedToolkit";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
+import { noteChatSeen, noteChatUnseen } from "../../notifications/seenChat";
 import { readBoundaryOf, readGateOpen } from "./readRules";
 
 export type ReadTracker = ReturnType<typeof createReadTracker>;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo } from "react";
-import { noteChatUnseen } from "../../calls/notifications/seenChat";
 import { AppState } from "../../foundation/trackedToolkit";
+import { noteChatUnseen } from "../../notifications/seenChat";
 import { useFocusEffect } from "../../platform/navigation";
 import { createReadTracker, type ReadTracker } from "./readTracker";
 

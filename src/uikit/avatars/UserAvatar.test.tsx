@@ -54,6 +54,25 @@ describe("an avatar's address", () => {
     rerender(65);
     expect(result.current.uri).toMatch(/^file:.*anna_p_x_full\.jpg$/);
   });
+
+  it("comes back when the picture can be had again after all", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    t.transfers.answer(() => "network");
+    const { result } = renderHook(() => useAvatarSource("vera", "p_x", 64));
+    act(result.current.onError);
+    act(result.current.onError);
+    const leaveAndReturn = () => {
+      t.appState.set("background");
+      t.appState.set("active");
+      return pass(0);
+    };
+    await leaveAndReturn();
+    expect(result.current.uri).toBeNull();
+
+    t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+    await leaveAndReturn();
+    expect(result.current.uri).toMatch(/^file:.*vera_p_x_small\.jpg$/);
+  });
 });
 
 describe("a user's avatar", () => {
@@ -86,11 +105,17 @@ describe("a user's avatar", () => {
     expect(hasSatellite()).toBe(false);
   });
 
-  it("hides a mood without a picture until the next mood", async () => {
-    learn({ mood: moodFor(600, "unknown_mood") });
+  it.each([
+    ["the next mood", () => learn({ mood: moodFor(600) })],
+    [
+      "its address is known",
+      () => act(() => useAvatarProvidersStore.setState({ providers: { late: "https://files.test" } })),
+    ],
+  ])("hides a mood without a picture until %s", async (_, change) => {
+    learn({ mood: moodFor(600, "late_mood") });
     await show();
     expect(hasSatellite()).toBe(false);
-    learn({ mood: moodFor(600) });
+    change();
     await pass(0);
     expect(hasSatellite()).toBe(true);
   });

@@ -43,6 +43,7 @@ export function UserAvatar({
     (presence) => showOnline && !isDeleted && !!userId && presence.isOnline(userId),
   );
   const { mood, hideMood } = useShownMood(
+    userId,
     showMood && !isDeleted && size >= MOOD_BADGE_MIN_SIZE ? entry?.mood : null,
   );
 

@@ -1,3 +1,5 @@
+import { type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { onReturn } from "../../foundation/onReturn";
 import { Image } from "../../foundation/trackedToolkit";
 import { AvatarCache } from "../../platform/avatarCache";
 import { buildAvatarUrl, type PictureSize } from "./addresses";
@@ -55,6 +57,20 @@ export async function ensureCachedAvatar(
   }
   Image.prefetch(url).catch(() => false);
   return null;
+}
+
+/** Tries for a picture that could not be had: on every return, and when the server has said where pictures are. */
+export function whenPictureComes(
+  userId: string,
+  avatarId: string,
+  size: PictureSize,
+  show: () => void,
+): Stop {
+  async function look() {
+    const url = buildAvatarUrl(useAvatarProvidersStore.getState().providers, userId, avatarId, size);
+    if (url && (await ensureCachedAvatar(url, userId, avatarId, size))) show();
+  }
+  return stopAll([onReturn(() => void look()), useAvatarProvidersStore.subscribe(() => void look())]);
 }
 
 export function prefetchAvatar(userId: string | null | undefined, avatarId: string | null | undefined): void {

@@ -22,7 +22,7 @@ describe("the avatar providers", () => {
     await store.getState().load();
     restart();
     await store.getState().hydrate();
-    await store.getState().load();
+    await expect(store.getState().load()).rejects.toThrow("offline");
     expect(store.getState()).toMatchObject({ providers, loaded: true });
   });
 

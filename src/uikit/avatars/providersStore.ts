@@ -1,3 +1,4 @@
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { isRecord } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
@@ -6,10 +7,11 @@ import { getProviders } from "./avatarApi";
 
 export const AVATAR_PROVIDERS_STORAGE_KEY = "avatarProviders";
 
-/** The map is the same for every account, so a sign-out leaves it alone. Neither action ever rejects. */
+/** The map is the same for every account, so a sign-out leaves it alone. */
 interface AvatarProvidersState {
   providers: AvatarProviders;
   loaded: boolean;
+  /** Never rejects. */
   hydrate(): Promise<void>;
   load(): Promise<void>;
 }
@@ -17,8 +19,6 @@ interface AvatarProvidersState {
 function isProviderMap(value: unknown): value is AvatarProviders {
   return isRecord(value) && Object.values(value).every((base) => typeof base === "string");
 }
-
-const warnOfFailedLoad = (error: unknown) => console.warn("avatarProvidersStore.load failed:", error);
 
 export const useAvatarProvidersStore = create<AvatarProvidersState>()((set, get) => ({
   providers: {},
@@ -38,12 +38,11 @@ export const useAvatarProvidersStore = create<AvatarProvidersState>()((set, get)
   },
 
   async load() {
-    try {
-      const { providers } = await getProviders();
-      set({ providers, loaded: true });
-      setItem(AVATAR_PROVIDERS_STORAGE_KEY, JSON.stringify(providers)).catch(warnOfFailedLoad);
-    } catch (error) {
-      warnOfFailedLoad(error);
-    }
+    const { providers } = await getProviders();
+    set({ providers, loaded: true });
+    bestEffort(
+      setItem(AVATAR_PROVIDERS_STORAGE_KEY, JSON.stringify(providers)),
+      "avatarProvidersStore.load failed:",
+    );
   },
 }));

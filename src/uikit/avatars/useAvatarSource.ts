@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { buildAvatarUrl, pictureSizeFor } from "./addresses";
-import { ensureCachedAvatar, localCandidateUri } from "./avatarFiles";
+import { ensureCachedAvatar, localCandidateUri, whenPictureComes } from "./avatarFiles";
 import { useAvatarProvidersStore } from "./providersStore";
 
 export interface AvatarSource {
@@ -31,6 +31,14 @@ export function useAvatarSource(
   useEffect(() => {
     if (remote && userId && avatarId) void ensureCachedAvatar(remote, userId, avatarId, size);
   }, [remote, userId, avatarId, size]);
+
+  const isMissing = failed.remote;
+  useEffect(() => {
+    if (!isMissing || !userId || !avatarId) return;
+    return whenPictureComes(userId, avatarId, size, () =>
+      setFailed((before) => ({ ...before, local: false, remote: false })),
+    );
+  }, [isMissing, userId, avatarId, size]);
 
   const showsLocal = local !== null && !failed.local;
   // Stable, because an image starts its load anew whenever it is given another handler.

@@ -101,11 +101,15 @@ export async function downloadOf(page: Page, press: () => Promise<unknown>) {
   return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
 }
 
-/** Gives the function that limits the phone's uploads to so many bytes a second; -1 lifts the limit. */
+/** Gives the function that limits the phone's line to so many bytes a second; -1 is no limit. */
 export async function lineOf(page: Page) {
   const network = await page.context().newCDPSession(page);
   await network.send("Network.enable");
-  const unlimited = { offline: false, latency: 0, downloadThroughput: -1 };
-  return (uploadThroughput: number) =>
-    network.send("Network.emulateNetworkConditions", { ...unlimited, uploadThroughput });
+  return (uploadThroughput: number, downloadThroughput = -1) =>
+    network.send("Network.emulateNetworkConditions", {
+      offline: false,
+      latency: 0,
+      uploadThroughput,
+      downloadThroughput,
+    });
 }

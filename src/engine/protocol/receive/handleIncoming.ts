@@ -49,11 +49,13 @@ export async function handleIncoming(context: ProtocolContext, arrival: Arrival)
 }
 
 async function handleMessageEnvelope(context: ProtocolContext, arrival: Arrival): Promise<IncomingResult> {
-  const { id } = arrival.envelope;
+  const { id, service } = arrival.envelope;
   const opened = await openEnvelope(context, arrival);
   if (sessionOver(context, arrival.epoch, `конверт ${id}`)) return SKIPPED;
   switch (opened.is) {
     case "readable":
+      // The server lets these through where it holds messages back, and cannot look inside.
+      if (service) return drop(context, arrival, `в служебном конверте ${id} не команда`);
       return storeMessage(context, arrival, opened);
     case "command":
       // Its target may still wait in the batch.

@@ -267,6 +267,22 @@ describe("what a peer must not get away with", () => {
     expect(kindsOf(await boris.receive(bare))).toEqual(bare.map(() => "duplicate"));
   });
 
+  it("a message that is declared a command, to get past a writing ban, is dropped; an edit is not", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await sendRaw(anna, text("kept"));
+    await boris.receive();
+    await sendRaw(
+      anna,
+      text("banned"),
+      '{"v":1,"kind":"poll"}',
+      encodeEditEnvelope(DIRECT, "kept", { body: "edited" }),
+    );
+    const declared = boris.inbox.map((envelope) => ({ ...envelope, service: true as const }));
+    expect(kindsOf(await boris.receive(declared))).toEqual(["skipped", "skipped", "command"]);
+    expect(await boris.bodies()).toEqual(["edited"]);
+    expect(boris.acked()).toEqual(expect.arrayContaining(idsOf(declared)));
+  });
+
   it.each([
     ["a message of another conversation", text("moved", GROUP), "chats.crossChatMessage"],
     ["key traffic in a message", encodeLiveKeyRequestEnvelope(DIRECT, "walk"), "chats.unrenderableMessage"],

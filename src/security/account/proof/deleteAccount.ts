@@ -1,4 +1,5 @@
 import { useAuthStore } from "../../../session/account/authStore";
+import { endStay } from "../../../session/account/stay";
 import type { AccountProof } from "../../../wire/accountProof";
 import { accountDeletionApi } from "./proofApis";
 
@@ -15,6 +16,7 @@ export async function deleteAccount(proof: AccountProof): Promise<void> {
     })
     .catch((error) => {
       console.warn("[delete-account] повторное стирание не удалось, сессия снята в памяти:", error);
+      endStay();
       useAuthStore.setState({ user: null, accessToken: null, linked: false, deviceRole: null });
     });
 }

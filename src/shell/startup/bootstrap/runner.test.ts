@@ -59,6 +59,22 @@ it("skips only the steps that wait for a failed one, and retries them in their o
   expect(await app.readCompletionMark()).toBe(1);
 });
 
+it("asks again by itself for what is missing, until the user signs out", async () => {
+  const app = await signedIn();
+  const { announceConnection } = await import("../../../foundation/onReturn");
+  const avatars = vi.fn().mockRejectedValue(new Error("no network"));
+  await app.startBootstrap("anna", [step("keys"), step("avatars", { required: false, run: avatars })]);
+  expect(app.progress().phase).toBe("ready");
+
+  announceConnection();
+  await expect.poll(app.statuses).toEqual({ keys: "done", avatars: "failed" });
+  expect(avatars).toHaveBeenCalledTimes(2);
+
+  await app.auth().clearAuth();
+  announceConnection();
+  expect(avatars).toHaveBeenCalledTimes(2);
+});
+
 it("counts the sign-in after going on offline as a repeat, in which a step may be optional", async () => {
   const app = await signedIn();
   const contacts = step("contacts", {

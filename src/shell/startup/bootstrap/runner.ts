@@ -1,3 +1,4 @@
+import { createRetries } from "../../../foundation/async/retries";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { setTimer } from "../../../platform/clock";
 import { useAuthStore } from "../../../session/account/authStore";
@@ -13,6 +14,9 @@ interface Run {
   context: BootstrapContext;
 }
 
+const REPEAT = "unfinished steps";
+
+const retries = createRetries();
 let currentRun: Run | undefined;
 
 const progress = () => useBootstrapStore.getState();
@@ -41,6 +45,7 @@ export async function startBootstrap(userId: string, steps = BOOTSTRAP_STEPS): P
 
   const run = { steps, context: { userId, isRepeatLogin: mark >= REGISTRY_VERSION } };
   currentRun = run;
+  retries.forget(REPEAT);
   console.log(
     `[bootstrap] отметка=${mark}, повторный вход=${run.context.isRepeatLogin}, шагов=${steps.length}`,
   );
@@ -50,22 +55,25 @@ export async function startBootstrap(userId: string, steps = BOOTSTRAP_STEPS): P
   await runSteps(run, steps);
   cancelStall();
   console.log(`[bootstrap] финал: фаза=${progress().phase}, ${describeSteps()}`);
-  await markIfComplete(run);
+  await finish(run);
 }
 
-/** Runs the failed and the skipped steps again. */
+/** Runs the failed and the skipped steps again, which also happens by itself. */
 export async function retryBootstrap(): Promise<void> {
   const run = currentRun;
-  if (!run) return;
-  const unfinished = run.steps.filter(({ id }) => {
-    const status = progress().steps[id]?.status;
-    return status === "failed" || status === "skipped";
-  });
-  if (unfinished.length === 0) return;
+  const unfinished = run && isCurrent(run) ? unfinishedOf(run) : [];
+  if (!run || unfinished.length === 0) return;
 
   for (const step of unfinished) report(run, step, "pending");
   await runSteps(run, unfinished);
-  await markIfComplete(run);
+  await finish(run);
+}
+
+function unfinishedOf(run: Run): BootstrapStep[] {
+  return run.steps.filter(({ id }) => {
+    const status = progress().steps[id]?.status;
+    return status === "failed" || status === "skipped";
+  });
 }
 
 /** Lets the user in without the missing steps; the next sign-in counts as a repeat login all the same. */
@@ -128,8 +136,11 @@ async function runStep(
   }
 }
 
-async function markIfComplete(run: Run): Promise<void> {
-  if (isCurrent(run) && progress().phase === "ready") await writeCompletionMark();
+async function finish(run: Run): Promise<void> {
+  if (!isCurrent(run)) return;
+  if (unfinishedOf(run).length > 0) retries.later(REPEAT, () => void retryBootstrap());
+  else retries.forget(REPEAT);
+  if (progress().phase === "ready") await writeCompletionMark();
 }
 
 function describeSteps(): string {

@@ -49,7 +49,12 @@ export const BOOTSTRAP_STEPS: readonly BootstrapStep[] = [
     after: "migrations",
     run: () => useAvatarProvidersStore.getState().load(),
   },
-  { id: "serviceChat", required: false, after: "migrations", run: refreshServiceChat },
+  {
+    id: "serviceChat",
+    required: false,
+    after: "migrations",
+    run: () => useServiceChatStore.getState().refresh(),
+  },
 ];
 
 function readSnapshots() {
@@ -69,11 +74,4 @@ function loadConfig() {
 
 async function uploadPhoneBook() {
   if ((await syncPhoneBook({ interactive: false })) === "failed") throw new Error("sync failed");
-}
-
-function refreshServiceChat() {
-  return useServiceChatStore
-    .getState()
-    .refresh()
-    .catch((error) => console.warn("[bootstrap] serviceChat.refresh не удался:", error));
 }

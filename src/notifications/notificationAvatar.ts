@@ -1,7 +1,7 @@
-import { withDeadline } from "../../foundation/async/withDeadline";
-import { buildAvatarUrl } from "../../uikit/avatars/addresses";
-import { ensureCachedAvatar, hasFileCache } from "../../uikit/avatars/avatarFiles";
-import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
+import { withDeadline } from "../foundation/async/withDeadline";
+import { buildAvatarUrl } from "../uikit/avatars/addresses";
+import { ensureCachedAvatar, hasFileCache } from "../uikit/avatars/avatarFiles";
+import { useAvatarProvidersStore } from "../uikit/avatars/providersStore";
 
 /** A ring must not wait long for a picture. The download goes on, so the next notification has it. */
 const AVATAR_WAIT_MS = 2000;

@@ -1,10 +1,7 @@
 // A press never navigates. It leaves a target or a call in a store, and the navigator acts once the main screens show.
 
-import { type NotificationEvent, Notifications } from "../../platform/notifications";
-import { Messaging } from "../../platform/push";
-import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
-import { phoneApi } from "../api/phoneApi";
-import { warnRequestFailed } from "../api/warnRequestFailed";
+import { phoneApi } from "../calls/api/phoneApi";
+import { warnRequestFailed } from "../calls/api/warnRequestFailed";
 import {
   cancelInviteNotification,
   dismissGroupCallInvite,
@@ -12,13 +9,20 @@ import {
   isGroupCallStillRinging,
   parseGroupCallIncoming,
   rejectGroupCallInvite,
-} from "../group/invites";
-import { setCallScreenMode } from "../oneToOne/callScreenMode";
-import { dismissCall, dismissCallNotification } from "../oneToOne/endCall";
-import { isCallStillRinging, parseIncomingCall } from "../push/incomingCall";
-import type { PushPayload } from "../push/payload";
-import { isCallSettled, reviveRingingCall, useCallHistoryStore } from "../state/callHistoryStore";
-import { type IncomingCallRecord, type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
+} from "../calls/group/invites";
+import { setCallScreenMode } from "../calls/oneToOne/callScreenMode";
+import { dismissCall, dismissCallNotification } from "../calls/oneToOne/endCall";
+import { isCallSettled, reviveRingingCall, useCallHistoryStore } from "../calls/state/callHistoryStore";
+import {
+  type IncomingCallRecord,
+  type IncomingGroupCallRecord,
+  useCallStore,
+} from "../calls/state/callStore";
+import { type NotificationEvent, Notifications } from "../platform/notifications";
+import { Messaging } from "../platform/push";
+import { type PendingNavTarget, usePendingNavStore } from "../routes/pendingNavigation";
+import { isCallStillRinging, parseIncomingCall } from "./push/incomingCall";
+import type { PushPayload } from "./push/payload";
 
 const goTo = (target: PendingNavTarget) => usePendingNavStore.getState().setTarget(target);
 

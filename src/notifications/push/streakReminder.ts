@@ -5,8 +5,8 @@ import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { loadPhoneBookNames } from "../../chats/phoneBook/names";
 import { t } from "../../foundation/i18n/translate";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
-import { showGeneralNotification } from "../notifications/notification";
-import { isChatSeen, streakReminderNotificationId } from "../notifications/seenChat";
+import { showGeneralNotification } from "../notification";
+import { isChatSeen, streakReminderNotificationId } from "../seenChat";
 import { type PushPayload, positiveNumber } from "./payload";
 
 /** The hours are rounded up. */

@@ -1,4 +1,4 @@
-import { useCallStore } from "../state/callStore";
+import { useCallStore } from "../../calls/state/callStore";
 import type { PushPayload } from "./payload";
 
 export function activeGroupCallId(): string | null {

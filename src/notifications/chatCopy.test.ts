@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { IncomingNotice } from "../../engine/chatEngine";
+import type { IncomingNotice } from "../engine/chatEngine";
 import { chatNotificationCopy } from "./chatCopy";
 
 const DIRECT = { conversationId: "c", conversationType: "direct" } as const;

@@ -1,8 +1,8 @@
-import { t } from "../../foundation/i18n/translate";
-import { now } from "../../platform/clock";
-import { Notifications } from "../../platform/notifications";
-import { useAppConfigStore } from "../../session/config/appConfigStore";
-import type { IncomingCallRecord } from "../state/callStore";
+import type { IncomingCallRecord } from "../calls/state/callStore";
+import { t } from "../foundation/i18n/translate";
+import { now } from "../platform/clock";
+import { Notifications } from "../platform/notifications";
+import { useAppConfigStore } from "../session/config/appConfigStore";
 import { type NotificationContent, opensApp, ringingNotification } from "./notification";
 import { notificationAvatarUrl } from "./notificationAvatar";
 

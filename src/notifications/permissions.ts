@@ -1,9 +1,9 @@
-import { bestEffort } from "../../foundation/async/bestEffort";
-import { t } from "../../foundation/i18n/translate";
-import { serializePermissionRequest } from "../../media/permissions";
-import { os } from "../../platform/device";
-import { Notifications } from "../../platform/notifications";
-import { Messaging } from "../../platform/push";
+import { bestEffort } from "../foundation/async/bestEffort";
+import { t } from "../foundation/i18n/translate";
+import { serializePermissionRequest } from "../media/permissions";
+import { os } from "../platform/device";
+import { Notifications } from "../platform/notifications";
+import { Messaging } from "../platform/push";
 import { IOS_CALL_CATEGORY } from "./incomingCallNotification";
 
 export async function requestNotificationPermission(): Promise<boolean> {

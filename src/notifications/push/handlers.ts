@@ -4,8 +4,8 @@ import { isRecord } from "../../foundation/json";
 import { Notifications } from "../../platform/notifications";
 import { Messaging } from "../../platform/push";
 import { loadHmsPush } from "../../session/push/hms";
-import { setupIosNotificationCategories } from "../notifications/permissions";
-import { handleNotifeeEvent } from "../notifications/presses";
+import { setupIosNotificationCategories } from "../permissions";
+import { handleNotifeeEvent } from "../presses";
 import { handleRemoteMessage, withSessionLoaded } from "./dispatch";
 import type { PushPayload } from "./payload";
 

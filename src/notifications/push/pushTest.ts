@@ -6,7 +6,7 @@ import { isRecord, parseJson } from "../../foundation/json";
 import { now as currentTime } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { devicesApi } from "../../session/device/devicesApi";
-import { showGeneralNotification } from "../notifications/notification";
+import { showGeneralNotification } from "../notification";
 
 export interface PushTestRecord {
   sendAt: number;

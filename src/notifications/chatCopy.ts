@@ -5,11 +5,11 @@ import {
   mediaPreviewLabel,
   stickerPreviewLabel,
   withDetail,
-} from "../../chatdata/previews/messagePreview";
-import { clipToGraphemes } from "../../content/text/graphemes";
-import type { IncomingNotice } from "../../engine/chatEngine";
-import { t } from "../../foundation/i18n/translate";
-import type { ConversationType } from "../../wire/chat";
+} from "../chatdata/previews/messagePreview";
+import { clipToGraphemes } from "../content/text/graphemes";
+import type { IncomingNotice } from "../engine/chatEngine";
+import { t } from "../foundation/i18n/translate";
+import type { ConversationType } from "../wire/chat";
 
 /** Both limits are in UTF-16 units. */
 export const CHAT_PUSH_BODY_MAX = 200;

@@ -1,8 +1,8 @@
-import { useChatStore } from "../../chatdata/chatData";
-import { type ChatMessage, isSameMessage } from "../../chatdata/model/message";
-import { chatReplyThumbPath } from "../../chatdata/thread/replyPreview";
-import { diagLog } from "../../foundation/diagnostics/diagLog";
-import { setTimer } from "../../platform/clock";
+import { useChatStore } from "../chatdata/chatData";
+import { type ChatMessage, isSameMessage } from "../chatdata/model/message";
+import { chatReplyThumbPath } from "../chatdata/thread/replyPreview";
+import { diagLog } from "../foundation/diagnostics/diagLog";
+import { setTimer } from "../platform/clock";
 
 const DEFAULT_WAIT_MS = 15_000;
 

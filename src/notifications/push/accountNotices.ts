@@ -4,7 +4,7 @@ import { lookUpPerson } from "../../chats/contacts/personLookup";
 import { serviceMessageText } from "../../chats/service/noticeTexts";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { t } from "../../foundation/i18n/translate";
-import { showGeneralNotification } from "../notifications/notification";
+import { showGeneralNotification } from "../notification";
 
 export function showPeerCompromisedNotification(userId: string): Promise<void> {
   const name = lookUpPerson(userId).card?.displayName;

@@ -1,5 +1,5 @@
-import { bestEffort } from "../../foundation/async/bestEffort";
-import { Notifications } from "../../platform/notifications";
+import { bestEffort } from "../foundation/async/bestEffort";
+import { Notifications } from "../platform/notifications";
 
 export const chatNotificationId = (conversationId: string) => `chat-${conversationId}`;
 export const streakReminderNotificationId = (conversationId: string) => `streak-reminder-${conversationId}`;

@@ -78,7 +78,7 @@ describe("an incoming call", () => {
   });
 
   it("stops at a sign-out, as does a group's invite", async () => {
-    const { leaveAccountCalls } = await import("../state/leaveAccount");
+    const { leaveAccountCalls } = await import("../../calls/state/leaveAccount");
     await phone.push(ringing());
     await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
     expect(phone.shownIds()).toEqual(["c1", "g"]);

@@ -1,7 +1,7 @@
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { t } from "../../foundation/i18n/translate";
-import { showGeneralNotification } from "../notifications/notification";
+import { showGeneralNotification } from "../notification";
 import type { PushPayload } from "./payload";
 
 export function contactPushCopy(type: string, name: string | undefined): { title: string; body: string } {

@@ -1,16 +1,16 @@
+import { phoneApi } from "../../calls/api/phoneApi";
+import { warnRequestFailed } from "../../calls/api/warnRequestFailed";
+import { setCallScreenMode } from "../../calls/oneToOne/callScreenMode";
+import { dismissCall, dismissCallNotification, endCallLocally } from "../../calls/oneToOne/endCall";
+import { isCallSettled, reviveRingingCall, useCallHistoryStore } from "../../calls/state/callHistoryStore";
+import { type IncomingCallRecord, useCallStore } from "../../calls/state/callStore";
+import { isStillRinging } from "../../calls/state/ringTime";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { withDeadline } from "../../foundation/async/withDeadline";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now as currentTime } from "../../platform/clock";
 import type { PhoneCall } from "../../wire/phone";
-import { phoneApi } from "../api/phoneApi";
-import { warnRequestFailed } from "../api/warnRequestFailed";
-import { displayIncomingCallNotification } from "../notifications/incomingCallNotification";
-import { setCallScreenMode } from "../oneToOne/callScreenMode";
-import { dismissCall, dismissCallNotification, endCallLocally } from "../oneToOne/endCall";
-import { isCallSettled, reviveRingingCall, useCallHistoryStore } from "../state/callHistoryStore";
-import { type IncomingCallRecord, useCallStore } from "../state/callStore";
-import { isStillRinging } from "../state/ringTime";
+import { displayIncomingCallNotification } from "../incomingCallNotification";
 import { type PushPayload, positiveNumber } from "./payload";
 
 /** A call that the server has closed should not ring, but a slow server must not hold back the ring for long. */

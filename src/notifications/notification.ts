@@ -1,6 +1,6 @@
 // This folder holds the notifications that the app shows, and what a press on one of them means.
 
-import { type LocalNotification, Notifications, type PressAction } from "../../platform/notifications";
+import { type LocalNotification, Notifications, type PressAction } from "../platform/notifications";
 import {
   GENERAL_CHANNEL_ID,
   INCOMING_CALLS_CHANNEL_ID,

@@ -4,14 +4,14 @@ import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { t } from "../../foundation/i18n/translate";
 import { now } from "../../platform/clock";
 import type { EnvelopeKind, TransportEnvelope } from "../../wire/hub";
-import { APP_NAME, type ChatNotificationCopy, chatNotificationCopy } from "../notifications/chatCopy";
+import { APP_NAME, type ChatNotificationCopy, chatNotificationCopy } from "../chatCopy";
 import {
   type ChatNotificationOptions,
   displayChatNotification,
   redrawMediaNotificationWithPicture,
-} from "../notifications/chatNotification";
-import { toFileUri, waitForMediaPreviewPath } from "../notifications/mediaPreviewPath";
-import { notificationAvatarUrl } from "../notifications/notificationAvatar";
+} from "../chatNotification";
+import { toFileUri, waitForMediaPreviewPath } from "../mediaPreviewPath";
+import { notificationAvatarUrl } from "../notificationAvatar";
 import { type PushPayload, positiveNumber } from "./payload";
 
 export type ChatMessagePush = PushPayload & { messageId: string };

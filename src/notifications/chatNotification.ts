@@ -1,7 +1,7 @@
-import { diagLog } from "../../foundation/diagnostics/diagLog";
-import { t } from "../../foundation/i18n/translate";
-import { now } from "../../platform/clock";
-import { type LocalNotification, Notifications } from "../../platform/notifications";
+import { diagLog } from "../foundation/diagnostics/diagLog";
+import { t } from "../foundation/i18n/translate";
+import { now } from "../platform/clock";
+import { type LocalNotification, Notifications } from "../platform/notifications";
 import { toFileUri, waitForMediaPreviewPath } from "./mediaPreviewPath";
 import { showGeneralNotification } from "./notification";
 import { chatNotificationId, isChatSeen } from "./seenChat";

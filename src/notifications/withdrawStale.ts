@@ -1,5 +1,5 @@
-import { getConversation, getMessageByServerId } from "../../chatdata/db/forwarded";
-import { type LocalNotification, Notifications } from "../../platform/notifications";
+import { getConversation, getMessageByServerId } from "../chatdata/db/forwarded";
+import { type LocalNotification, Notifications } from "../platform/notifications";
 
 /** After a deletion no notification may go on quoting the message, and none may lead into a chat that is gone. */
 export async function withdrawStaleNotifications(conversationId: string): Promise<void> {

@@ -1,13 +1,17 @@
 // This folder turns the server's pushes into changes of stores, notifications and wishes to navigate.
 // Every push enters here, whichever service brought it and whatever state the app is in.
 
+import {
+  dismissGroupCallInvite,
+  parseGroupCallIncoming,
+  presentGroupCallIncoming,
+} from "../../calls/group/invites";
+import { whenCallWorkDone } from "../../calls/state/callWork";
 import { notePushPts } from "../../engine/updates/updatesService";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
 import { hydrateLocale } from "../../session/language/langpack";
-import { dismissGroupCallInvite, parseGroupCallIncoming, presentGroupCallIncoming } from "../group/invites";
-import { whenCallWorkDone } from "../state/callWork";
 import {
   handleServiceMessagePush,
   showPeerCompromisedNotification,

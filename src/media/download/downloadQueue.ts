@@ -1,0 +1,52 @@
+import type { MessageAddress } from "../../chatdata/model/message";
+import { moreUrgent, nextDownload, type Turn, type Wish } from "./downloadRules";
+
+interface Entry extends Turn {
+  begin(): void;
+  /** Settles as the download does. */
+  ended: Promise<void>;
+}
+
+const waiting = new Map<string, Entry>();
+const running = new Map<string, Entry>();
+let requests = 0;
+
+export const isDownloading = (key: string) => running.has(key);
+
+/** Runs the download when its turn comes. Whoever asks again moves it forward, and waits for the same one. */
+export function downloadInTurn(
+  key: string,
+  address: MessageAddress,
+  wish: Wish,
+  download: () => Promise<void>,
+): Promise<void> {
+  const known = running.get(key) ?? waiting.get(key);
+  const order = ++requests;
+  if (known) {
+    Object.assign(known, { wish: moreUrgent(known.wish, wish), order });
+    startNext();
+    return known.ended;
+  }
+
+  let begin = () => {};
+  const turn = new Promise<void>((resolve) => {
+    begin = resolve;
+  });
+  const ended = turn.then(download).finally(() => {
+    running.delete(key);
+    startNext();
+  });
+  waiting.set(key, { key, address, wish, order, begin, ended });
+  startNext();
+  return ended;
+}
+
+function startNext(): void {
+  const next = nextDownload([...waiting.values()], [...running.values()]);
+  const entry = next && waiting.get(next.key);
+  if (!entry) return;
+  waiting.delete(entry.key);
+  running.set(entry.key, entry);
+  entry.begin();
+  startNext();
+}

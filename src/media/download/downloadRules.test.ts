@@ -1,0 +1,26 @@
+import { expect, it } from "vitest";
+import type { MessageAddress } from "../../chatdata/model/message";
+import { nextDownload, type Turn, type Wish } from "./downloadRules";
+
+/** "tapped a" is the file or poster of message "a"; the later in the list, the later it was asked for. */
+const turns = (keys: string): Turn[] =>
+  keys
+    .split(", ")
+    .filter(Boolean)
+    .map((key, order) => {
+      const [wish, address] = key.split(" ") as [Wish, MessageAddress];
+      return { key, address, wish, order };
+    });
+
+it.each([
+  ["a tap before all that comes by itself", "tapped a, shown b, arrived c", "", "tapped a"],
+  ["what is on screen before what is not", "shown a, arrived b", "", "shown a"],
+  ["what was asked for last before the older", "arrived a, arrived b", "", "arrived b"],
+  ["a tap beside two that came by themselves", "arrived a, tapped b", "shown x, arrived y", "tapped b"],
+  ["no third that comes by itself", "shown a", "shown x, arrived y", undefined],
+  ["a photo beside two taps", "tapped a, arrived b", "tapped x, tapped y", "arrived b"],
+  ["nothing beside three", "tapped a", "shown x, shown y, tapped z", undefined],
+  ["never a message's file beside its poster", "tapped a, arrived b", "arrived a", "arrived b"],
+])("fetches %s", (_, waiting, running, next) => {
+  expect(nextDownload(turns(waiting), turns(running))?.key).toBe(next);
+});
