@@ -28,9 +28,9 @@ export async function signUp(device: Device): Promise<void> {
   const email = `${name}@zuna.test`;
   await device.start();
   await device.press(
-    async ({ authApi, getOrCreateDeviceId, applyAuthorization }) => {
+    async ({ authApi, signUp, getOrCreateDeviceId, applyAuthorization }) => {
       const { authHash } = (await authApi.sendCode(email)).data;
-      const { data } = await authApi.signUp({
+      const authorization = await signUp(email, {
         authHash,
         code: await backend.latestCode(email),
         displayName: name,
@@ -40,7 +40,7 @@ export async function signUp(device: Device): Promise<void> {
         acceptTerms: true,
         acceptPersonalData: true,
       });
-      await applyAuthorization(data);
+      await applyAuthorization(authorization);
     },
     () => isSignedIn(device),
   );

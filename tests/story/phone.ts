@@ -63,6 +63,7 @@ async function loadApp() {
     ...(await import("../../src/session/pin/accountPinStore")),
     ...(await import("../../src/session/signIn/authApi")),
     ...(await import("../../src/session/signIn/authResult")),
+    ...(await import("../../src/session/signIn/signUp")),
     ...(await import("../../src/session/transport/refreshGate")),
     ...(await import("../../src/shell/startup/bootstrap/runner")),
     ...(await import("../../src/shell/startup/processServices")),

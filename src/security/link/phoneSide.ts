@@ -1,7 +1,8 @@
-import { extractApiError, getStatus } from "../../foundation/errors/apiError";
+import { extractApiError } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
 import { myUserId } from "../../session/account/myUserId";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
 import type { BackupProgress } from "../backup/progress";
 import { ownedBy } from "../runOwner";
@@ -61,7 +62,8 @@ export async function approveLink(userId: string, { request, qrKey }: ResolvedLi
 
   run.show({ kind: "waitingDevice" });
   try {
-    run.linkId = (await accept(run, request.linkId)).data.linkId;
+    // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
+    run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
   } catch (error) {
     return fail(extractApiError(error, t("deviceLink.acceptFailed")));
   }
@@ -73,17 +75,6 @@ export async function approveLink(userId: string, { request, qrKey }: ResolvedLi
   if (outcome === "ready") await deliverHistory(run, linkId, publicKey);
   else if (outcome === "noKeys") run.show({ kind: "historyFailed", linkId, publicKey, reason: "noKeys" });
   else fail(t("deviceLink.deviceDidNotJoin"));
-}
-
-/**
- * Without an answer the tablet may have been let in, and nobody could approve it a second time to send it the history.
- * Another call changes nothing where the first one arrived.
- */
-function accept({ api }: Run, linkId: string) {
-  return api.accept(linkId).catch((error) => {
-    if (getStatus(error) !== undefined) throw error;
-    return api.accept(linkId);
-  });
 }
 
 export async function retryHistory(userId: string, stage: HistoryFailed): Promise<void> {

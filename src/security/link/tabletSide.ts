@@ -94,20 +94,10 @@ export const takeLinkTransfer = oneRunPerUser(async (userId): Promise<ArchiveCou
 async function awaitTransfer(userId: string): Promise<ReadyTransfer | undefined> {
   const deadline = now() + HISTORY_WAIT_MS;
   while (myUserId() === userId && now() < deadline) {
-    const state = await readTransfer();
-    if (state?.type === "account.linkTransferNone" || myUserId() !== userId) break;
-    if (state && state.type !== "account.linkTransferWaiting") return state;
+    const { data } = await deviceLinkApi.getTransfer();
+    if (data.type === "account.linkTransferNone" || myUserId() !== userId) break;
+    if (data.type !== "account.linkTransferWaiting") return data;
     await wait(HISTORY_POLL_MS);
   }
   return undefined;
-}
-
-/** One lost answer must not cost the tablet its history. */
-async function readTransfer() {
-  try {
-    return (await deviceLinkApi.getTransfer()).data;
-  } catch (error) {
-    console.warn("[link] состояние переноса не прочиталось:", error);
-    return undefined;
-  }
 }
