@@ -55,6 +55,7 @@ async function loadApp() {
     ...(await import("../../src/security/primarySwitch/primarySwitchStore")),
     ...(await import("../../src/security/primarySwitch/refreshPrimarySwitch")),
     ...(await import("../../src/security/primarySwitch/switchFlows")),
+    ...(await import("../../src/security/transfer/untilTaken")),
     ...(await import("../../src/session/account/authStore")),
     ...(await import("../../src/session/account/bootstrapStore")),
     ...(await import("../../src/session/account/signOut")),
@@ -132,7 +133,7 @@ export function runServices(app: App): () => void {
     run("history", [isIn, isStarting, hasKeys], () => {
       if (!isIn || isStarting || !hasKeys) return;
       const take = linked ? app.takeLinkTransfer : app.takeTransferIfAny;
-      take(id).catch((error) => console.warn("the history did not come:", error));
+      app.untilTaken(() => take(id)).catch((error) => console.warn("the history did not come:", error));
     });
   }
 

@@ -46,6 +46,12 @@ export function errorStatusOf(error: unknown): number | undefined {
   return typeof status === "number" ? status : undefined;
 }
 
+/** The server has understood the call and would refuse it again. Calls that came too early or too often are none. */
+export function isRefusal(error: unknown): boolean {
+  const status = errorStatusOf(error) ?? 0;
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
+}
+
 function memberOf(value: unknown, name: string): unknown {
   return isRecord(value) ? value[name] : undefined;
 }

@@ -2,11 +2,7 @@
 // primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
 
 import { settle } from "../../engine/chatEngine";
-import { isFinalFailure } from "../../engine/e2ee/errors";
-import { createRetries } from "../../foundation/async/retries";
-import { isRefusal } from "../../foundation/errors/errorBody";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
-import { myUserId } from "../../session/account/myUserId";
 import type { ReadyTransfer, TransferEnvelope } from "../../wire/transfer";
 import {
   buildEncryptedArchive,
@@ -18,9 +14,6 @@ import type { ArchiveCounts } from "../backup/archive/format";
 import { markRestoredByTransfer } from "../backup/backupService";
 import type { OnBackupProgress } from "../backup/progress";
 import { openFromDevice, sealForDevice } from "./transferKeys";
-
-/** Each may fetch the whole history anew, so they have to end. The next start of the app goes on. */
-const MAX_TRIES = 8;
 
 interface Delivery {
   publicKey: string;
@@ -71,33 +64,11 @@ export function forgetPrivateKey(service: string): Promise<void> {
   );
 }
 
-/**
- * For taking in a history, which nobody asks for twice: a run that has failed is repeated. A call for a user whose run is
- * still under way joins that run.
- */
+/** A call for a user whose run is still under way joins that run. */
 export function oneRunPerUser<T>(run: (userId: string) => Promise<T>): (userId: string) => Promise<T> {
   const running = new Map<string, Promise<T>>();
-  const retries = createRetries();
-
-  async function runUntilDone(userId: string): Promise<T> {
-    for (let tries = 1; ; tries++) {
-      try {
-        return await run(userId);
-      } catch (error) {
-        const isFinal = isRefusal(error) || isFinalFailure(error);
-        if (isFinal || tries === MAX_TRIES || myUserId() !== userId) throw error;
-        console.warn("[transfer] историю принять не удалось, повторю:", error);
-        await new Promise<void>((repeat) => retries.later(userId, repeat));
-      }
-    }
-  }
-
   return (userId) => {
-    const finish = () => {
-      retries.forget(userId);
-      running.delete(userId);
-    };
-    const result = running.get(userId) ?? runUntilDone(userId).finally(finish);
+    const result = running.get(userId) ?? run(userId).finally(() => running.delete(userId));
     running.set(userId, result);
     return result;
   };

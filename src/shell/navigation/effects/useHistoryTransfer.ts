@@ -5,6 +5,7 @@ import { Alert } from "../../../foundation/trackedToolkit";
 import { checkRestoreOffer } from "../../../security/backup/backupService";
 import { takeLinkTransfer } from "../../../security/link/tabletSide";
 import { takeTransferIfAny } from "../../../security/primarySwitch/switchFlows";
+import { untilTaken } from "../../../security/transfer/untilTaken";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { openRoute } from "../navigationRef";
@@ -24,7 +25,7 @@ export function useHistoryTransfer(isInMain: boolean): void {
 }
 
 async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await takeLinkTransfer(userId).catch((error) =>
+  const history = await untilTaken(() => takeLinkTransfer(userId)).catch((error) =>
     console.warn("[link] история с телефона не приехала:", error),
   );
   if (!history || !isWanted()) return;
@@ -35,7 +36,7 @@ async function takeFromPrimaryPhone(userId: string, isWanted: () => boolean): Pr
 }
 
 async function takeFromPreviousPhone(userId: string, isWanted: () => boolean): Promise<void> {
-  const history = await takeTransferIfAny(userId).catch((error) =>
+  const history = await untilTaken(() => takeTransferIfAny(userId)).catch((error) =>
     console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
   );
   if (!history) return offerRestore(userId, isWanted);
