@@ -213,7 +213,13 @@ export const signOut = (device: Device, wipeData = false) =>
   );
 
 export const setPin = (device: Device, pin: string) =>
-  device.press(({ applyAccountPin }) => applyAccountPin(device.userId, pin));
+  device.press(
+    ({ applyAccountPin }) => applyAccountPin(device.userId, pin),
+    async ({ useAccountPinStore }) => {
+      await useAccountPinStore.getState().load();
+      return useAccountPinStore.getState().state?.type === "accountPinSet";
+    },
+  );
 
 export const backUp = (device: Device, pin: string) =>
   device.press(({ runBackupNow }) => runBackupNow(device.userId, { askPin: async () => pin }));

@@ -90,9 +90,6 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
       return isAlive() ? "done" : "stale";
     },
 
-    /** This is for a pass that failed outside its updates. */
-    retrySoon: () => scheduleRetry(1),
-
     isStalled: () => stall !== undefined,
 
     /** Drops the stall and its retry: the cursor has moved past that page, or its account has left. */

@@ -2,13 +2,15 @@
 // positions as opaque: stored, sent back and compared for equality.
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
-import { isStorageFailure } from "../../foundation/errors/storageFailure";
+import { createRetries } from "../../foundation/async/retries";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
 import type { DifferencePage } from "../../wire/updates";
 import { createBatchRunner, type UpdatesApplier } from "./batchRunner";
 
 /** Pages in one pass. The rest of a longer backlog waits for the next trigger. */
 export const MAX_DIFFERENCE_PAGES = 50;
+
+const FAILED_PASS = "pass";
 
 export type CatchUpReason = "start" | "foreground" | "channel" | "push" | "mutation" | "manual";
 
@@ -57,6 +59,7 @@ interface CatchUpRun {
 
 export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): UpdatesEngine {
   const { api, cursor } = deps;
+  const retries = createRetries();
   const batches = createBatchRunner(deps.applier, () => void catchUp("manual"));
   let owner: string | undefined;
   let epoch = 0;
@@ -89,14 +92,15 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
       while (run.isAlive()) {
         run.rerun = false;
         await makePass(run, inHand);
+        retries.forget(FAILED_PASS);
         inHand = undefined;
         // A stalled page is asked for again by its timer, so that its attempts are spread out.
         if (!run.rerun || batches.isStalled()) break;
       }
     } catch (error) {
       console.warn(`[updates] догон (${reason}) не прошёл:`, error);
-      // The return of the network starts a catch-up, but nothing announces that the storage works again.
-      if (isStorageFailure(error) && run.isAlive()) batches.retrySoon();
+      // The server announces an update once, so nothing else would bring this one before the next.
+      if (run.isAlive()) retries.later(FAILED_PASS, () => void catchUp("manual"));
     }
     if (currentRun === run) currentRun = undefined;
   }
@@ -182,6 +186,7 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
       savedPts = undefined;
       epoch += 1;
       batches.forgetStall();
+      retries.forgetAll();
     },
     owner: () => owner,
     catchUp,
