@@ -250,7 +250,10 @@ export async function moveTo(newPhone: Device, oldPhone: Device): Promise<void> 
       approveWithTransfer(oldPhone.userId, must(await switchAt(oldPhone), "a new phone asks")),
     () => !isSignedIn(oldPhone),
   );
-  if (isSignedIn(oldPhone)) await oldPhone.app.useAuthStore.getState().clearAuth({ notifyServer: false });
+  await oldPhone.press(
+    ({ useAuthStore }) => useAuthStore.getState().clearAuth({ notifyServer: false }),
+    () => !isSignedIn(oldPhone),
+  );
   oldPhone.kill();
 }
 
