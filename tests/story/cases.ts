@@ -10,10 +10,18 @@ const TIME_LIMIT_MS = 300_000;
 /** The commit decides which cases are told, unless `STORY=all` asks for the whole table. */
 function shareOf<Case>(cases: Case[], count: number): Case[] {
   if (process.env.STORY === "all") return cases;
-  const commit = execFileSync("git", ["rev-parse", "HEAD"], { encoding: "utf8" });
-  return seededRandom(Number.parseInt(commit.slice(0, 8), 16))
+  return seededRandom(Number.parseInt(commit().slice(0, 8), 16))
     .shuffle(cases)
     .slice(0, count);
+}
+
+function commit(): string {
+  try {
+    return execFileSync("git", ["rev-parse", "HEAD"], { encoding: "utf8", stdio: "pipe" });
+  } catch {
+    // This is a copy without its history.
+    return "0";
+  }
 }
 
 /** A test for each case. One of a known fault has to fail, so that nobody overlooks its mend. */

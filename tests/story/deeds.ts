@@ -42,7 +42,13 @@ export async function signUp(device: Device): Promise<void> {
       });
       await applyAuthorization(authorization);
     },
-    () => isSignedIn(device),
+    // The account may be open already, and then its owner signs in.
+    () =>
+      isSignedIn(device) ||
+      signIn(device).then(
+        () => true,
+        () => false,
+      ),
   );
 }
 
@@ -240,6 +246,7 @@ export async function moveTo(newPhone: Device, oldPhone: Device): Promise<void> 
     const state = await app.usePrimarySwitchStore.getState().refresh();
     return state?.type === "primarySwitchPending" ? state : undefined;
   };
+  // That screen, too, repeats this until it is done.
   await soon(async () => {
     const waiting = must(await switchAt(newPhone), "the new phone waits");
     await newPhone.app.prepareAsNewDevice(newPhone.userId, waiting);

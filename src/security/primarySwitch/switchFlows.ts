@@ -43,7 +43,7 @@ const inTurn = createSerialQueue();
 /** Gives the old phone a key to seal the history to. A phone that has lost its private key registers a new pair. */
 export function prepareAsNewDevice(userId: string, { switchId, transferKey }: PrimarySwitchPending) {
   return inTurn(async (): Promise<void> => {
-    await setItem(pendingSwitchKey(userId), switchId).catch(noteMarkerFailure);
+    await setItem(pendingSwitchKey(userId), switchId);
     // With its keys published this phone is written to from the very moment of the switch, and not a little later.
     await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
     if (transferKey && (await readTransferPrivateKey(switchId).catch(noteKeyFailure))) return;
@@ -87,7 +87,7 @@ export async function cancelSwitch({ switchId }: PrimarySwitchPending): Promise<
 
 /** Imports the history that the previous phone has left. After a failure the next start tries again. */
 export const takeTransferIfAny = oneRunPerUser(async (userId): Promise<ArchiveCounts | null> => {
-  const switchId = await getItem(pendingSwitchKey(userId)).catch(noteMarkerFailure);
+  const switchId = await getItem(pendingSwitchKey(userId));
   if (!switchId) return null;
   const privateKey = await readTransferPrivateKey(switchId);
   const transfer = await findTransfer(userId, switchId);
