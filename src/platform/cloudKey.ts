@@ -17,7 +17,7 @@ export interface CloudKeyModule {
 const STORE_NAME = "cloud-keys";
 
 const keys = isNode
-  ? memoryStore(() => keptInProcess(STORE_NAME, () => new Map<string, string>()))
+  ? memoryStore(() => keptInProcess(STORE_NAME, () => new Map<string, string>()), STORE_NAME)
   : sealedStore<string>(STORE_NAME, indexedDbStore);
 
 export const CloudKey = defineNativeModule<CloudKeyModule>("CloudKey", {

@@ -4,8 +4,10 @@ import {
   type IHttpConnectionOptions,
   HubConnectionBuilder as LibraryBuilder,
 } from "@microsoft/signalr";
+import { unlessFailing } from "./internal/failures";
 import { hubDoubles } from "./internal/network/hubDoubles";
 import { HubHttpClient } from "./internal/network/hubHttpClient";
+import { cutConnections } from "./internal/network/routes";
 import { socketClass } from "./internal/network/socket";
 
 export type { HubConnection, ILogger, IRetryPolicy, RetryContext } from "@microsoft/signalr";
@@ -28,6 +30,24 @@ export class HubConnectionBuilder extends LibraryBuilder {
   }
 
   override build(): HubConnection {
-    return hubDoubles.shift() ?? super.build();
+    return hubDoubles.shift() ?? failingByTest(super.build());
   }
+}
+
+/** A lost answer takes the connection with it. */
+function failingByTest(connection: HubConnection): HubConnection {
+  const invoke = connection.invoke.bind(connection);
+  connection.invoke = (name, ...args) =>
+    unlessFailing(
+      `hub ${name}`,
+      () => invoke(name, ...args),
+      () => Promise.reject(new Error(`${name} failed. Refused: {"error":"INTERNAL"}`)),
+      () => {
+        cutConnections();
+        return Promise.reject(
+          new Error("Invocation canceled due to the underlying connection being closed."),
+        );
+      },
+    );
+  return connection;
 }

@@ -4,6 +4,7 @@ import { deviceControls, resetDevice } from "./testing/device";
 import { deviceLockControls, resetDeviceLock } from "./testing/deviceLock";
 import { dialogControls, resetDialogs } from "./testing/dialogs";
 import { elementControls } from "./testing/elements";
+import { failureControls, resetFailures } from "./testing/failures";
 import { locationControls, resetLocation } from "./testing/location";
 import { mediaControls, resetMedia, setVideoResult } from "./testing/media";
 import { networkControls, resetNetwork } from "./testing/network";
@@ -22,6 +23,7 @@ export const testPlatform = {
   ...deviceLockControls,
   ...qrControls,
   ...storageControls,
+  ...failureControls,
   ...networkControls,
   ...pushControls,
   ...callControls,
@@ -41,6 +43,7 @@ export const testPlatform = {
     resetDeviceLock();
     resetQr();
     resetStorage();
+    resetFailures();
     resetNetwork();
     resetMedia();
     resetPush();

@@ -1,6 +1,7 @@
 import { inputUser } from "../../session/account/inputUser";
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { mutation } from "../../session/transport/pts";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { DiscardReason, PhoneCall, PhoneCallAnswer } from "../../wire/phone";
 import { newRandomId } from "./randomId";
 
@@ -13,8 +14,11 @@ async function callIn(answer: Promise<{ data: PhoneCallAnswer }>): Promise<Phone
 /** The type of an answer is not checked here: each caller knows which ones it can act on. */
 export function createPhoneApi({ post }: ApiTransport) {
   return {
-    requestCall: (userId: string, video: boolean, randomId = newRandomId()) =>
-      callIn(post("/api/phone.requestCall", { userId: inputUser(userId), randomId, video })),
+    /** By its random id the server knows a call that it is asked for twice, so the callee's phone rings once. */
+    requestCall(userId: string, video: boolean, randomId = newRandomId()) {
+      const call = { userId: inputUser(userId), randomId, video };
+      return callIn(untilAnswered(() => post("/api/phone.requestCall", call)));
+    },
     receivedCall: (callId: string) => callIn(post("/api/phone.receivedCall", { callId })),
     acceptCall: (callId: string) => callIn(post("/api/phone.acceptCall", { callId })),
     discardCall: (callId: string, reason = DISCARD_HANGUP, durationSec?: number) =>

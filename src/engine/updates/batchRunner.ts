@@ -86,9 +86,6 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
       return "done";
     },
 
-    /** This is for a pass that failed outside its updates. */
-    retrySoon: () => scheduleRetry(1),
-
     isStalled: () => stall !== undefined,
 
     /** Drops the stall and its retry: the cursor has moved past that page, or its account has left. */

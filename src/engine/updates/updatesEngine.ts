@@ -3,13 +3,15 @@
 
 import { UPDATES_DIFFERENCE_LIMIT, type UpdatesApi } from "../../chatdata/updates/updatesApi";
 import { Lifetime } from "../../foundation/async/lifetime";
-import { isStorageFailure } from "../../foundation/errors/storageFailure";
+import { createRetries } from "../../foundation/async/retries";
 import { noteUnknownVariant, variantLabel } from "../../foundation/errors/unknownVariant";
 import type { DifferencePage } from "../../wire/updates";
 import { createBatchRunner, type UpdatesApplier } from "./batchRunner";
 
 /** Pages in one pass. The rest of a longer backlog waits for the next trigger. */
 export const MAX_DIFFERENCE_PAGES = 50;
+
+const FAILED_PASS = "pass";
 
 export type CatchUpReason = "start" | "foreground" | "channel" | "push" | "mutation" | "manual";
 
@@ -79,6 +81,7 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
 /** Follows one account's log until it is stopped. All that it calls fails from then on. */
 function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, earlierRun: Promise<void>) {
   const lifetime = new Lifetime();
+  const retries = createRetries();
   const api = lifetime.guardAnswers(deps.api);
   const cursor = lifetime.guardAnswers(deps.cursor);
   const { begin, users } = deps.applier;
@@ -105,13 +108,14 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
       do {
         isRerunDue = false;
         await makePass(inHand);
+        retries.forget(FAILED_PASS);
         inHand = undefined;
         // A stalled page is asked for again by its timer, so that its attempts are spread out.
       } while (isRerunDue && !batches.isStalled());
     } catch (error) {
       console.warn(`[updates] догон (${reason}) не прошёл:`, error);
-      // The return of the network starts a catch-up, but nothing announces that the storage works again.
-      if (isStorageFailure(error)) batches.retrySoon();
+      // The server announces an update once, so nothing else would bring this one before the next.
+      if (!lifetime.isOver) retries.later(FAILED_PASS, () => void catchUp("manual"));
     }
     isRunning = false;
   }
@@ -193,6 +197,7 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
     stop(): Promise<void> {
       lifetime.end();
       batches.forgetStall();
+      retries.forgetAll();
       return runEnded;
     },
   };

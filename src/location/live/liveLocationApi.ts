@@ -1,11 +1,17 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { change, mutation } from "../../session/transport/pts";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 
 export function createLiveLocationApi({ get, post }: ApiTransport) {
   return {
     /** Joins the conversation's session instead when one runs already. */
-    share: (conversationId: string, periodMinutes: number, newSessionId: string) =>
-      mutation(post("/api/liveLocation.share", { conversationId, periodMinutes, newSessionId })),
+    async share(conversationId: string, periodMinutes: number, newSessionId: string) {
+      const request = { conversationId, periodMinutes, newSessionId };
+      const answer = await mutation(untilAnswered(() => post("/api/liveLocation.share", request)));
+      // A second call joins the session that the first has started, and which nobody has been told of yet.
+      const isNew = answer.sessionId === newSessionId;
+      return isNew ? { ...answer, type: "liveLocation.sessionStarted" as const } : answer;
+    },
     async update(sessionId: string, ciphertext: string): Promise<void> {
       await post("/api/liveLocation.update", { sessionId, ciphertext });
     },

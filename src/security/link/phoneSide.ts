@@ -2,6 +2,7 @@ import { extractApiError } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
 import { currentStay, type Stay } from "../../session/account/stay";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
 import type { BackupProgress } from "../backup/progress";
 import { sendHistory } from "../transfer/historyTransfer";
@@ -61,7 +62,8 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
 
   run.show({ kind: "waitingDevice" });
   try {
-    run.linkId = (await run.api.accept(request.linkId)).data.linkId;
+    // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
+    run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
   } catch (error) {
     return fail(extractApiError(error, t("deviceLink.acceptFailed")));
   }

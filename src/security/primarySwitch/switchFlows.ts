@@ -25,6 +25,7 @@ const saveTransferPrivateKey = (switchId: string, key: string) =>
   setCredential(keyService(switchId), "transfer", key);
 const readTransferPrivateKey = (switchId: string) => readPrivateKey(keyService(switchId));
 
+const noteKeyFailure = (error: unknown) => console.warn("[primary] ключ переноса не прочитался:", error);
 const noteMarkerFailure = (error: unknown) => console.warn("[primary] отметка о переносе недоступна:", error);
 
 /** A run that has outlasted its stay gets no store. */
@@ -37,10 +38,10 @@ const inTurn = createSerialQueue();
 export function prepareAsNewDevice({ switchId, transferKey }: PrimarySwitchPending) {
   const stay = currentStay();
   return inTurn(async (): Promise<void> => {
-    await setItem(pendingSwitchKey(stay.userId), switchId).catch(noteMarkerFailure);
+    await setItem(pendingSwitchKey(stay.userId), switchId);
     // With its keys published this phone is written to from the very moment of the switch, and not a little later.
     await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
-    if (transferKey && (await readTransferPrivateKey(switchId))) return;
+    if (transferKey && (await readTransferPrivateKey(switchId).catch(noteKeyFailure))) return;
 
     const { publicKey, privateKey } = await createTransferKeyPair();
     await saveTransferPrivateKey(switchId, privateKey);
@@ -83,7 +84,7 @@ export async function cancelSwitch({ switchId }: PrimarySwitchPending): Promise<
 
 /** Imports the history that the previous phone has left. After a failure the next start tries again. */
 export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
-  const switchId = await getItem(pendingSwitchKey(stay.userId)).catch(noteMarkerFailure);
+  const switchId = await getItem(pendingSwitchKey(stay.userId));
   if (!switchId) return null;
   const privateKey = await readTransferPrivateKey(switchId);
   const transfer = await findTransfer(stay, switchId);

@@ -66,9 +66,10 @@ async function removeCredentials(): Promise<void> {
 
 /** The stores reach their items and tables through the active account, so it must still be set. */
 async function clearAccountStores(options: ClearOptions): Promise<void> {
-  await steps.clearCallHistory(options);
-  await steps.clearContacts(options);
-  await steps.clearUserDirectory(options);
+  // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
+  await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
+  await steps.clearContacts(options).catch(logFailure("clearAuth: clearContacts failed"));
+  await steps.clearUserDirectory(options).catch(logFailure("clearAuth: clearUserDirectory failed"));
   steps.clearServiceChat(options).catch(logFailure("clearAuth: useServiceChatStore.clear failed"));
   steps.clearDevices();
   useLimitsStore.getState().clear();

@@ -251,7 +251,7 @@ describe("the history of another device", () => {
   });
 
   it("gives way to the offer of a backup when it fails to arrive", async () => {
-    vi.mocked(takeTransferIfAny).mockRejectedValue(new Error("gone"));
+    vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
     await start();
     expect(where()).toBe("RestoreBackup");
   });

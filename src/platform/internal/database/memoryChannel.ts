@@ -1,11 +1,12 @@
 import type initSqlite from "@evolu/sqlite-wasm";
 import { uuid } from "../../random";
+import { unlessFailing } from "../failures";
 import { onKill, whileAlive } from "../lifetime";
 import { nodeRequire } from "../node";
 import { keptInProcess, phoneMemory } from "../phoneMemory";
 import { storageFaults } from "../storage/faults";
 import { createEngine, type Engine } from "./engine";
-import type { Answer, Channel, Request } from "./protocol";
+import type { Answer, Channel, Failure, Request } from "./protocol";
 
 // In Node one SQLite serves every phone of the process, from files in its own memory.
 
@@ -32,10 +33,18 @@ function disconnect({ engine, handle }: MemoryFile): void {
   if (handle !== undefined) engine({ kind: "close", handle });
 }
 
+function fail(engine: Engine, request: Request, failure: Failure): Answer {
+  if (request.kind === "execute" && request.role === "posted")
+    engine({ kind: "rollback", handle: request.handle });
+  return { failure };
+}
+
+const nameOf = (request: Request) =>
+  `database ${request.kind === "execute" ? request.sql.replace(/\s+/g, " ").trim() : request.kind}`;
+
 function serve(engine: Engine, request: Request): Answer {
   if (storageFaults.databaseFull && request.kind === "execute" && CHANGES_ROWS.test(request.sql)) {
-    if (request.role === "posted") engine({ kind: "rollback", handle: request.handle });
-    return { failure: { code: "SQLITE_FULL", message: "database or disk is full" } };
+    return fail(engine, request, { code: "SQLITE_FULL", message: "database or disk is full" });
   }
   if (request.kind !== "open" && request.kind !== "delete") return engine(request);
   const stored = memoryFiles().get(request.file) ?? { file: uuid(), engine };
@@ -56,7 +65,13 @@ export function memoryChannel(): Channel {
   return async (request) => {
     loading ??= keptInProcess("sqlite", startEngine);
     const engine = await loading;
-    return whileAlive(() => serve(engine, request));
+    return whileAlive(() =>
+      unlessFailing(
+        nameOf(request),
+        () => serve(engine, request),
+        () => fail(engine, request, { code: "SQLITE_IOERR", message: "disk I/O error" }),
+      ),
+    );
   };
 }
 

@@ -1,4 +1,6 @@
 import { now } from "../../clock";
+import { PlatformError } from "../../nativeModule";
+import { unlessFailing } from "../failures";
 import { whileAlive } from "../lifetime";
 import { nodeRequire } from "../node";
 import { phoneMemory } from "../phoneMemory";
@@ -48,32 +50,39 @@ export function putInMemory(path: string, bytes: Bytes, modifiedAt = now()): voi
 
 const pathsBelow = (dir: string) => [...memoryTree().keys()].filter((path) => path.startsWith(`${dir}/`));
 
+const run = <Answer>(operation: string, path: string, work: () => Answer) =>
+  whileAlive(() =>
+    unlessFailing(`files ${operation} ${path}`, work, () => {
+      throw new PlatformError("EIO", `EIO: failed to ${operation} ${path}`);
+    }),
+  );
+
 export const memoryDisk: Disk = {
   stat: (path) =>
-    whileAlive(() => {
+    run("stat", path, () => {
       const node = memoryTree().get(path);
       return node && { size: node.bytes?.length ?? 0, modifiedAt: node.modifiedAt, isDir: !node.bytes };
     }),
   names: (dir) =>
-    whileAlive(() => {
+    run("list", dir, () => {
       if (nodeAt(dir).bytes) throw wrongKind(dir);
       return pathsBelow(dir)
         .filter((path) => parentOf(path) === dir)
         .map(nameOf);
     }),
-  mkdir: (path) => whileAlive(() => makeFolder(path)),
+  mkdir: (path) => run("make", path, () => makeFolder(path)),
   remove: (path) =>
-    whileAlive(() => {
+    run("remove", path, () => {
       nodeAt(path);
       for (const doomed of [path, ...pathsBelow(path)]) memoryTree().delete(doomed);
     }),
   move: (from, to) =>
-    whileAlive(() => {
+    run("move", to, () => {
       putInMemory(to, bytesAt(from), nodeAt(from).modifiedAt);
       if (from !== to) memoryTree().delete(from);
     }),
   read: (path) =>
-    whileAlive(() => {
+    run("read", path, () => {
       const bytes = bytesAt(path);
       return {
         size: bytes.length,
@@ -83,11 +92,11 @@ export const memoryDisk: Disk = {
       };
     }),
   write: (path, mode) =>
-    whileAlive(() => {
+    run("open", path, () => {
       const pieces = mode === "append" && memoryTree().has(path) ? [bytesAt(path)] : [];
       return {
         write: async (bytes) => void pieces.push(new Uint8Array(bytes)),
-        close: () => whileAlive(() => putInMemory(path, new Uint8Array(Buffer.concat(pieces)))),
+        close: () => run("write", path, () => putInMemory(path, new Uint8Array(Buffer.concat(pieces)))),
         discard: async () => {},
       };
     }),

@@ -1,5 +1,6 @@
 import axios from "axios";
 import { PlatformError } from "../../nativeModule";
+import { unlessFailing } from "../failures";
 import type { FileSource } from "../files/disk";
 import { arrivalsOf } from "../files/pieces";
 import { isNode } from "../runtime";
@@ -80,5 +81,10 @@ async function exchangeOverNetwork({ method, url, headers, file, signal, onSent 
 /** Resolves when the answer begins; its body is still on the way. */
 export function exchange(outgoing: Outgoing): Promise<Incoming> {
   const script = transferScript.current;
-  return script ? exchangeByScript(script, outgoing) : exchangeOverNetwork(outgoing);
+  return unlessFailing(
+    `transfer ${outgoing.method} ${outgoing.url}`,
+    () => (script ? exchangeByScript(script, outgoing) : exchangeOverNetwork(outgoing)),
+    () => ({ status: 503, length: 0, body: [] }),
+    () => Promise.reject(unreachable()),
+  );
 }

@@ -28,7 +28,13 @@ export function setRoute(from: string, to: string | null): void {
   const previous = routes.has(origin) ? routes.get(origin) : origin;
   routes.set(origin, target);
   if (target === previous) return;
-  for (const connection of [...connections]) if (connection.origin === origin) connection.cut();
+  cutConnections(origin);
+}
+
+/** All of them, unless an origin is named. */
+export function cutConnections(origin?: string): void {
+  for (const connection of [...connections])
+    if (origin === undefined || connection.origin === origin) connection.cut();
 }
 
 export function clearRoutes(): void {

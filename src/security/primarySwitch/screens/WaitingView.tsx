@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { bestEffort } from "../../../foundation/async/bestEffort";
+import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
 import { View } from "../../../foundation/trackedToolkit";
@@ -71,8 +71,8 @@ function useTransferKey(pending: PrimarySwitchPending): void {
   const { switchId, transferKey } = pending;
   useEffect(() => {
     if (!userId) return;
-    bestEffort(
-      prepareAsNewDevice({ ...latest.current, switchId, transferKey }),
+    return untilDone(
+      () => prepareAsNewDevice({ ...latest.current, switchId, transferKey }),
       "[primary] ключ переноса не отправлен:",
     );
   }, [userId, switchId, transferKey, latest]);

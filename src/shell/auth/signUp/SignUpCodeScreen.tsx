@@ -4,6 +4,7 @@ import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
+import { signUp } from "../../../session/signIn/signUp";
 import { AuthStep } from "../../../uikit/UiKit";
 import type { Authorization } from "../../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
@@ -68,10 +69,10 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
 }
 
 async function createAccount(draft: SignUpDraft, code: string): Promise<Authorization> {
-  const { authHash, displayName, userName, password, consent } = draft;
+  const { authHash, email, displayName, userName, password, consent } = draft;
   const deviceId = await getOrCreateDeviceId();
   const account = { displayName, userName, password, ...consentOnWire(consent) };
-  return (await authApi.signUp({ authHash, code, deviceId, ...account })).data;
+  return signUp(email, { authHash, code, deviceId, ...account });
 }
 
 async function enterNewAccount(authorization: Authorization, draft: SignUpDraft): Promise<void> {

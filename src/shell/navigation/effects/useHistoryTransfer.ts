@@ -5,6 +5,7 @@ import { Alert } from "../../../foundation/trackedToolkit";
 import { checkRestoreOffer } from "../../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../../security/link/tabletSide";
 import { takeTransferIfAny } from "../../../security/primarySwitch/switchFlows";
+import { untilTaken } from "../../../security/transfer/untilTaken";
 import { useAuthStore } from "../../../session/account/authStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { openRoute } from "../navigationRef";
@@ -24,7 +25,7 @@ export function useHistoryTransfer(isInMain: boolean): void {
 }
 
 async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
-  const history = await takeLinkTransfer().catch((error) =>
+  const history = await untilTaken(takeLinkTransfer).catch((error) =>
     console.warn("[link] история с телефона не приехала:", error),
   );
   if (!history || !isWanted()) return;
@@ -35,7 +36,7 @@ async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
 }
 
 async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
-  const history = await takeTransferIfAny().catch((error) =>
+  const history = await untilTaken(takeTransferIfAny).catch((error) =>
     console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
   );
   if (!history) return offerRestore(isWanted);
