@@ -13,6 +13,8 @@ export interface ChatDataPorts {
   stopLiveInGoneChat(conversationId: string): Promise<void>;
   /** Removes the map pictures of one message, or of the whole conversation. */
   removeLocationSnapshots(conversationId: string, message?: MessageRef): Promise<void>;
+  /** Ends the sound of a file that is removed, or of one in a folder that is. */
+  endPlaybackFrom(path: string): void;
   /** Removes the notifications of the conversation that tell of what has been deleted. */
   withdrawStaleNotifications(conversationId: string): Promise<void>;
 }
@@ -21,6 +23,7 @@ export const chatDataPorts: ChatDataPorts = {
   stopLiveOnBubbleDeleted: async () => undefined,
   stopLiveInGoneChat: async () => undefined,
   removeLocationSnapshots: async () => undefined,
+  endPlaybackFrom: () => undefined,
   withdrawStaleNotifications: async () => undefined,
 };
 

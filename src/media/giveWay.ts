@@ -1,8 +1,7 @@
 // A call takes the microphone, the camera and the ear. What plays in the app ends then, and what is being
 // recorded ends too, but is kept for the user to send.
 
-import { useVideoNotePlaybackStore } from "./videoNote/playbackStore";
-import { interruptPlayback } from "./voice/currentPlayback";
+import { endSound } from "./sound";
 
 const recorders = new Set<() => void>();
 
@@ -13,7 +12,6 @@ export function onCallBegins(endRecording: () => void): () => void {
 }
 
 export function giveWayToCall(): void {
-  interruptPlayback();
-  useVideoNotePlaybackStore.getState().stopSound();
+  endSound();
   for (const endRecording of recorders) endRecording();
 }

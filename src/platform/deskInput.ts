@@ -1,5 +1,6 @@
 // What a mouse and a keyboard of its own give, which a phone lacks.
 import { claimBack } from "./internal/backButton";
+import { historyCommandOf } from "./internal/styledInput/undoHistory";
 
 const KEEPS_ITS_KEYS = "input, textarea, [contenteditable], [aria-modal], dialog";
 
@@ -28,6 +29,17 @@ export function onStrayTyping(listener: () => void): () => void {
     if (key?.length !== 1 || key === " " || ctrlKey || metaKey) return;
     const isTaken = target instanceof Element && target.closest(KEEPS_ITS_KEYS);
     if (!isTaken) listener();
+  }
+  window.addEventListener("keydown", hear);
+  return () => window.removeEventListener("keydown", hear);
+}
+
+/** Hears the keys that undo and redo, unless they are meant for a field or for a question on top. */
+export function onHistoryKey(listener: (command: "undo" | "redo") => void): () => void {
+  function hear(event: KeyboardEvent): void {
+    const command = historyCommandOf(event);
+    const isTaken = event.target instanceof Element && event.target.closest("textarea, dialog");
+    if (command && !isTaken) listener(command);
   }
   window.addEventListener("keydown", hear);
   return () => window.removeEventListener("keydown", hear);

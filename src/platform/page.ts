@@ -5,6 +5,7 @@ import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
 import { scrollRowsByWheel } from "./internal/page/sidewaysWheel";
+import { keepUndoInFocusedField } from "./internal/page/strayUndo";
 import { profile } from "./internal/profile";
 import { texts } from "./internal/texts";
 import { SYSTEM_FONT } from "./systemFonts";
@@ -23,6 +24,7 @@ export function dressPage(): void {
   placeFocusRings();
   scrollRowsByWheel();
   shieldWindowsFromDoublePresses();
+  keepUndoInFocusedField();
 }
 
 export function needsDesk(): boolean {

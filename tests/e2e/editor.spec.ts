@@ -23,9 +23,10 @@ import {
   writeCaption,
 } from "./steps/editor";
 import { swipe, touch, twist, way } from "./steps/fingers";
-import { pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
+import { aPhoto, pickFromGallery, sendAttachments, shownPictures, twoInChat } from "./steps/media";
 import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { cellDistances, colorDistance, pixelsOf } from "./steps/pixels";
+import { composer } from "./steps/thread";
 
 const PEN_RED = [255, 69, 58];
 /** The print stands out by more than the first figure; under a blur no more than the second is left. */
@@ -269,4 +270,26 @@ test("each font draws Russian and English with glyphs of its own", async ({ page
     TEXT_FONTS,
   );
   expect(shapes.filter((shape, index) => shapes.indexOf(shape) !== index)).toEqual([]);
+});
+
+test("the keys undo a step of the editor, and nothing in the hidden composer", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  await twoInChat(page, await newPhone(), backend);
+  await composer(page).pressSequentially("a word");
+  await composer(page).fill("");
+  await pickFromGallery(page, [aPhoto("hills.jpg")]);
+  await button(page, "Edit photo").click();
+  await photoShown(page);
+  await press(page, "Flip");
+  await page.keyboard.press("Control+z");
+  await expect(control(page, "Undo")).toBeDisabled();
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+Shift+z");
+  await expect(control(page, "Undo")).toBeEnabled();
+  await press(page, "Done");
+  await expect(page.getByRole("img", { name: "Edited" })).toBeVisible();
+  await expect(composer(page)).toHaveText("");
 });

@@ -1,5 +1,6 @@
 import { documentDir, exists, isDir, mkdir, move, unlink } from "../../platform/files";
 import { mediaRootFor, requireAccountScope } from "../../session/account/accountScope";
+import { chatDataPorts } from "../ports";
 import { safeName } from "./safeName";
 
 const DOCUMENTS_SEGMENT = "/Documents/";
@@ -71,6 +72,7 @@ export async function removeMediaFile(path: string): Promise<void> {
 }
 
 async function removeIfPresent(path: string, warning: string): Promise<void> {
+  chatDataPorts.endPlaybackFrom(path);
   try {
     if (await exists(path)) await unlink(path);
   } catch (error) {

@@ -26,6 +26,11 @@ export interface ChatMemoryState {
   hasNewer: Record<string, boolean>;
   /** Rises whenever the thread should scroll to its newest row. */
   latestJumps: Record<string, number>;
+  /**
+   * Rises whenever messages of the conversation are deleted, also outside its window. Lists of their own read
+   * anew then.
+   */
+  deletions: Record<string, number>;
   /** Screens that show media outside the windows read this before the message's own fields. */
   mediaPatches: Record<MessageAddress, MediaPatch>;
   pendingIncoming: PendingCounts;
@@ -48,7 +53,7 @@ export function emptyChatMemoryState(): ChatMemoryState {
 }
 
 export function emptyHistory() {
-  return { conversations: {}, messages: {}, hasMore: {}, hasNewer: {}, latestJumps: {} };
+  return { conversations: {}, messages: {}, hasMore: {}, hasNewer: {}, latestJumps: {}, deletions: {} };
 }
 
 /** A known conversation takes only the fields that changed; an unknown one is inserted whole. */

@@ -1,6 +1,7 @@
 import { withEntry, without } from "../../foundation/records";
 import type { ConversationPatch } from "../model/conversation";
 import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
+import type { KnownMediaFiles } from "../writer/inputs";
 import type { ChatSink } from "../writer/sink";
 import { applyPatches, keptIfEqual, raised, type Windows } from "./chatState";
 import type { JumpActions } from "./jumps";
@@ -20,6 +21,17 @@ import {
 export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jumps: JumpActions): ChatSink {
   function store(messages: Windows, patch?: ConversationPatch) {
     set({ messages, conversations: applyPatches(get().conversations, [patch]) });
+  }
+
+  const deletionsWith = (conversationId: string) => raised(get().deletions, conversationId);
+
+  /** What became of the windows by the deletion of one message, which the database has known or not. */
+  function storeDeletion(id: string, messages: Windows, known?: KnownMediaFiles, patch?: ConversationPatch) {
+    set({
+      messages,
+      conversations: applyPatches(get().conversations, [patch]),
+      deletions: known ? deletionsWith(id) : get().deletions,
+    });
   }
 
   function heldCopy(conversationId: string, target: MessageRef) {
@@ -101,7 +113,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       const target = { senderId, msgId: targetMsgId };
       unlinkMediaFiles(hooks, [heldCopy(conversationId, target), known]);
       hooks.messagesGone?.(conversationId, target);
-      store(reviseMessage(get().messages, conversationId, target, afterDeletion(notice)), patch);
+      const revised = reviseMessage(get().messages, conversationId, target, afterDeletion(notice));
+      storeDeletion(conversationId, revised, known, patch);
     },
 
     retroDecrypted(content, patch) {
@@ -118,7 +131,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       hooks.messagesGone?.(id, removal);
       // The message is also removed from the tail, or it would come back when the tail is attached.
       ledger.tails = removeMessage(ledger.tails, id, removal);
-      store(removeMessage(get().messages, id, removal), patch);
+      storeDeletion(id, removeMessage(get().messages, id, removal), removal.known, patch);
     },
 
     systemAppended(line) {
@@ -148,6 +161,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
         messages: without(messages, id),
         hasMore: without(hasMore, id),
         hasNewer: without(hasNewer, id),
+        deletions: deletionsWith(id),
       });
       hooks.conversationForgotten?.(id);
     },
@@ -163,7 +177,11 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       ledger.invalidateWindow(id);
       ledger.tails = tails;
       const trimmed = trim(messages);
-      set({ conversations: applyPatches(conversations, patches), messages: trimmed });
+      set({
+        conversations: applyPatches(conversations, patches),
+        messages: trimmed,
+        deletions: deletionsWith(id),
+      });
       // A detached window that has lost everything cannot be extended from its end.
       if (hasNewer[id] && trimmed[id]?.length === 0) void jumps.jumpToLatest(id);
     },
@@ -178,6 +196,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
         messages: withEntry(messages, id, []),
         hasMore: withEntry(hasMore, id, false),
         hasNewer: withEntry(hasNewer, id, false),
+        deletions: deletionsWith(id),
       });
       hooks.conversationForgotten?.(id);
     },

@@ -1,7 +1,8 @@
 // The photo editor: crop, text and ink over a working copy of the photo, kept as a document with an undo
 // history and turned into pixels only when it is saved. It is loaded when it is first opened.
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { onHistoryKey } from "../../platform/deskInput";
 import type { EdgeInsets } from "../../platform/safeArea";
 import { useShallow, useStore } from "../../platform/store";
 import { AppModal } from "../../uikit/modals/AppModal";
@@ -72,6 +73,12 @@ function Workspace({ editing, insets, onClose }: BodyProps & { editing: Editing 
   );
   const blur = useBlurCopy(photo.image, editor);
   const [toolbarHeight, setToolbarHeight] = useState(0);
+  const steps = {
+    undo: locked || !mayUndo ? undefined : editor.undo,
+    redo: locked || !mayRedo ? undefined : editor.redo,
+  };
+  const step = useEffectEvent((command: keyof typeof steps) => steps[command]?.());
+  useEffect(() => onHistoryKey(step), []);
   const tabProps = { editor, image: photo.image, blur, exporting };
 
   return (
@@ -80,8 +87,8 @@ function Workspace({ editing, insets, onClose }: BodyProps & { editing: Editing 
         tab={tab}
         onClose={onClose}
         onTab={locked ? undefined : editor.switchTab}
-        onUndo={locked || !mayUndo ? undefined : editor.undo}
-        onRedo={locked || !mayRedo ? undefined : editor.redo}
+        onUndo={steps.undo}
+        onRedo={steps.redo}
       />
       {tab === "crop" && <CropTab {...tabProps} />}
       {tab === "text" && <TextTab {...tabProps} onToolbarHeight={setToolbarHeight} />}

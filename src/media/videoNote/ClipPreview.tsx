@@ -4,6 +4,7 @@ import { AppState, Pressable, StyleSheet } from "../../foundation/trackedToolkit
 import { now } from "../../platform/clock";
 import { VideoView, type VideoViewHandle } from "../../platform/videoView";
 import { PlayBadge } from "../../uikit/UiKit";
+import { useVideoSound } from "../sound";
 import { shouldReplay } from "./videoNoteRules";
 
 interface ClipPreviewProps {
@@ -26,6 +27,8 @@ export function ClipPreview({ path, startsPaused, held }: ClipPreviewProps) {
     );
     return () => subscription.remove();
   }, []);
+
+  useVideoSound(!paused && !held, () => setPaused(true));
 
   function replayOrRest() {
     run.current.loops += 1;

@@ -1,5 +1,6 @@
+import type { Stop } from "../../foundation/async/bestEffort";
 import { create } from "../../platform/store";
-import { interruptPlayback } from "../voice/currentPlayback";
+import { takeSound } from "../sound";
 
 /** The keys are media addresses. */
 interface VideoNotePlaybackState {
@@ -8,9 +9,12 @@ interface VideoNotePlaybackState {
   /** The note that plays with sound in the viewer. */
   soundKey: string | null;
   setAuto(key: string | null): void;
+  /** Does nothing while something is recorded. */
   playWithSound(key: string): void;
   stopSound(): void;
 }
+
+let releaseSound: Stop | undefined;
 
 export const useVideoNotePlaybackStore = create<VideoNotePlaybackState>()((set, get) => ({
   autoKey: null,
@@ -19,10 +23,11 @@ export const useVideoNotePlaybackStore = create<VideoNotePlaybackState>()((set, 
     if (get().autoKey !== autoKey) set({ autoKey });
   },
   playWithSound(soundKey) {
-    interruptPlayback();
-    set({ soundKey });
+    releaseSound = takeSound(get().stopSound);
+    if (releaseSound) set({ soundKey });
   },
   stopSound() {
+    releaseSound?.();
     if (get().soundKey !== null) set({ soundKey: null });
   },
 }));

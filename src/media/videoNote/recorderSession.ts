@@ -4,6 +4,7 @@ import { t } from "../../foundation/i18n/translate";
 import type { CameraHandle, CameraRecording } from "../../platform/camera";
 import { now, setRepeating } from "../../platform/clock";
 import { create } from "../../platform/store";
+import { keepSilent } from "../sound";
 import {
   clearVideoNoteRecordings,
   cropMoodVideo,
@@ -69,13 +70,14 @@ export function createRecorderSession(mode: RecorderMode) {
   const { maxMs, minMs, crop } = RECORDER_MODES[mode];
   let isOpen = false;
   let directory: string | undefined;
-  let filming: { camera: CameraHandle; stopTicker(): void } | undefined;
+  let filming: { camera: CameraHandle; stopTicker(): void; endSilence(): void } | undefined;
 
   return create<RecorderSession>()((set, get) => {
     function endFilming(): CameraHandle | undefined {
       const ended = filming;
       filming = undefined;
       ended?.stopTicker();
+      ended?.endSilence();
       return ended?.camera;
     }
 
@@ -131,7 +133,7 @@ export function createRecorderSession(mode: RecorderMode) {
           set({ elapsedMs: Math.min(now() - startedAt, maxMs) });
           if (get().elapsedMs >= maxMs) get().stop();
         }, TICK_MS);
-        filming = { camera, stopTicker };
+        filming = { camera, stopTicker, endSilence: keepSilent() };
         set({ state: "recording", elapsedMs: 0 });
         camera.startRecording({
           path: directory,

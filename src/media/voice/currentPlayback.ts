@@ -1,11 +1,13 @@
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
 import { AudioRecorderPlayer } from "../../platform/audio";
 
 /** The one voice or audio message that the player holds, be it paused. */
 export interface Playback {
   /** The message's media address. */
   msgKey: string;
-  paused: boolean;
+  path: string;
+  /** There while it sounds. */
+  releaseSound?: Stop;
   onProgress(positionMs: number, durationMs: number): void;
   /** It has finished, or something else has taken the sound. */
   onEnd(): void;
@@ -45,6 +47,7 @@ export function replacePlayback(playback: Playback): void {
 export function stopPlayback(): void {
   if (!current) return;
   current.stopListening();
+  current.playback.releaseSound?.();
   current = undefined;
   bestEffort(AudioRecorderPlayer.stopPlayer(), "[voice] плеер не остановился:");
 }
@@ -53,4 +56,9 @@ export function interruptPlayback(): void {
   const playback = currentPlayback();
   stopPlayback();
   playback?.onEnd();
+}
+
+/** A deleted message has no bubble left that could stop it. The path is that of its file, or of a folder above. */
+export function endPlaybackFrom(path: string): void {
+  if (`${currentPlayback()?.path}/`.startsWith(`${path}/`)) interruptPlayback();
 }

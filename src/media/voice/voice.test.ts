@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { removeMediaFile } from "../../chatdata/files/mediaDirectory";
+import { bindChatDataPorts } from "../../chatdata/ports";
 import { cacheDir, exists } from "../../platform/files";
 import { testPlatform as t } from "../../platform/testing";
 import { useMediaSettingsStore } from "../mediaSettingsStore";
 import { useVideoNotePlaybackStore } from "../videoNote/playbackStore";
 import { requestVideoNotePermissions } from "../videoNote/videoNotePermissions";
-import { currentPlaybackKey, stopPlayback } from "./currentPlayback";
+import { currentPlaybackKey, endPlaybackFrom, stopPlayback } from "./currentPlayback";
 import { pausePlayback, play, seekTo, setPlaybackRate } from "./voicePlayer";
 import { cancelRecording, startRecording, stopRecording, subscribeRecordProgress } from "./voiceRecorder";
 
 const recordings = () => JSON.stringify(t.files.tree()).match(/voice-/g) ?? [];
 
+bindChatDataPorts({ endPlaybackFrom });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   stopPlayback();
@@ -123,5 +126,26 @@ describe("playback", () => {
     expect([heard, t.audio.playing]).toEqual([["a ended"], undefined]);
     await listen("a");
     expect(useVideoNotePlaybackStore.getState().soundKey).toBeNull();
+  });
+
+  it("ends when a recording begins, and none begins before that has ended", async () => {
+    await listen("a");
+    await startRecording();
+    await listen("b");
+    useVideoNotePlaybackStore.getState().playWithSound("note");
+    expect([heard, t.audio.playing]).toEqual([["a ended"], undefined]);
+    expect(useVideoNotePlaybackStore.getState().soundKey).toBeNull();
+    await cancelRecording();
+    await listen("b");
+    expect(t.audio.playing).toBeDefined();
+  });
+
+  it.each([
+    ["its file", removeMediaFile, true],
+    ["a file with a similar name", (path: string) => removeMediaFile(path.slice(0, -1)), false],
+  ])("of a deleted message ends with %s", async (_, remove, ends) => {
+    await listen("a");
+    await remove(`${cacheDir}/a.m4a`);
+    expect(t.audio.playing === undefined).toBe(ends);
   });
 });

@@ -6,6 +6,7 @@ import { Permissions } from "../../platform/permissions";
 import { uuid } from "../../platform/random";
 import { removeTemp } from "../mediaFiles";
 import { requestPermission } from "../permissions";
+import { keepSilent } from "../sound";
 import { meteringToWave } from "./waveform";
 
 export const MAX_RECORDING_MS = 600_000;
@@ -42,6 +43,7 @@ interface RunningRecording {
   path: string;
   positionMs: number;
   levelsDb: number[];
+  endSilence(): void;
   stopListening(): void;
 }
 
@@ -58,11 +60,16 @@ export async function startRecording(): Promise<void> {
   // A thread lower in the stack may still be recording.
   await cancelRecording();
   const path = `${cacheDir}/voice-${uuid()}.m4a`;
-  await AudioRecorderPlayer.startRecorder(path, SETTINGS, true);
+  const endSilence = keepSilent();
+  await AudioRecorderPlayer.startRecorder(path, SETTINGS, true).catch((error) => {
+    endSilence();
+    throw error;
+  });
   const recording: RunningRecording = {
     path,
     positionMs: 0,
     levelsDb: [],
+    endSilence,
     stopListening: AudioRecorderPlayer.addRecordListener(({ positionMs, meteringDb = Number.NaN }) => {
       recording.positionMs = positionMs;
       if (Number.isFinite(meteringDb)) recording.levelsDb.push(meteringDb);
@@ -113,5 +120,6 @@ export async function discardRecording(path: string): Promise<void> {
 
 function forget(recording: RunningRecording): void {
   recording.stopListening();
+  recording.endSilence();
   if (running === recording) running = undefined;
 }

@@ -27,7 +27,6 @@ interface GalleryMenuProps {
   host: GalleryHost;
   onClose(): void;
   onNotice(text: string): void;
-  onDeleted(message: ChatMessage): void;
 }
 
 const LOOKS: Record<GalleryAction, { key: TextKey; Icon: IconComponent; destructive?: true }> = {
@@ -40,7 +39,7 @@ const LOOKS: Record<GalleryAction, { key: TextKey; Icon: IconComponent; destruct
   deleteForAll: { key: "chats.actions.deleteForAll", Icon: IconTrash, destructive: true },
 };
 
-export function GalleryMenu({ message, host, onClose, onNotice, onDeleted }: GalleryMenuProps) {
+export function GalleryMenu({ message, host, onClose, onNotice }: GalleryMenuProps) {
   const { bottom } = useSafeAreaInsets();
   const offered = galleryActions(message, {
     myUserId: useMyUserId(),
@@ -64,13 +63,8 @@ export function GalleryMenu({ message, host, onClose, onNotice, onDeleted }: Gal
         onNotice(t("gallery.shareFailed"));
       }),
     saveToGallery: async () => onNotice(t((await save(message)) ? "gallery.saved" : "gallery.saveFailed")),
-    deleteForMe() {
-      deleteMessageForMe(host.conversationId, message);
-      onDeleted(message);
-    },
-    async deleteForAll() {
-      if (await deleteMessageForAll(host.conversationId, message)) onDeleted(message);
-    },
+    deleteForMe: () => deleteMessageForMe(host.conversationId, message),
+    deleteForAll: () => deleteMessageForAll(host.conversationId, message),
   };
 
   const items = offered.map((action) => {

@@ -6,8 +6,6 @@ import { aDescriptor, aMessage, asMedia } from "../../../tests/support/messages"
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { chatDbHandle } from "../../chatdata/db/handle";
 import type { MessageRef } from "../../chatdata/model/message";
-import * as commands from "../../chats/actions/chatCommands";
-import * as messageRules from "../../chats/actions/messageRules";
 import type { MediaKind } from "../../content/envelope/payloads";
 import * as download from "../../media/download/download";
 import { cacheDir } from "../../platform/files";
@@ -106,27 +104,23 @@ describe("deleting", () => {
     await open(1, 1);
     press("Действия");
     press("Удалить у себя");
-    expect(isOpen()).toBe(false);
+    await waitFor(() => expect(isOpen()).toBe(false));
   });
 
-  it.each([
-    ["drops the deleted item, not the one swiped to", true, "2 из 2"],
-    ["drops nothing when it fails", false, "3 из 3"],
-  ])("for everyone %s", async (_, succeeds, counter) => {
-    let answer = (_: boolean) => {};
-    vi.spyOn(messageRules, "canDeleteForAll").mockReturnValue(true);
-    vi.spyOn(commands, "deleteMessageForAll").mockReturnValue(
-      new Promise((resolve) => {
-        answer = resolve;
-      }),
-    );
+  it("by the sender takes away only the deleted item", async () => {
     await open(3, 2);
-    press("Действия");
-    press("Удалить у всех");
     drag(-200, 0);
-    await act(async () => answer(succeeds));
+    await act(() =>
+      chats().applyDelete({ conversationId: "chat", senderId: "anna", targetMsgId: "m2", placeholder: "" }),
+    );
+    await waitFor(() => expect(screen.getByTestId("gallery").textContent).toContain("2 из 2"));
     await shows(3);
-    expect(screen.getByTestId("gallery").textContent).toContain(counter);
+  });
+
+  it("never leaves another photo in the place of the pressed one", async () => {
+    await receive(incoming(1, { kind: "media", media: aDescriptor("photo") }));
+    renderThemed(<Host at={2} />);
+    await waitFor(() => expect(isOpen()).toBe(false));
   });
 });
 

@@ -114,7 +114,6 @@ export function OpenGallery({ start, ...host }: OpenGalleryProps) {
             host={host}
             onClose={() => setLayer(undefined)}
             onNotice={showNotice}
-            onDeleted={gallery.remove}
           />
         )}
       </View>

@@ -26,25 +26,22 @@ export function missingDbIds(
     .map(({ dbId }) => dbId);
 }
 
-/** A message that is not in the index opens the gallery at its oldest item. */
-export function galleryStartIndex(index: readonly MediaIndexEntry[], start: MessageRef): number {
-  return Math.max(
-    0,
-    index.findIndex((entry) => isSameMessage(entry, start)),
-  );
+/** -1 for a message that has been deleted. */
+export function positionOf(index: readonly MediaIndexEntry[], message: MessageRef): number {
+  return index.findIndex((entry) => isSameMessage(entry, message));
 }
 
 export function galleryCounter(position: number, total: number): string | undefined {
   return total > 1 ? t("gallery.counter", { index: position + 1, total }) : undefined;
 }
 
-/** -1 when nothing is left. `total` still counts the removed item. */
-export function indexAfterRemoval(position: number, total: number): number {
-  return Math.min(position, total - 2);
-}
-
-/** The user may have swiped on while a deletion was sent; the item that is on screen then stays there. */
-export function currentAfterRemoval(current: number, removed: number, total: number): number {
-  if (removed === current) return indexAfterRemoval(current, total);
-  return removed < current ? current - 1 : current;
+/** What is on screen stays there. If it is gone, the next item that is left takes its place, else the last one. */
+export function placeAfterDeletion(
+  index: readonly MediaIndexEntry[],
+  before: readonly MediaIndexEntry[],
+  current: number,
+): number {
+  const left = new Map(index.map((entry, position) => [galleryKey(entry), position]));
+  const next = before.slice(current).find((entry) => left.has(galleryKey(entry)));
+  return (next && left.get(galleryKey(next))) ?? index.length - 1;
 }

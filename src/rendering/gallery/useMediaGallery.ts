@@ -1,38 +1,26 @@
 import { useCallback, useEffect, useMemo } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import {
-  type ChatMessage,
-  isSameMessage,
-  type MediaIndexEntry,
-  type MessageRef,
-} from "../../chatdata/model/message";
+import type { ChatMessage, MediaIndexEntry, MessageRef } from "../../chatdata/model/message";
+import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { untilDone } from "../../foundation/async/retries";
 import { create, useStore } from "../../platform/store";
 import { withMediaPatch } from "../media/mediaPatch";
-import {
-  currentAfterRemoval,
-  galleryKey,
-  galleryRange,
-  galleryStartIndex,
-  missingDbIds,
-} from "./galleryIndex";
+import { galleryKey, galleryRange, missingDbIds, placeAfterDeletion, positionOf } from "./galleryIndex";
 
 interface GalleryState {
   /** Every photo and video of the conversation, oldest first. Absent until it is read. */
   index?: MediaIndexEntry[];
   startIndex: number;
-  /** The position on screen; -1 once the last item has been removed. */
+  /** The position on screen; -1 when what was to be shown is gone. */
   current: number;
   /** By `galleryKey`. A row is read once for each opening. */
   rows: Record<string, ChatMessage>;
+  /** Also reads it anew, after a deletion. */
   read(): Promise<void>;
   /** Reads the rows around a position that are neither loaded nor on their way. */
   ensureAround(center: number, radius?: number): void;
   goTo(position: number): void;
-  removeAt(position: number): void;
-  /** Drops a deleted message from wherever it stands by now. */
-  remove(message: MessageRef): void;
 }
 
 export type MediaGalleryView = ReturnType<typeof useMediaGallery>;
@@ -46,8 +34,10 @@ export function useMediaGallery(conversationId: string, { senderId, msgId }: Mes
   const { read, rows, ...gallery } = useStore(store);
   const { index } = gallery;
   const patches = useChatStore((state) => state.mediaPatches);
+  const deletions = useChatStore((state) => state.deletions[conversationId]);
 
-  useEffect(() => untilDone(read, "[gallery] индекс не прочитан:"), [read]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each deletion asks for a new index
+  useEffect(() => untilDone(read, "[gallery] индекс не прочитан:"), [read, deletions]);
 
   const messageAt = useCallback(
     (position: number): ChatMessage | undefined => {
@@ -62,6 +52,7 @@ export function useMediaGallery(conversationId: string, { senderId, msgId }: Mes
 
 function createGalleryStore(conversationId: string, start: MessageRef) {
   const inFlight = new Set<number>();
+  const beginRead = onlyLatest();
 
   return create<GalleryState>()((set, get) => {
     async function readRows(dbIds: number[]): Promise<void> {
@@ -86,8 +77,12 @@ function createGalleryStore(conversationId: string, start: MessageRef) {
       rows: {},
 
       async read() {
+        const isLatest = beginRead();
         const index = await chatDbLazy.getMediaIndex(conversationId, ["photo", "video"]);
-        const startIndex = galleryStartIndex(index, start);
+        if (!isLatest()) return;
+        const { index: before, current } = get();
+        if (before) return moveTo(placeAfterDeletion(index, before, current), { index });
+        const startIndex = positionOf(index, start);
         moveTo(startIndex, { index, startIndex });
       },
 
@@ -101,16 +96,6 @@ function createGalleryStore(conversationId: string, start: MessageRef) {
       },
 
       goTo: (position) => moveTo(position),
-
-      removeAt(position) {
-        const { index = [], current } = get();
-        moveTo(currentAfterRemoval(current, position, index.length), { index: index.toSpliced(position, 1) });
-      },
-
-      remove(message) {
-        const position = get().index?.findIndex((entry) => isSameMessage(entry, message)) ?? -1;
-        if (position >= 0) get().removeAt(position);
-      },
     };
   });
 }

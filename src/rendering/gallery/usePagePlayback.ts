@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useVideoSound } from "../../media/sound";
 import type { VideoViewHandle } from "../../platform/videoView";
 import type { Box } from "../../platform/zoom";
 import { stated } from "../media/mediaFacts";
@@ -25,6 +26,8 @@ export function usePagePlayback(pageKey: string | undefined, statedFrame: Box | 
   const [state, setState] = useState({ ...AT_REST, pageKey });
   if (state.pageKey !== pageKey) setState({ ...AT_REST, pageKey });
   const change = (fields: Partial<PlaybackState>) => setState((before) => ({ ...before, ...fields }));
+
+  useVideoSound(!state.paused, () => change({ paused: true }));
 
   const enterFullscreen = useEffectEvent(() => enterVideoFullscreen(statedFrame ?? state.frame));
   useEffect(() => {

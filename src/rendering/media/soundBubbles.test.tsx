@@ -52,11 +52,14 @@ it("is still shown as playing after its bubble has scrolled away and back", asyn
   expect(t.audio.playing?.paused).toBe(true);
 });
 
-it("shows no pause button for a file that does not play", async () => {
+it("tells of a file that does not play, and shows no pause button", async () => {
   show(voice({ mediaPath: `${cacheDir}/lost` }));
   await press("Слушать");
   expect(await screen.findByRole("button", { name: "Слушать" })).not.toBeNull();
-  expect(t.audio.playing).toBeUndefined();
+  expect([t.audio.playing, t.alerts.shown]).toMatchObject([
+    undefined,
+    [{ message: "Не удалось открыть файл" }],
+  ]);
 });
 
 it.each([

@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { type ChatMessage, mediaAddress } from "../../chatdata/model/message";
+import { alertError } from "../../foundation/errors/alertFailure";
+import { t } from "../../foundation/i18n/translate";
 import { getAudioAnalysis } from "../../media/prepare/audioAnalysis";
 import { currentPlaybackKey, followPlayback, interruptPlayback } from "../../media/voice/currentPlayback";
 import { pausePlayback, play, seekTo } from "../../media/voice/voicePlayer";
@@ -30,16 +32,19 @@ export function useVoicePlayback(message: ChatMessage) {
   }
 
   const follow = useEffectEvent((msgKey: string) =>
-    setPlaying(followPlayback(msgKey, { onProgress, onEnd })?.paused === false),
+    setPlaying(followPlayback(msgKey, { onProgress, onEnd })?.releaseSound !== undefined),
   );
   useEffect(() => follow(key), [key]);
 
   async function start() {
     setPlaying(true);
-    await play(key, message.mediaPath ?? "", onProgress, onEnd).catch((error) => {
+    try {
+      if (!(await play(key, message.mediaPath ?? "", onProgress, onEnd))) setPlaying(false);
+    } catch (error) {
       console.warn("[voice] не воспроизводится:", error);
       if (currentPlaybackKey() === key) interruptPlayback();
-    });
+      alertError(t("chats.media.openFailed"));
+    }
   }
 
   function toggle() {

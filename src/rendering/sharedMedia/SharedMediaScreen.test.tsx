@@ -56,3 +56,14 @@ it("previews the first category that has something, as soon as it has", async ()
   fireEvent.click(screen.getByText("Показать все (5)"));
   expect(route()).toMatchObject({ name: "SharedMedia", params: { category: "files" } });
 });
+
+it("drops what is deleted, also where the thread has not loaded it", async () => {
+  await receive(...range(1, 2).map(file));
+  await chats().rehydrate();
+  const params = { conversationId: "chat", title: "Hike", category: "files" };
+  renderScreen(SharedMediaScreen, { name: "SharedMedia", params });
+  await screen.findByText("plan 1.pdf");
+  await act(() => chats().removeMessageLocal("chat", "anna", "m1"));
+  await waitFor(() => expect(screen.queryByText("plan 1.pdf")).toBeNull());
+  expect(screen.queryByText("plan 2.pdf")).not.toBeNull();
+});

@@ -78,14 +78,17 @@ function useLoaded<Value>(conversationId: string, load: () => Promise<Value>, wa
   return result?.load === load ? result.value : undefined;
 }
 
-/** Reloads at every focus of the screen and, focused or not, after the thread's messages have changed. */
+/** Reloads at every focus of the screen and, focused or not, after messages have changed or been deleted. */
 function useReloads(conversationId: string, reload: () => Promise<void>, warning: string): void {
   useFocusEffect(useCallback(() => untilDone(reload, warning), [reload, warning]));
 
   useEffect(() => {
     let stopReload: Stop | undefined;
     const unsubscribe = useChatStore.subscribe((state, before) => {
-      if (state.messages[conversationId] === before.messages[conversationId]) return;
+      const isSame =
+        state.messages[conversationId] === before.messages[conversationId] &&
+        state.deletions[conversationId] === before.deletions[conversationId];
+      if (isSame) return;
       stopReload?.();
       stopReload = setTimer(() => {
         stopReload = untilDone(reload, warning);

@@ -33,6 +33,7 @@ import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/do
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
+import { endPlaybackFrom } from "../../media/voice/currentPlayback";
 import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
@@ -103,6 +104,7 @@ function wireChatData(): void {
     stopLiveOnBubbleDeleted,
     stopLiveInGoneChat,
     removeLocationSnapshots,
+    endPlaybackFrom,
     withdrawStaleNotifications,
   } satisfies ChatDataPorts);
 }

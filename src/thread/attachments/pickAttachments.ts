@@ -4,6 +4,7 @@ import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { alertOnlyAsFile } from "../../media/limits";
 import { requestCameraPermission } from "../../media/permissions";
+import { keepSilent } from "../../media/sound";
 import { discardPickedCopy } from "../../media/unsentFiles";
 import { requestVideoNotePermissions } from "../../media/videoNote/videoNotePermissions";
 import { measureImage } from "../../platform/images";
@@ -39,8 +40,15 @@ export async function pickFromCamera(
     alertError(t("chats.attach.cameraPermissionDenied"));
     return [];
   }
-  const result = await (kind === "photo" ? takePhoto : takeVideo)(onChosen);
+  const result = await (kind === "photo" ? takePhoto(onChosen) : filmInSilence(onChosen));
   return preparePickedAssets(assetsOf(result, t("chats.attach.cameraOpenFailed")).slice(0, 1));
+}
+
+async function filmInSilence(onChosen: OnChosen): Promise<PickResult> {
+  const endSilence = keepSilent();
+  const result = await takeVideo(onChosen);
+  endSilence();
+  return result;
 }
 
 export async function pickFile(onChosen: OnChosen): Promise<PendingAttachment | undefined> {

@@ -27,8 +27,8 @@ export const browserPlayer: SoundPlayer = {
     const { audio } = track;
     audio.src = file.url;
     audio.onended = () => report(track, true);
-    // A file that breaks off in the middle has finished too.
-    audio.onerror = () => report(track, true);
+    // A file that breaks off in the middle has finished too. One that does not even begin fails to play.
+    audio.onerror = () => audio.currentTime > 0 && report(track, true);
     track.releases.push(
       file.release,
       setRepeating(() => audio.paused || report(track, false), PLAY_REPORT_MS),
@@ -64,7 +64,10 @@ export const browserPlayer: SoundPlayer = {
 
 async function playUnlessPaused({ audio, paused }: Track): Promise<void> {
   if (paused) return;
-  await audio.play().catch((error: DOMException) => {
+  const broken = new Promise<never>((_, reject) => {
+    audio.addEventListener("error", () => reject(audio.error), { once: true });
+  });
+  await Promise.race([audio.play(), broken]).catch((error: DOMException) => {
     // A pause or a stop that overtakes the start is no failure.
     if (error.name !== "AbortError") throw toPlatformError(error, "BAD_AUDIO");
   });
