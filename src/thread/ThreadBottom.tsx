@@ -18,7 +18,7 @@ interface ThreadBottomProps {
 
 /** The composer, or whatever stands in its place. */
 export function ThreadBottom({ thread, messages, search, keyboard }: ThreadBottomProps) {
-  const { composerState, relation, block, isGroup } = thread;
+  const { composerState, relation, block, isGroup, isDraft } = thread;
   if (search.isOpen) return <ThreadSearchBar {...search.bar} keyboardOpen={keyboard.open} />;
 
   if (composerState.kind !== "write") {
@@ -33,6 +33,6 @@ export function ThreadBottom({ thread, messages, search, keyboard }: ThreadBotto
   }
   if (block) return <ComposerBlockBar block={block} />;
 
-  const awaitsPeer = !isGroup && messages.some(({ status }) => status === "queued");
+  const awaitsPeer = !isGroup && !isDraft && messages.some(({ status }) => status === "queued");
   return <ThreadComposer thread={thread} keyboard={keyboard} awaitsPeer={awaitsPeer} />;
 }

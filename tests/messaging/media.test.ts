@@ -4,7 +4,9 @@ import type { MediaDescriptor } from "../../src/content/envelope/payloads";
 import type { MediaBatchItem } from "../../src/media/queue/sendBatch";
 import {
   backendForMessengers,
+  befriend,
   directChat,
+  expectBodies,
   groupChat,
   type Messenger,
   newUser,
@@ -116,6 +118,28 @@ it("an album brings its whole caption, though its first and its last photo canno
     ["media", ""],
     ["text", "to the sea"],
   ]);
+});
+
+it("what is sent to a new contact while offline waits in the thread, and arrives after a restart", async () => {
+  await befriend(anna, boris);
+  const draft = `draft:${boris.userId}`;
+  await anna.goOffline();
+  await anna.app.sendTextMessage(draft, boris.userId, { body: "hello" });
+  await send(anna, draft, "me", item(anna, "photo", PHOTO, { mime: "image/jpeg" }));
+  anna.app.sendFirstMessages();
+  expect(await anna.bodies(draft)).toEqual(["hello", "me"]);
+
+  const again = await relaunch(backend, anna);
+  const chat = await soon(() => again.app.existingChatWith(boris.userId) ?? expect.fail("no chat"));
+  await expectBodies(chat, ["hello", "me"], again, boris);
+  await reaches(again, chat, "me", { status: "sent" });
+  expect(again.app.useChatStore.getState().messages[chat]).toHaveLength(2);
+  expect(again.conversation(chat)?.lastMessagePreview).toContain("me");
+  expect(await again.bodies(draft)).toEqual([]);
+
+  await again.app.sendTextMessage("draft:nobody", "nobody", { body: "refused" });
+  again.app.sendFirstMessages();
+  await reaches(again, "draft:nobody", "refused", { status: "failed" });
 });
 
 it("the rest of a long caption follows its photo, though the app was started anew in between", async () => {

@@ -57,6 +57,7 @@ async function loadApp() {
     ...(await import("../../src/chats/actions/chatActions")),
     ...(await import("../../src/chats/actions/contactActions")),
     ...(await import("../../src/chats/actions/directChats")),
+    ...(await import("../../src/chats/actions/firstMessages")),
     ...(await import("../../src/chats/actions/groupActions")),
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/hub/appHub")),
@@ -204,7 +205,7 @@ export async function relaunch(backend: TestBackend, messenger: Messenger): Prom
   return launch(await startApp(backend, messenger.app.name));
 }
 
-async function befriend(one: Messenger, other: Messenger): Promise<void> {
+export async function befriend(one: Messenger, other: Messenger): Promise<void> {
   await one.app.contactActions.invite(other.userId);
   await other.app.contactActions.accept(one.userId);
 }

@@ -2,7 +2,7 @@ import type { ConversationMeta } from "../model/conversation";
 
 const DRAFT_PREFIX = "draft:";
 
-/** Stands for a direct chat that does not exist yet. It reaches neither the server nor the database. */
+/** Stands for a direct chat that does not exist yet. The server never hears of it; its first messages wait under it. */
 export function draftConversationId(peerUserId: string): string {
   return `${DRAFT_PREFIX}${peerUserId}`;
 }

@@ -1,5 +1,6 @@
 import type { SqlConnection, SqlRunner } from "../../platform/database";
 import { conversationQueries } from "./queries/conversations";
+import { firstMessageQueries } from "./queries/firstMessages";
 import { healRequestQueries } from "./queries/healRequests";
 import { heldChangeQueries } from "./queries/heldChanges";
 import { historyDeletionQueries } from "./queries/historyDeletion";
@@ -57,6 +58,11 @@ function queriesOver(sql: Sql, { isSearchReady = () => true, onRowsMarked }: Cha
   const messages = Object.assign(messageReads(sql), messageWrites(sql), mediaQueries(sql), linkQueries(sql));
   const seen = Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql));
   const unopened = Object.assign(undecryptableQueries(sql), heldChangeQueries(sql), healRequestQueries(sql));
-  const others = Object.assign(outgoingMediaQueries(sql), keyValueQueries(sql), wholeTableQueries(sql));
+  const others = Object.assign(
+    firstMessageQueries(sql),
+    outgoingMediaQueries(sql),
+    keyValueQueries(sql),
+    wholeTableQueries(sql),
+  );
   return Object.assign(Object.assign(conversations, messages), seen, unopened, others);
 }

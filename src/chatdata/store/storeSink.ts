@@ -150,6 +150,16 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       set({ conversations: applyPatches(get().conversations, patches) });
     },
 
+    firstMessagesMoved(id, { draftId, messages: moved, areAll }) {
+      const { messages, hasMore } = get();
+      const placed = areAll ? withEntry(messages, id, moved) : moved.reduce(placeIfInReach, messages);
+      ledger.invalidateWindow(draftId);
+      set({
+        messages: without(placed, draftId),
+        hasMore: areAll ? withEntry(hasMore, id, false) : hasMore,
+      });
+    },
+
     conversationRemoved(id) {
       const { conversations, messages, hasMore, hasNewer } = get();
       hooks.conversationMediaGone?.(id);

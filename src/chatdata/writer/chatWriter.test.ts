@@ -20,6 +20,7 @@ async function setUp() {
     systemAppended: vi.fn(),
     peerSecurityApplied: vi.fn(),
     conversationsChanged: vi.fn(),
+    firstMessagesMoved: vi.fn(),
     conversationRemoved: vi.fn(),
     historyTrimmed: vi.fn(),
     historyCleared: vi.fn(),

@@ -203,7 +203,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
       const { created } = await write(
         "ensureDirectConversation",
         (context) => conversations.ensureDirectConversation(context, conversationId, peerUserId),
-        ({ patch }) => announce(patch),
+        ({ patches, first }) => {
+          announceAll(patches.filter((patch) => patch !== undefined));
+          if (first.messages.length > 0) sink()?.firstMessagesMoved(conversationId, first);
+        },
       );
       return { created };
     },

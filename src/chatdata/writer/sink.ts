@@ -34,6 +34,14 @@ export interface PeerSecurityResult {
   mark?: SuspiciousWindow;
 }
 
+/** What was written before the chat existed, as it is now stored. */
+export interface FirstMessages {
+  draftId: string;
+  messages: ChatMessage[];
+  /** The chat holds nothing else. */
+  areAll: boolean;
+}
+
 /** Hears of every change once it is committed: one at a time, in the order of the commits. */
 export interface ChatSink {
   /** Also comes, with empty lists, when every message was a duplicate. */
@@ -53,6 +61,7 @@ export interface ChatSink {
   peerSecurityApplied(result: PeerSecurityResult): void;
   /** Never comes with an empty list. */
   conversationsChanged(patches: readonly ConversationPatch[]): void;
+  firstMessagesMoved(conversationId: string, first: FirstMessages): void;
   conversationRemoved(conversationId: string): void;
   historyTrimmed(conversationId: string, trimmed: TrimmedHistory): void;
   historyCleared(conversationId: string, patch: ConversationPatch): void;

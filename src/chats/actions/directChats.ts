@@ -4,7 +4,7 @@ import { findDirectConversation } from "../../chatdata/conversations/findDirectC
 import { chatApi } from "../../engine/chatApi";
 import type { ChatThreadParams } from "../../routes/routes";
 
-function existingChatWith(userId: string): string | null {
+export function existingChatWith(userId: string): string | null {
   return findDirectConversation(useChatStore.getState().conversations, userId);
 }
 

@@ -3,6 +3,7 @@
 // of the app sees of it.
 
 import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
@@ -78,7 +79,7 @@ export async function enqueueMediaBatch(
     await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
-  bestEffort(showPosters(rows), "[queue] постеры не показаны:");
+  if (!draftPeerOf(conversationId)) bestEffort(showPosters(rows), "[queue] постеры не показаны:");
   return captionSeriesAnchor(messages);
 }
 
@@ -102,6 +103,12 @@ export async function pauseMediaGroup(groupKey: string): Promise<void> {
 
 export async function resumeMediaGroup(groupKey: string): Promise<void> {
   await session?.queue.resumeGroup(groupKey);
+}
+
+/** Goes on with the files that were sent before their chat existed. */
+export async function moveMediaToChat(draftId: string, conversationId: string): Promise<void> {
+  await session?.loaded;
+  await session?.queue.moveToChat(draftId, conversationId);
 }
 
 export async function cancelMediaItem(msgId: string): Promise<void> {

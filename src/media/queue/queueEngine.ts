@@ -263,6 +263,13 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     resumeGroup: (groupKey: string) =>
       patchAll(membersOf(groupKey), { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
 
+    /** For when the chat exists that the rows have waited for. */
+    moveToChat: (draftId: string, conversationId: string) =>
+      patchAll(
+        allRows().filter((row) => row.conversationId === draftId),
+        { conversationId, lastProgressAt: now() },
+      ),
+
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {
       const row = rows.get(msgId);

@@ -1,3 +1,4 @@
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 
 const UPLOAD_CONCURRENCY = 3;
@@ -154,8 +155,9 @@ function heldUntil({ nextAttemptAt, stage }: Row, now: number, floodUntil: numbe
   return stage === "ready" && floodUntil > now ? floodUntil : undefined;
 }
 
-function isIdle({ paused, stage, msgId }: Row, { running }: QueueContext): boolean {
-  return !paused && stage !== "failed" && !running.has(msgId);
+/** Files for a new contact lie still until their chat exists. */
+function isIdle({ paused, stage, msgId, conversationId }: Row, { running }: QueueContext): boolean {
+  return !paused && stage !== "failed" && !running.has(msgId) && !draftPeerOf(conversationId);
 }
 
 function byQueueOrder(a: Row, b: Row): number {

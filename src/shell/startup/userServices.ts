@@ -1,6 +1,7 @@
 import { readCallHistory } from "../../calls/signalling/runner";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
@@ -51,7 +52,9 @@ export function hydrateAccount(userId: string, isPending: boolean): Stop | undef
 export function startMessaging(): Stop {
   startChat();
   startMediaQueue();
+  const stopFirstMessages = sendFirstMessages();
   return () => {
+    stopFirstMessages();
     // A voice message plays on without its thread, but not without its account.
     interruptPlayback();
     stopMediaQueue();

@@ -2,7 +2,6 @@ import { waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
-import { chatApi } from "../../engine/chatApi";
 import { sendCaptionContinuation } from "../../engine/chatEngine";
 import { createDoc } from "../../media/editor/document/editDoc";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
@@ -27,13 +26,13 @@ const picked: PendingAttachment = { mediaKind: "photo", srcPath: "/picked", mime
 const editOn = (sourcePath: string) => ({ originalPath: picked.srcPath, sourcePath, doc: createDoc(1, 1) });
 const edited: PendingAttachment = { ...picked, srcPath: "/export", edit: editOn("/source") };
 
-function outboxWith(prepared: Partial<Draft>, conversationId = "chat") {
+function outboxWith(prepared: Partial<Draft>) {
   const draft = createDraftStore();
   draft.setState(prepared);
   const removed: string[] = [];
   vi.mocked(enqueueMediaBatch).mockResolvedValue({ msgId: "m", groupId: "g" });
   vi.mocked(removeTemp).mockImplementation(async (path = "") => void removed.push(path));
-  return { draft, meta: draftMeta(conversationId, "anna"), removed };
+  return { draft, meta: draftMeta("chat", "anna"), removed };
 }
 
 beforeEach(() => {
@@ -59,12 +58,10 @@ describe("sending attachments", () => {
   });
 
   it.each([
-    ["the conversation cannot be created", "draft:anna", "here", 1],
-    ["the caption is too long", "chat", "x".repeat(13_000), 1],
-    ["the queue refuses", "chat", "here", 0],
-  ])("gives everything back when %s", async (_, conversationId, text, alerts) => {
-    vi.spyOn(chatApi, "resolveDirect").mockRejectedValue(new Error("offline"));
-    const outbox = outboxWith({ text, attachments: [edited], replyTarget: question }, conversationId);
+    ["the caption is too long", "x".repeat(13_000), 1],
+    ["the queue refuses", "here", 0],
+  ])("gives everything back when %s", async (_, text, alerts) => {
+    const outbox = outboxWith({ text, attachments: [edited], replyTarget: question });
     vi.mocked(enqueueMediaBatch).mockRejectedValue(new Error("disk full"));
 
     const done = sendPendingAttachments(outbox);

@@ -6,7 +6,7 @@ import type { MediaBatchItem } from "../../media/queue/sendBatch";
 import { discardPickedCopy } from "../../media/unsentFiles";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import type { PendingAttachment } from "../composer/pendingAttachment";
-import { alertCodedError, ensureThreadConversation, type Outbox, replyRefFor } from "../sending/outbox";
+import { alertCodedError, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "../sending/outbox";
 
 const warnNotQueued = (error: unknown) =>
   console.warn("[chat] постановка в очередь отправки не удалась:", error);
@@ -17,8 +17,7 @@ export async function sendMediaItems(
   items: readonly MediaBatchItem[],
   { takeDraft }: { takeDraft: boolean },
 ): Promise<boolean> {
-  const conversationId = items.length > 0 && (await ensureThreadConversation(meta));
-  if (!conversationId) return false;
+  if (items.length === 0 || !hasRecipients(meta)) return false;
 
   const { text, replyTarget, giveBack } = draft.getState();
   const captionText = takeDraft ? text.trim() : "";
@@ -29,10 +28,11 @@ export async function sendMediaItems(
   const [caption, ...rest] = parts;
   const options = { caption, replyTo: replyRefFor(replyTarget), captionContinues: rest.length > 0 };
   try {
-    const anchor = await enqueueMediaBatch(conversationId, items, options);
+    const anchor = await enqueueMediaBatch(meta.id, items, options);
     if (anchor && options.captionContinues) {
-      await sendCaptionContinuation(conversationId, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
+      await sendCaptionContinuation(meta.id, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
     }
+    sendIfFirst(meta);
     return true;
   } catch (error) {
     warnNotQueued(error);

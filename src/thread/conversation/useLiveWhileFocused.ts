@@ -16,7 +16,7 @@ const GROUP_CALL_REFRESH_MS = 120_000;
 export function useLiveWhileFocused({ meta: { id, peerUserId }, isDraft, isGroup }: Thread): void {
   useFocusEffect(
     useCallback(() => {
-      if (!isDraft) void useChatStore.getState().hydrateConversation(id);
+      void useChatStore.getState().hydrateConversation(id);
       flushQueuedMessages().catch((error) => console.warn("[chat] очередь не отправлена:", error));
       if (isDraft) return;
 

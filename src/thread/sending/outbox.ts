@@ -7,6 +7,7 @@ import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import { chatReplySnippet } from "../../chatdata/thread/replyPreview";
 import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { resolveDirectConversation } from "../../chats/actions/directChats";
+import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import type { ReplyRef } from "../../content/envelope/payloads";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { errorCodeOf, errorDetailsOf } from "../../foundation/errors/errorBody";
@@ -25,9 +26,14 @@ export function hasRecipients({ type, peerUserId }: ConversationMeta): boolean {
   return type === "group" || Boolean(peerUserId);
 }
 
+/** A message to a new contact is stored in the draft; this is for after that. */
+export function sendIfFirst({ id }: ConversationMeta): void {
+  if (draftPeerOf(id)) sendFirstMessages();
+}
+
 /**
- * The id to send to, which for a draft means creating the conversation; the screen sees it arrive in the
- * store and moves over. Undefined when nothing can be sent, and the user has been told of a failure.
+ * For what can only begin in a chat that exists. The screen sees it arrive in the store and moves over. Undefined when
+ * there is none, and the user has been told of a failure.
  */
 export async function ensureThreadConversation(meta: ConversationMeta): Promise<string | undefined> {
   if (!hasRecipients(meta)) return undefined;

@@ -1,25 +1,25 @@
 import type { ContactCard, StickerRef } from "../../content/envelope/payloads";
 import { sendContactMessage, sendStickerMessage } from "../../engine/chatEngine";
 import type { MainNavigation } from "../../routes/routes";
-import { ensureThreadConversation, type Outbox, replyRefFor } from "./outbox";
+import { ensureThreadConversation, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "./outbox";
 
 export async function sendSticker({ draft, meta }: Outbox, sticker: StickerRef): Promise<void> {
-  const conversationId = await ensureThreadConversation(meta);
-  if (!conversationId) return;
+  if (!hasRecipients(meta)) return;
   const { replyTarget, cancelReply } = draft.getState();
   cancelReply();
-  await sendStickerMessage(conversationId, meta.peerUserId, sticker, replyRefFor(replyTarget)).catch(
-    (error) => console.warn("[chat] отправка стикера не удалась:", error),
+  await sendStickerMessage(meta.id, meta.peerUserId, sticker, replyRefFor(replyTarget)).catch((error) =>
+    console.warn("[chat] отправка стикера не удалась:", error),
   );
+  sendIfFirst(meta);
 }
 
 /** A card cannot answer a message, so the reply target waits for what is sent next. */
 export async function sendContactCard({ meta }: Outbox, contact: ContactCard): Promise<void> {
-  const conversationId = await ensureThreadConversation(meta);
-  if (!conversationId) return;
-  await sendContactMessage(conversationId, meta.peerUserId, contact).catch((error) =>
+  if (!hasRecipients(meta)) return;
+  await sendContactMessage(meta.id, meta.peerUserId, contact).catch((error) =>
     console.warn("[chat] отправка контакта не удалась:", error),
   );
+  sendIfFirst(meta);
 }
 
 /** The reply target stays: the user may come back without a place. */

@@ -3,7 +3,6 @@ import { aMessage } from "../../../tests/support/messages";
 import { later } from "../../../tests/support/scriptedPhone";
 import { useChatStore } from "../../chatdata/chatData";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
-import { chatApi } from "../../engine/chatApi";
 import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
@@ -138,14 +137,5 @@ describe("sending the composer's text", () => {
     expect(sendEditMessage).not.toHaveBeenCalled();
     expect(draft.getState()).toMatchObject({ text: "Where?", editTarget: undefined });
     expect(alerts()).toEqual(["Сообщение не найдено"]);
-  });
-
-  it("sends nothing when the conversation cannot be created", async () => {
-    vi.spyOn(chatApi, "resolveDirect").mockRejectedValue(new Error("offline"));
-    const { draft, done } = send({ text: "hello" }, "draft:anna");
-    await done;
-    expect(sendTextMessage).not.toHaveBeenCalled();
-    expect(draft.getState().text).toBe("hello");
-    expect(alerts()).toEqual(["Не удалось открыть чат"]);
   });
 });

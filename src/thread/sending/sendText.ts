@@ -7,13 +7,7 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Unsent } from "./draftStore";
-import {
-  currentVersionOf,
-  ensureThreadConversation,
-  hasRecipients,
-  type Outbox,
-  replyRefFor,
-} from "./outbox";
+import { currentVersionOf, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 
@@ -40,20 +34,14 @@ async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Pro
   try {
     // The engine keeps the order in which it is handed messages, so a turn ends with the handing over.
     const handed = await draft.getState().inTurn(async () => {
-      const conversationId = await ensureThreadConversation(meta);
-      if (!conversationId) return undefined;
-      const sent = sendTextMessage(
-        conversationId,
-        meta.peerUserId,
-        decision.text,
-        replyRefFor(unsent.replyTarget),
-      );
+      const sent = sendTextMessage(meta.id, meta.peerUserId, decision.text, replyRefFor(unsent.replyTarget));
       // The parts of a long text are handed over one by one, and nothing may come between them.
       if (decision.text.body.length > MAX_MESSAGE_LENGTH) await sent;
       return { sent };
     });
-    await handed?.sent;
-    return handed ? undefined : unsent;
+    await handed.sent;
+    sendIfFirst(meta);
+    return undefined;
   } catch (error) {
     // A message that has its row shows the failure there, and is retried from there.
     return reportFailure(error, isNothingAppended(error) ? unsent : undefined);

@@ -64,6 +64,7 @@ describe("a deleted history that is not erased yet", () => {
     ["getQueuedMessages"],
     ["staleSendingTextMessageIds", "me"],
     ["sendingMediaWithoutRow"],
+    ["moveToChat", "chat", "other"],
     ["getMediaMessages", "chat", ["photo"], null, 9],
     ["countMediaMessages", "chat", ["photo"]],
     ["getLinkCandidates", "chat", null, 9],

@@ -1,5 +1,6 @@
 import { optionalName } from "../../../content/envelope/members";
 import type { ConversationType } from "../../../wire/chat";
+import { draftConversationId } from "../../conversations/draftConversation";
 import type { ChatDb } from "../../db/chatDb";
 import type { ConversationMeta, ConversationPatch, StorePatch } from "../../model/conversation";
 import { applyFieldPatch, patchOf } from "../../model/patch";
@@ -30,11 +31,18 @@ export async function createConversation(
   return createdPatch(applyFieldPatch(empty, fields));
 }
 
-export async function ensureDirectConversation({ db, now }: WriteContext, id: string, peerUserId: string) {
+/** The messages that were written before the chat existed come with it. */
+export async function ensureDirectConversation(context: WriteContext, id: string, peerUserId: string) {
+  const { db, now } = context;
   const conversation = await db.getConversation(id);
-  if (conversation)
-    return { created: false, patch: await writeStoreColumns(db, conversation, { peerUserId }) };
-  return { created: true, patch: await createConversation(db, { id, type: "direct", peerUserId }, now()) };
+  const patch = conversation
+    ? await writeStoreColumns(db, conversation, { peerUserId })
+    : await createConversation(db, { id, type: "direct", peerUserId }, now());
+  const created = !conversation;
+  const draftId = draftConversationId(peerUserId);
+  const messages = await db.moveToChat(draftId, id);
+  const patches = [patch, messages.length > 0 ? await lastAfterRemoval(context, id) : undefined];
+  return { created, patches, first: { draftId, messages, areAll: created } };
 }
 
 export async function upsertGroupConversation({ db, now }: WriteContext, info: GroupConversationInfo) {

@@ -1,3 +1,4 @@
+import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import type { MessageContent } from "../../../chatdata/model/message";
 import {
   encodeContactEnvelope,
@@ -107,6 +108,8 @@ export async function sendCaptionContinuation(
 ): Promise<void> {
   if (parts.length === 0) return;
   const items = await appendTextSeries(period, { conversationId }, parts, { groupId });
+  // The media will wait for longer than this run may last.
+  if (draftPeerOf(conversationId)) return sendSeries(period, { conversationId }, items);
   period.outbox.captionFollowers.set(mediaMsgId, { conversationId, items });
 }
 

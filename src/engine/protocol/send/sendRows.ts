@@ -1,3 +1,4 @@
+import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import type { SendMessageResult } from "../../../wire/hub";
@@ -23,9 +24,11 @@ export function sendPreparedEnvelope(
 /**
  * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
  * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
+ * First messages to a new contact wait as "queued" until their chat exists.
  */
 export async function deliver(period: Period, route: Route, item: PreparedRow): Promise<void> {
   const { msgId } = item;
+  if (draftPeerOf(route.conversationId)) return markStatus(period, msgId, "queued");
   let answer: SendMessageResult | undefined;
   try {
     period.requireRunning();

@@ -1,0 +1,61 @@
+// What is sent to a new contact is stored at once, under the id of the draft, and shown there. It goes out when the
+// server has made the chat, which is asked for until it answers, after a restart too.
+
+import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { chatDbLazy } from "../../chatdata/db/handle";
+import type { ChatMessage } from "../../chatdata/model/message";
+import { flushQueuedMessages } from "../../engine/chatEngine";
+import type { Stop } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
+import { isRefusal } from "../../foundation/errors/errorBody";
+import { moveMediaToChat } from "../../media/queue/mediaQueue";
+import { currentStay } from "../../session/account/stay";
+import { resolveDirectConversation } from "./directChats";
+
+let stopAsking: Stop = () => {};
+
+/** For after a message was stored in a draft, and for every start. */
+export function sendFirstMessages(): Stop {
+  stopAsking();
+  stopAsking = untilDone(openDrafts, "[chat] чат для первых сообщений не создан:");
+  return () => stopAsking();
+}
+
+export async function retryFirstMessage({ msgId, kind }: ChatMessage): Promise<void> {
+  const { markSending, markQueued } = chatUpdateWrites();
+  await (kind === "media" ? markSending : markQueued)(msgId);
+  sendFirstMessages();
+}
+
+async function openDrafts(): Promise<void> {
+  const waiting = await currentStay().within(chatDbLazy.waitingFirstMessages());
+  if (waiting.length === 0) return;
+  const drafts = new Set(waiting.map(({ conversationId }) => conversationId));
+  const openings = await Promise.allSettled(
+    [...drafts].map((id) =>
+      openDraft(
+        id,
+        waiting.filter(({ conversationId }) => conversationId === id),
+      ),
+    ),
+  );
+  // A flush that is under way may have listed its messages before these were there.
+  await flushQueuedMessages();
+  await flushQueuedMessages();
+  for (const opening of openings) if (opening.status === "rejected") throw opening.reason;
+}
+
+async function openDraft(draftId: string, messages: readonly ChatMessage[]): Promise<void> {
+  const peerUserId = draftPeerOf(draftId) ?? "";
+  try {
+    const conversationId = await resolveDirectConversation(peerUserId);
+    // The chat may have come by itself, or before the last of these messages was stored.
+    await useChatStore.getState().ensureDirectConversation(conversationId, peerUserId);
+    await moveMediaToChat(draftId, conversationId);
+  } catch (error) {
+    if (!isRefusal(error)) throw error;
+    console.warn("[chat] сервер не создал чат:", error);
+    for (const { msgId } of messages) await useChatStore.getState().markFailed(msgId);
+  }
+}
