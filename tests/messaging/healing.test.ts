@@ -41,26 +41,29 @@ it("group messages whose key was lost wait in their places, and open when their 
   await expectHealed(boris, chat, ["first", "readable", "second"]);
 });
 
-it("direct messages for a session that was lost are sent again, and the two go on", async () => {
+it("what a direct chat's lost session hid is sent again, and the two go on", async () => {
   const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
   const chat = await directChat(anna, boris);
-  await anna.write(chat, "hello");
-  await boris.find(chat, "hello");
+  for (const body of ["mistyped", "regretted"]) await anna.write(chat, body);
+  await boris.find(chat, "regretted");
   await boris.write(chat, "hi");
   await anna.find(chat, "hi");
 
   await boris.goOffline();
   await boris.app.multiRemove((await boris.app.getAllKeys()).filter((key) => key.includes(".session.")));
   boris.app.e2ee.resetProcessCaches();
-  await anna.write(chat, "one");
-  await anna.write(chat, "two");
+  await anna.edit(chat, "mistyped", "half right");
+  await anna.edit(chat, "half right", "correct");
+  await anna.deleteForAll(chat, "regretted");
+  for (const body of ["one", "never mind", "two"]) await anna.write(chat, body);
+  await anna.deleteForAll(chat, "never mind");
   await anna.goOffline();
   boris.goOnline();
-  await expectBodies(chat, ["hello", "hi", waiting(), waiting()], boris);
+  await expectBodies(chat, ["mistyped", "regretted", "hi", waiting(), waiting(), waiting()], boris);
 
   anna.goOnline();
-  await expectHealed(boris, chat, ["hello", "hi", "one", "two"]);
+  await expectHealed(boris, chat, ["correct", "", "hi", "one", "two"]);
   await anna.write(chat, "three");
   await boris.write(chat, "four");
-  await expectBodies(chat, ["hello", "hi", "one", "two", "three", "four"], anna, boris);
+  await expectBodies(chat, ["correct", "", "hi", "one", "two", "three", "four"], boris);
 });

@@ -50,6 +50,20 @@ export function undecryptableQueries(sql: Sql) {
     getUndecryptableDirect: (conversationId: string, senderId: string) =>
       all(DIRECT_OF_SENDER, [conversationId, senderId]),
 
+    /**
+     * The newest come first, but messages before commands, which leave no row: a sender who cannot repeat those
+     * must still be asked for the messages.
+     */
+    newestUndecryptableTimes: (conversationId: string, senderId: string, limit: number) =>
+      sql.all(
+        (row) => number(row.sent_at),
+        `SELECT sent_at FROM undecryptable WHERE ${DIRECT_OF_SENDER}
+         ORDER BY EXISTS (SELECT 1 FROM messages WHERE server_id = undecryptable.server_id AND ${KEPT}) DESC,
+           sent_at DESC
+         LIMIT ?`,
+        [conversationId, senderId, limit],
+      ),
+
     findUndecryptableDirectAt: (conversationId: string, senderId: string, sentAt: number) =>
       first(`${DIRECT_OF_SENDER} AND sent_at = ?`, [conversationId, senderId, sentAt]),
 

@@ -1,5 +1,5 @@
-import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
-import { encodeResentEnvelope } from "../../../content/envelope/encode";
+import { type ChatMessage, isUndecryptablePlaceholder } from "../../../chatdata/model/message";
+import { encodeDeleteEnvelope, encodeResentEnvelope } from "../../../content/envelope/encode";
 import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import type { ResentItem } from "../../../content/envelope/payloads";
@@ -11,11 +11,12 @@ import { encodeExistingEnvelope } from "../send/encodeExisting";
 import { sendToDevice } from "../send/toDevice";
 import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
 import { applyRetroEnvelope } from "./retro";
+import { encodeSentCommand } from "./sentCommands";
 
 /** At most one answer to a device in this time. */
 export const RESEND_ANSWER_INTERVAL_MS = 60_000;
 
-/** Sends the user's direct messages once more, to a device of the peer or of the user that could not open them. */
+/** Sends the user's direct messages and their changes once more, to a device of the peer or of the user that could not open them. */
 export async function answerResendRequest(
   period: Period,
   envelope: TransportEnvelope,
@@ -81,18 +82,28 @@ function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, address: 
 }
 
 async function resendItems(period: Period, { conversationId, sentAt: times }: ResendRequestEnvelope) {
-  const { db, state, hooks, now } = period;
-  const asked = times.slice(0, RESEND_MAX_MESSAGES);
+  const { db, state, now } = period;
+  const asked = times.slice(0, RESEND_MAX_MESSAGES).filter((sentAt) => resendable(sentAt, now()));
   const items: (ResentItem & { bytes: number })[] = [];
+  const add = (sentAt: number, envelope?: string) =>
+    envelope && items.push({ sentAt, envelope, bytes: utf8Length(envelope) });
+
   for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {
-    const { sentAt, status, deleted } = message;
-    // The asker chooses the times, and could name a message that was never sent.
-    if (status !== "sent" || deleted || !resendable(sentAt, now())) continue;
-    // A message from another of the user's devices may be a placeholder here too, and a placeholder's text must
-    // not be sent as the message.
-    if (isUndecryptablePlaceholder(message)) continue;
-    const envelope = await encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
-    if (envelope) items.push({ sentAt, envelope, bytes: utf8Length(envelope) });
+    add(message.sentAt, await encodeSentMessage(period, message));
+  }
+  for (const command of await db.getSentCommands(conversationId, asked)) {
+    add(command.sentAt, await encodeSentCommand(period, conversationId, command));
   }
   return items;
+}
+
+async function encodeSentMessage({ hooks }: Period, message: ChatMessage): Promise<string | undefined> {
+  // The asker chooses the times, and could name a message that was never sent.
+  if (message.status !== "sent") return undefined;
+  // Its placeholder would wait for a message that nobody has any more.
+  if (message.deleted) return encodeDeleteEnvelope(message.conversationId, message.msgId);
+  // A message from another of the user's devices may be a placeholder here too, and a placeholder's text must
+  // not be sent as the message.
+  if (isUndecryptablePlaceholder(message)) return undefined;
+  return encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
 }

@@ -83,9 +83,8 @@ async function requestPlaintext(db: ChatDb, request: HealRequest) {
     return (requestId: string) =>
       encodeRoomKeyRequestEnvelope(conversationId, requestId, senderKey, sessionId, fromIndex ?? 0);
   }
-  const rows = await db.getUndecryptableDirect(conversationId, ownerId);
-  if (rows.length === 0) return undefined;
-  const times = rows.slice(-RESEND_MAX_MESSAGES).map(({ sentAt }) => sentAt);
+  const times = await db.newestUndecryptableTimes(conversationId, ownerId, RESEND_MAX_MESSAGES);
+  if (times.length === 0) return undefined;
   return (requestId: string) => encodeResendRequestEnvelope(conversationId, requestId, times);
 }
 

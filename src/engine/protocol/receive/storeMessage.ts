@@ -68,15 +68,15 @@ export async function storeUndecryptable(period: Period, arrival: Arrival): Prom
 
 /** Comes before the ACK, after which the server has no copy. Completes with false when there must be none. */
 async function keepForHealing(period: Period, envelope: TransportEnvelope): Promise<boolean> {
-  const { envelopeKind, conversationType, service } = envelope;
+  const { envelopeKind, conversationType } = envelope;
   const sentAt = serverTimeOf(period, envelope);
   if (envelopeKind === "megolm_message") return rememberUndecryptable(period, envelope, sentAt);
-  // Only a row of a direct conversation can be sent again.
-  if (service || conversationType === "group") return true;
+  // Only what was sent in a direct conversation can be sent again.
+  if (conversationType === "group") return true;
   return rememberUndecryptableDirect(period, envelope, sentAt);
 }
 
-/** An edit or a reaction that cannot be read is not worth a row; in a group its key may still come. */
+/** An edit or a reaction that cannot be read is not worth a row, but is asked for like a message. */
 async function consumeUndecryptableService(period: Period, arrival: Arrival) {
   const { envelope, source } = arrival;
   if (source === "push" && envelope.conversationType === "group") return COMMAND;
