@@ -50,17 +50,25 @@ export function announceKeys(backend: Backend, account: Account): void {
   }
 }
 
-export function addOneTimeKeys({ oneTimeKeys }: PublishedKeys, keys: OneTimeKey[]): void {
-  for (const { keyId, key } of keys) oneTimeKeys.set(keyId, key);
-  for (const oldest of [...oneTimeKeys.keys()].slice(0, -MAX_ONE_TIME_KEYS)) oneTimeKeys.delete(oldest);
+export function addOneTimeKeys({ oneTimeKeys, claimedKeyIds }: PublishedKeys, keys: OneTimeKey[]): void {
+  for (const { keyId, key } of keys) if (!claimedKeyIds?.has(keyId)) oneTimeKeys.set(keyId, key);
+  keepNewest(oneTimeKeys);
 }
 
-function takeOneTimeKey({ oneTimeKeys }: PublishedKeys): KeyBundle["oneTimeKey"] {
+function keepNewest(keys: Map<string, string> | Set<string>): void {
+  for (const oldest of [...keys.keys()].slice(0, -MAX_ONE_TIME_KEYS)) keys.delete(oldest);
+}
+
+function takeOneTimeKey(published: PublishedKeys): KeyBundle["oneTimeKey"] {
+  const { oneTimeKeys } = published;
   // The newest: a device that holds too many forgets its oldest.
   const newest = [...oneTimeKeys].at(-1);
   if (!newest) return undefined;
   const [keyId, key] = newest;
   oneTimeKeys.delete(keyId);
+  published.claimedKeyIds ??= new Set();
+  published.claimedKeyIds.add(keyId);
+  keepNewest(published.claimedKeyIds);
   return { key };
 }
 
