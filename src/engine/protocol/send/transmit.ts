@@ -38,12 +38,17 @@ export async function sendCommand(
   envelope: string,
   extra: ServiceFields,
 ): Promise<SendMessageResult> {
-  period.requireRunning();
   return inTurn(period, route.conversationId, () => transmitCommand(period, route, envelope, extra));
 }
 
 /** Like `sendCommand`, within a turn that the caller has taken. */
-async function transmitCommand(period: Period, route: Route, envelope: string, extra: ServiceFields) {
+export async function transmitCommand(
+  period: Period,
+  route: Route,
+  envelope: string,
+  extra: ServiceFields,
+): Promise<SendMessageResult> {
+  period.requireRunning();
   const answer = await transmit(period, route, envelope, extra);
   const command = parseEnvelope(envelope);
   if (command && isCommandEnvelope(command)) {
