@@ -13,7 +13,7 @@ import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
 import { applyRetroEnvelope } from "./retro";
 import { encodeSentCommand } from "./sentCommands";
 
-/** At most one answer to a device in this time. */
+/** At most one answer for a conversation to a device in this time. */
 export const RESEND_ANSWER_INTERVAL_MS = 60_000;
 
 /** Sends the user's direct messages and their changes once more, to a device of the peer or of the user that could not open them. */
@@ -28,7 +28,8 @@ export async function answerResendRequest(
       `[heal] «пришли ещё раз» от ${userId} не по своему личному чату ${conversationId} — отказ`,
     );
   }
-  if (!takeAnswerTurn(period, deviceAddress(userId, deviceId)) || !period.isRunning()) return;
+  if (!period.isRunning()) return;
+  if (!takeAnswerTurn(period, `${conversationId}:${deviceAddress(userId, deviceId)}`)) return;
 
   let sent = 0;
   for (const chunk of chunkResends(await resendItems(period, request))) {
@@ -74,10 +75,10 @@ function mayAskForResend({ state }: Period, conversationId: string, userId: stri
   );
 }
 
-function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, address: string): boolean {
-  const answeredAt = lastResendAnswerAt.get(address);
+function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, asker: string): boolean {
+  const answeredAt = lastResendAnswerAt.get(asker);
   if (answeredAt !== undefined && now() - answeredAt < RESEND_ANSWER_INTERVAL_MS) return false;
-  lastResendAnswerAt.set(address, now());
+  lastResendAnswerAt.set(asker, now());
   return true;
 }
 
