@@ -21,6 +21,7 @@ export function start(period: Period, channel: ProtocolChannel): void {
   void quietly(db.pruneMegolmIndexes());
   void failOrphanedSending(period);
   heal.configureSelfHeal({
+    isConnected: period.isConnected,
     myUserId: () => state.myUserId(),
     myDeviceId: () => state.myDeviceId(),
     devicesOf: (userId, force) => e2ee.devicesOf(userId, { force }),
