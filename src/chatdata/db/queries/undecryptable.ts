@@ -85,12 +85,12 @@ export function undecryptableQueries(sql: Sql) {
      */
     applyRetroDecrypted: (
       serverId: string,
-      message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState">,
+      message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState" | "unparsedPayload">,
     ) =>
       sql.run(
         `UPDATE OR IGNORE messages
          SET msg_id = ?, kind = ?, body = iif(deleted, '', ?), entities = iif(deleted, NULL, ?), media_meta = ?,
-             media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = NULL
+             media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = ?
          WHERE server_id = ? AND ${KEPT}`,
         [
           message.msgId,
@@ -102,6 +102,7 @@ export function undecryptableQueries(sql: Sql) {
           jsonColumn(message.replyTo),
           jsonColumn(message.forwardedFrom),
           message.groupId,
+          message.unparsedPayload,
           serverId,
         ],
       ),

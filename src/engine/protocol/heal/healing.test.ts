@@ -84,6 +84,23 @@ describe("a group message without its key", () => {
     );
   });
 
+  it.each([
+    ["of a later build's kind", '{"v":1,"kind":"poll"}', "chats.unsupportedMessage"],
+    ["of another chat", encodeTextEnvelope(DIRECT, { body: "moved" }, "moved"), "chats.crossChatMessage"],
+  ] as const)(
+    "shows, when it turns out to be %s, the notice that it would have got in time",
+    async (...row) => {
+      const [, plaintext, notice] = row;
+      const { anna, boris } = await annaAndBoris();
+      await anna.protocol.sendPreparedEnvelope(GROUP, undefined, "no-row", plaintext);
+      await boris.receive(boris.inbox.splice(0).toReversed());
+      expect(await boris.bodies(GROUP)).toEqual([t(notice)]);
+      const kept =
+        notice === "chats.unsupportedMessage" ? [{ payload: expect.stringContaining("poll") }] : [];
+      expect(await boris.db.getUnparsedMessages()).toMatchObject(kept);
+    },
+  );
+
   it("is not acknowledged while its ciphertext cannot be kept, and neither is its edit", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("typo", GROUP);

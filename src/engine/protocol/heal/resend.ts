@@ -1,7 +1,6 @@
 import { type ChatMessage, isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeResentEnvelope } from "../../../content/envelope/encode";
 import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/envelope/envelope";
-import { parseEnvelope } from "../../../content/envelope/parse";
 import type { ResentItem } from "../../../content/envelope/payloads";
 import { utf8Length } from "../../../foundation/utf8Length";
 import type { TransportEnvelope } from "../../../wire/hub";
@@ -56,9 +55,8 @@ export async function applyResent(
   let restored = 0;
   for (const item of items) {
     const placeholder = await db.findUndecryptableDirectAt(conversationId, senderId, item.sentAt);
-    const inner = parseEnvelope(item.envelope);
-    if (!placeholder || inner?.conversationId !== conversationId) continue;
-    await applyRetroEnvelope(period, placeholder, inner);
+    if (!placeholder) continue;
+    await applyRetroEnvelope(period, placeholder, item.envelope);
     await db.deleteUndecryptable(placeholder.serverId);
     restored += 1;
   }
