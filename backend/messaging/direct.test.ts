@@ -188,7 +188,7 @@ describe("marks", () => {
 });
 
 describe("keys", () => {
-  it("hands a one-time key out once, and nothing to a stranger", async () => {
+  it("hands a one-time key out once, though it is uploaded again, and nothing to a stranger", async () => {
     const claim = (person: Person) => person.call("e2ee.claimKeys", { devices: [boris.address] });
     const mallory = await signUp(backend, "mallory");
     await mallory.call("chat.resolveDirect", { userId: boris.asInput });
@@ -201,6 +201,7 @@ describe("keys", () => {
       ...boris.address,
       oneTimeKey: { key: keyNamed("once") },
     });
+    await boris.call("e2ee.uploadOneTimeKeys", { oneTimeKeys: signedKeys(boris.deviceId).oneTimeKeys });
     expect((await claim(alice)).bundles[0]).not.toHaveProperty("oneTimeKey");
   });
 

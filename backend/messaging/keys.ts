@@ -26,16 +26,16 @@ export const isListed = (device: Device | undefined): device is KeyedDevice =>
 export const listedDevices = (account: Account): KeyedDevice[] =>
   [...account.devices.values()].filter(isListed);
 
-export function mayListDevices({ backend, account }: Caller, userId: string): boolean {
+/**
+ * Whether the caller may know the user's devices and claim their keys. Former contacts may, since they may still have
+ * to heal what they wrote to each other, unless one has blocked the other.
+ */
+export function mayEncryptFor({ backend, account }: Caller, userId: string): boolean {
   if (userId === account.id || account.contacts.has(userId)) return true;
-  return groupsOf(backend, account).some(({ members }) => members.has(userId));
+  if (groupsOf(backend, account).some(({ members }) => members.has(userId))) return true;
+  const haveWritten = Boolean(findDirect(backend, account.id, userId)?.lastMessageAt);
+  return haveWritten && !isBlockedBetween(account, accountOf(backend, userId));
 }
-
-/** Former contacts too, who may still have to heal what they wrote to each other, unless one has blocked the other. */
-const mayClaimKeys = (caller: Caller, userId: string) =>
-  mayListDevices(caller, userId) ||
-  (Boolean(findDirect(caller.backend, caller.account.id, userId)?.lastMessageAt) &&
-    !isBlockedBetween(caller.account, accountOf(caller.backend, userId)));
 
 /** No device starts a session on a bad bundle, and no group message goes out while a member lacks its key. */
 export function isSelfSigned({ signingKey, signedPrekey, signedPrekeySignature }: DeviceKeys): boolean {
@@ -50,24 +50,32 @@ export function announceKeys(backend: Backend, account: Account): void {
   }
 }
 
-export function addOneTimeKeys({ oneTimeKeys }: PublishedKeys, keys: OneTimeKey[]): void {
-  for (const { keyId, key } of keys) oneTimeKeys.set(keyId, key);
-  for (const oldest of [...oneTimeKeys.keys()].slice(0, -MAX_ONE_TIME_KEYS)) oneTimeKeys.delete(oldest);
+export function addOneTimeKeys({ oneTimeKeys, claimedKeyIds }: PublishedKeys, keys: OneTimeKey[]): void {
+  for (const { keyId, key } of keys) if (!claimedKeyIds?.has(keyId)) oneTimeKeys.set(keyId, key);
+  keepNewest(oneTimeKeys);
 }
 
-function takeOneTimeKey({ oneTimeKeys }: PublishedKeys): KeyBundle["oneTimeKey"] {
+function keepNewest(keys: Map<string, string> | Set<string>): void {
+  for (const oldest of [...keys.keys()].slice(0, -MAX_ONE_TIME_KEYS)) keys.delete(oldest);
+}
+
+function takeOneTimeKey(published: PublishedKeys): KeyBundle["oneTimeKey"] {
+  const { oneTimeKeys } = published;
   // The newest: a device that holds too many forgets its oldest.
   const newest = [...oneTimeKeys].at(-1);
   if (!newest) return undefined;
   const [keyId, key] = newest;
   oneTimeKeys.delete(keyId);
+  published.claimedKeyIds ??= new Set();
+  published.claimedKeyIds.add(keyId);
+  keepNewest(published.claimedKeyIds);
   return { key };
 }
 
 export function claimKeys(caller: Caller, addresses: DeviceAddress[]): KeyBundle[] {
   return addresses.flatMap((address) => {
     const device = findDevice(caller.backend, address);
-    if (!isListed(device) || !mayClaimKeys(caller, address.userId)) return [];
+    if (!isListed(device) || !mayEncryptFor(caller, address.userId)) return [];
     return { ...address, ...device.published.keys, oneTimeKey: takeOneTimeKey(device.published) };
   });
 }

@@ -10,7 +10,7 @@ import {
   isListed,
   isSelfSigned,
   listedDevices,
-  mayListDevices,
+  mayEncryptFor,
 } from "../messaging/keys";
 import type { Service } from "./method";
 
@@ -70,7 +70,7 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
     input: object({ userId: inputUser }),
     run(caller, { userId }) {
       const user = resolveUser(caller, userId);
-      if (!mayListDevices(caller, user.id)) refuse("CONTACT_NOT_FOUND");
+      if (!mayEncryptFor(caller, user.id)) refuse("CONTACT_NOT_FOUND");
       const devices = listedDevices(user).map((device) => ({
         deviceId: device.id,
         identityKey: device.published.keys.identityKey,

@@ -36,6 +36,8 @@ export interface PublishedKeys {
   keys: DeviceKeys;
   /** By key id, oldest first. */
   oneTimeKeys: Map<string, string>;
+  /** The ids of the latest that were handed out. A device that got no answer uploads the same keys again. */
+  claimedKeyIds?: Set<string>;
   /** The group sessions whose keys were encrypted to these keys, and so are lost with them. */
   heldSessions: Set<string>;
 }

@@ -22,6 +22,13 @@ async function expectHealed(reader: Messenger, chat: string, bodies: string[]) {
   );
 }
 
+/** What is written to the user from now on does not open, as on a phone that has taken the place of a lost one. */
+async function loseSessions({ app, goOffline }: Messenger) {
+  await goOffline();
+  await app.multiRemove((await app.getAllKeys()).filter((key) => key.includes(".session.")));
+  app.e2ee.resetProcessCaches();
+}
+
 it("group messages whose key was lost wait in their places, and open when their sender is back", async () => {
   const anna = await newUser(backend, "annushka");
   const [boris, clara] = [await newUser(backend, "borislav"), await newUser(backend, "clarissa")];
@@ -41,7 +48,32 @@ it("group messages whose key was lost wait in their places, and open when their 
   await expectHealed(boris, chat, ["first", "readable", "second"]);
 });
 
-it("direct messages for a session that was lost are sent again, and the two go on", async () => {
+it("what a direct chat's lost session hid is sent again, and the two go on", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const chat = await directChat(anna, boris);
+  for (const body of ["mistyped", "regretted"]) await anna.write(chat, body);
+  await boris.find(chat, "regretted");
+  await boris.write(chat, "hi");
+  await anna.find(chat, "hi");
+
+  await loseSessions(boris);
+  await anna.edit(chat, "mistyped", "half right");
+  await anna.edit(chat, "half right", "correct");
+  await anna.deleteForAll(chat, "regretted");
+  for (const body of ["one", "never mind", "two"]) await anna.write(chat, body);
+  await anna.deleteForAll(chat, "never mind");
+  await anna.goOffline();
+  boris.goOnline();
+  await expectBodies(chat, ["mistyped", "regretted", "hi", waiting(), waiting(), waiting()], boris);
+
+  anna.goOnline();
+  await expectHealed(boris, chat, ["correct", "", "hi", "one", "two"]);
+  await anna.write(chat, "three");
+  await boris.write(chat, "four");
+  await expectBodies(chat, ["correct", "", "hi", "one", "two", "three", "four"], boris);
+});
+
+it("the last message of a friend who has removed the user as a contact is sent again too", async () => {
   const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
   const chat = await directChat(anna, boris);
   await anna.write(chat, "hello");
@@ -49,18 +81,9 @@ it("direct messages for a session that was lost are sent again, and the two go o
   await boris.write(chat, "hi");
   await anna.find(chat, "hi");
 
-  await boris.goOffline();
-  await boris.app.multiRemove((await boris.app.getAllKeys()).filter((key) => key.includes(".session.")));
-  boris.app.e2ee.resetProcessCaches();
-  await anna.write(chat, "one");
-  await anna.write(chat, "two");
-  await anna.goOffline();
+  await loseSessions(boris);
+  await anna.write(chat, "goodbye");
+  await anna.app.contactActions.remove(boris.userId);
   boris.goOnline();
-  await expectBodies(chat, ["hello", "hi", waiting(), waiting()], boris);
-
-  anna.goOnline();
-  await expectHealed(boris, chat, ["hello", "hi", "one", "two"]);
-  await anna.write(chat, "three");
-  await boris.write(chat, "four");
-  await expectBodies(chat, ["hello", "hi", "one", "two", "three", "four"], anna, boris);
+  await expectHealed(boris, chat, ["hello", "hi", "goodbye"]);
 });

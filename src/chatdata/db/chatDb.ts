@@ -14,6 +14,7 @@ import { reactionQueries } from "./queries/reactions";
 import { repeatQueries } from "./queries/repeats";
 import { searchQueries } from "./queries/search";
 import { seenQueries } from "./queries/seen";
+import { sentCommandQueries } from "./queries/sentCommands";
 import { suspiciousWindowQueries } from "./queries/suspiciousWindows";
 import { undecryptableQueries } from "./queries/undecryptable";
 import { wholeTableQueries } from "./queries/wholeTables";
@@ -58,11 +59,7 @@ function queriesOver(sql: Sql, { isSearchReady = () => true, onRowsMarked }: Cha
   const messages = Object.assign(messageReads(sql), messageWrites(sql), mediaQueries(sql), linkQueries(sql));
   const seen = Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql));
   const unopened = Object.assign(undecryptableQueries(sql), heldChangeQueries(sql), healRequestQueries(sql));
-  const others = Object.assign(
-    firstMessageQueries(sql),
-    outgoingMediaQueries(sql),
-    keyValueQueries(sql),
-    wholeTableQueries(sql),
-  );
+  const sending = Object.assign(firstMessageQueries(sql), outgoingMediaQueries(sql), sentCommandQueries(sql));
+  const others = Object.assign(sending, keyValueQueries(sql), wholeTableQueries(sql));
   return Object.assign(Object.assign(conversations, messages), seen, unopened, others);
 }

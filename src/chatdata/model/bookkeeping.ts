@@ -1,3 +1,5 @@
+import type { CommandEnvelope } from "../../content/envelope/envelope";
+import type { ReactionTarget } from "../../content/envelope/payloads";
 import type { ConversationType } from "../../wire/chat";
 
 /** A received ciphertext that waits for its key. */
@@ -23,6 +25,12 @@ export interface UnparsedMessage {
   senderId: string;
   sentAt: number;
   payload: string;
+}
+
+/** An edit, a deletion or a reaction of the user's in a direct chat. It can be asked for by its time. */
+export interface SentCommand extends ReactionTarget {
+  kind: CommandEnvelope["kind"];
+  sentAt: number;
 }
 
 export interface MegolmIndexRecord {

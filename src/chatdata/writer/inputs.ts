@@ -103,6 +103,7 @@ export interface RetroDecryptedMessage extends MessageContent {
   serverId: string;
   /** A placeholder that stays unreadable keeps its server id here. */
   msgId: string;
+  unparsedPayload?: string;
   /** Decided by the writer, whatever the caller gives. */
   mediaState?: MediaState;
 }

@@ -88,20 +88,18 @@ describe("topping up one-time keys", () => {
     expect(await tell(anna, boris, "hi")).toBe("hi");
   });
 
-  it("forgets keys that the server refused, and keeps those that it may have taken", async () => {
-    server.keysOf(boris).oneTimeKeys.length = 0;
-    const account = await boris.storage.get("account");
+  it("uploads the same keys until the server has taken them, and forgets none that it hands out", async () => {
+    server.keysOf(boris).oneTimeKeys.length = 10;
     const { uploadOneTimeKeys } = boris.api;
-    vi.spyOn(boris.api, "uploadOneTimeKeys")
-      .mockRejectedValueOnce(refusal("FLOOD_WAIT"))
-      .mockImplementationOnce((keys) =>
-        uploadOneTimeKeys(keys).then(() => Promise.reject(new Error("lost"))),
-      );
+    const upload = vi.spyOn(boris.api, "uploadOneTimeKeys").mockRejectedValue(new Error("no network"));
+    for (let attempt = 0; attempt < 4; attempt++) await expect(topUp(boris)).rejects.toThrow("no network");
+    expect(await tell(anna, boris, "under an old key")).toBe("under an old key");
 
-    await expect(topUp(boris)).rejects.toThrow("FLOOD_WAIT");
-    expect(await boris.storage.get("account")).toBe(account);
+    upload.mockImplementationOnce((keys) =>
+      uploadOneTimeKeys(keys).then(() => Promise.reject(new Error("lost"))),
+    );
     await expect(topUp(boris)).rejects.toThrow("lost");
-    expect(await tell(anna, boris, "hi")).toBe("hi");
+    expect(await tell(await server.addDevice("clara"), boris, "under a new key")).toBe("under a new key");
   });
 });
 

@@ -1,6 +1,10 @@
-import { httpErrorCode } from "../../foundation/errors/errorBody";
 import type { E2eeStatus } from "../../wire/e2ee";
-import { createAccount, generateOneTimeKeys, generatePublishMaterial } from "./olm/accountSteps";
+import {
+  createAccount,
+  generatePublishMaterial,
+  markKeysAsPublished,
+  unpublishedOneTimeKeys,
+} from "./olm/accountSteps";
 import { ACCOUNT_KEY, type E2eeStorage, IDENTITY_KEY, ownerKeyOf } from "./store/storage";
 import type { Task } from "./task";
 
@@ -47,18 +51,15 @@ export async function localKeyFault(storage: E2eeStorage, status: E2eeStatus): P
 export async function topUpOneTimeKeysIfNeeded({ keyring, api }: Task, status: E2eeStatus): Promise<void> {
   const missing = ONE_TIME_KEYS_TARGET - status.oneTimeKeysLeft;
   if (!status.enabled || missing <= 0) return;
-  const before = await keyring.storage.get(ACCOUNT_KEY);
-  if (!before) return;
+  const account = await keyring.storage.get(ACCOUNT_KEY);
+  if (!account) return;
 
-  // The keys are stored before they are published, and taken back only on a refusal. When the answer is lost or
-  // the app dies, the server may be handing them out already, and a message for a forgotten key can never be
-  // read.
-  const { accountPickle, oneTimeKeys } = generateOneTimeKeys(await keyring.unlock(), before, missing);
+  // The keys are stored before they are uploaded: when the answer is lost or the app dies, the server may be
+  // handing them out already, and a message for a forgotten key can never be read. Until it has answered, the next
+  // attempt uploads the same ones.
+  const pickleKey = await keyring.unlock();
+  const { accountPickle, oneTimeKeys } = unpublishedOneTimeKeys(pickleKey, account, missing);
   await keyring.storage.set(ACCOUNT_KEY, accountPickle);
-  try {
-    await api.uploadOneTimeKeys(oneTimeKeys);
-  } catch (error) {
-    if (httpErrorCode(error)) await keyring.storage.set(ACCOUNT_KEY, before);
-    throw error;
-  }
+  await api.uploadOneTimeKeys(oneTimeKeys);
+  await keyring.storage.set(ACCOUNT_KEY, markKeysAsPublished(pickleKey, accountPickle));
 }

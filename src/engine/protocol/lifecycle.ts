@@ -1,5 +1,6 @@
 import { quietly } from "../../foundation/async/quietly";
 import type { ProtocolChannel } from "./deps";
+import { RESEND_WINDOW_MS } from "./heal/healRules";
 import { markPlaceholdersUnavailable } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
 import { memberIdsOf, type Period } from "./period";
@@ -16,9 +17,11 @@ export function start(period: Period, channel: ProtocolChannel): void {
   const outdated = period.now() - INGESTED_RETENTION_MS;
   void quietly(db.pruneIngested(outdated));
   void quietly(db.pruneHeldChanges(outdated));
+  void quietly(db.pruneSentCommands(period.now() - RESEND_WINDOW_MS));
   void quietly(db.pruneMegolmIndexes());
   void failOrphanedSending(period);
   heal.configureSelfHeal({
+    isConnected: period.isConnected,
     myUserId: () => state.myUserId(),
     myDeviceId: () => state.myDeviceId(),
     devicesOf: (userId, force) => e2ee.devicesOf(userId, { force }),

@@ -75,6 +75,18 @@ describe("messages that cannot be read yet", () => {
     expect(await db.countAllUndecryptable()).toBe(1);
   });
 
+  it("lets unreadable edits ask only after the messages, however new they are", async () => {
+    const { db, insert } = await openTestDb();
+    const place = { conversationId: "chat", senderId: "peer", senderKey: "", sessionId: "", payload: "" };
+    await insert(...["first", "second"].map((id) => message(id, { serverId: id })));
+    for (const [at, serverId] of ["first", "second", "edit", "later edit"].entries()) {
+      await db.insertUndecryptable({ ...place, serverId, sentAt: now() + at });
+    }
+    const times = await db.newestUndecryptableTimes("chat", "peer", 3);
+    const asked = await Promise.all(times.map((time) => db.findUndecryptableDirectAt("chat", "peer", time)));
+    expect(asked.map((row) => row?.serverId)).toEqual(["second", "first", "later edit"]);
+  });
+
   it("fills a placeholder, unless its sender already has a message with that id", async () => {
     const { db, insert } = await openTestDb();
     await insert(...["s1", "s2"].map((id) => message(id, { serverId: id, unparsedPayload: "{}" })));

@@ -50,6 +50,20 @@ export function undecryptableQueries(sql: Sql) {
     getUndecryptableDirect: (conversationId: string, senderId: string) =>
       all(DIRECT_OF_SENDER, [conversationId, senderId]),
 
+    /**
+     * The newest come first, but messages before commands, which leave no row: a sender who cannot repeat those
+     * must still be asked for the messages.
+     */
+    newestUndecryptableTimes: (conversationId: string, senderId: string, limit: number) =>
+      sql.all(
+        (row) => number(row.sent_at),
+        `SELECT sent_at FROM undecryptable WHERE ${DIRECT_OF_SENDER}
+         ORDER BY EXISTS (SELECT 1 FROM messages WHERE server_id = undecryptable.server_id AND ${KEPT}) DESC,
+           sent_at DESC
+         LIMIT ?`,
+        [conversationId, senderId, limit],
+      ),
+
     findUndecryptableDirectAt: (conversationId: string, senderId: string, sentAt: number) =>
       first(`${DIRECT_OF_SENDER} AND sent_at = ?`, [conversationId, senderId, sentAt]),
 
@@ -71,12 +85,12 @@ export function undecryptableQueries(sql: Sql) {
      */
     applyRetroDecrypted: (
       serverId: string,
-      message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState">,
+      message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState" | "unparsedPayload">,
     ) =>
       sql.run(
         `UPDATE OR IGNORE messages
          SET msg_id = ?, kind = ?, body = iif(deleted, '', ?), entities = iif(deleted, NULL, ?), media_meta = ?,
-             media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = NULL
+             media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = ?
          WHERE server_id = ? AND ${KEPT}`,
         [
           message.msgId,
@@ -88,6 +102,7 @@ export function undecryptableQueries(sql: Sql) {
           jsonColumn(message.replyTo),
           jsonColumn(message.forwardedFrom),
           message.groupId,
+          message.unparsedPayload,
           serverId,
         ],
       ),

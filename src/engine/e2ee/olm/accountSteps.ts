@@ -1,8 +1,6 @@
 import type { OneTimeKey } from "../../../wire/e2ee";
 import { withNew, withUnpickled } from "./objects";
-import { getOlm, type OlmBuild } from "./olmBuild";
-
-type Account = InstanceType<OlmBuild["Account"]>;
+import { getOlm } from "./olmBuild";
 
 export function createAccount(pickleKey: string) {
   return withNew(getOlm().Account, (account) => {
@@ -22,7 +20,9 @@ export function generatePublishMaterial(pickleKey: string, accountPickle: string
     account.generate_fallback_key();
     const [fallback] = listKeys(account.unpublished_fallback_key());
     if (!fallback) throw new Error("olm: запасной ключ не создан");
-    const oneTimeKeys = issueOneTimeKeys(account, count);
+    account.generate_one_time_keys(count);
+    const oneTimeKeys = listKeys(account.one_time_keys());
+    account.mark_keys_as_published();
     return {
       accountPickle: account.pickle(pickleKey),
       signedPrekey: fallback.key,
@@ -32,19 +32,23 @@ export function generatePublishMaterial(pickleKey: string, accountPickle: string
   });
 }
 
-export function generateOneTimeKeys(pickleKey: string, accountPickle: string, count: number) {
+/**
+ * Lists the keys that are not marked as published, and makes new ones only when these are fewer than `count`: libolm
+ * drops its oldest keys when it has too many, and the server may still be handing those out.
+ */
+export function unpublishedOneTimeKeys(pickleKey: string, accountPickle: string, count: number) {
   return withUnpickled(getOlm().Account, pickleKey, accountPickle, (account) => {
-    const oneTimeKeys = issueOneTimeKeys(account, count);
-    return { accountPickle: account.pickle(pickleKey), oneTimeKeys };
+    const waiting = listKeys(account.one_time_keys()).length;
+    if (waiting < count) account.generate_one_time_keys(count - waiting);
+    return { accountPickle: account.pickle(pickleKey), oneTimeKeys: listKeys(account.one_time_keys()) };
   });
 }
 
-/** Marks the fallback key as published too. */
-function issueOneTimeKeys(account: Account, count: number): OneTimeKey[] {
-  account.generate_one_time_keys(count);
-  const keys = listKeys(account.one_time_keys());
-  account.mark_keys_as_published();
-  return keys;
+export function markKeysAsPublished(pickleKey: string, accountPickle: string): string {
+  return withUnpickled(getOlm().Account, pickleKey, accountPickle, (account) => {
+    account.mark_keys_as_published();
+    return account.pickle(pickleKey);
+  });
 }
 
 function listKeys(json: string): OneTimeKey[] {

@@ -84,6 +84,23 @@ describe("a group message without its key", () => {
     );
   });
 
+  it.each([
+    ["of a later build's kind", '{"v":1,"kind":"poll"}', "chats.unsupportedMessage"],
+    ["of another chat", encodeTextEnvelope(DIRECT, { body: "moved" }, "moved"), "chats.crossChatMessage"],
+  ] as const)(
+    "shows, when it turns out to be %s, the notice that it would have got in time",
+    async (...row) => {
+      const [, plaintext, notice] = row;
+      const { anna, boris } = await annaAndBoris();
+      await anna.protocol.sendPreparedEnvelope(GROUP, undefined, "no-row", plaintext);
+      await boris.receive(boris.inbox.splice(0).toReversed());
+      expect(await boris.bodies(GROUP)).toEqual([t(notice)]);
+      const kept =
+        notice === "chats.unsupportedMessage" ? [{ payload: expect.stringContaining("poll") }] : [];
+      expect(await boris.db.getUnparsedMessages()).toMatchObject(kept);
+    },
+  );
+
   it("is not acknowledged while its ciphertext cannot be kept, and neither is its edit", async () => {
     const { anna, boris } = await annaAndBoris();
     await anna.write("typo", GROUP);
@@ -254,21 +271,26 @@ describe("a direct message that does not open", () => {
     expect(await boris.bodies()).toEqual(["hello"]);
   });
 
-  it("is sent again only to the peer, and to one device once a minute", async () => {
-    const { world, anna, boris, row } = await withPlaceholder();
+  it("is sent again only to the peer, and to one device once a minute for each chat", async () => {
+    const { world, anna, boris } = await withPlaceholder();
     const clara = await world.addDevice("clara");
-    const request = encodeResendRequestEnvelope(DIRECT, "request", [row.sentAt]);
-    for (const [asker, afterMs] of [
-      [clara, 0],
-      [boris, 0],
-      [boris, 59_999],
-      [boris, 1],
+    await anna.protocol.fetchConversation("other");
+    await anna.write("hello", "other");
+    boris.inbox.splice(0);
+    for (const [asker, chat, afterMs] of [
+      [clara, DIRECT, 0],
+      [boris, DIRECT, 0],
+      [boris, "other", 0],
+      [boris, DIRECT, 59_999],
+      [boris, DIRECT, 1],
     ] as const) {
       vi.setSystemTime(Date.now() + afterMs);
-      await tell(asker, anna, DIRECT, request);
+      const { sentAt } = (await anna.rows(chat))[0]!;
+      await tell(asker, anna, chat, encodeResendRequestEnvelope(chat, "request", [sentAt]));
       await anna.receive();
     }
-    expect([clara.inbox.length, boris.inbox.length]).toEqual([0, 2]);
+    expect(clara.inbox).toEqual([]);
+    expect(boris.inbox.map(({ conversationId }) => conversationId)).toEqual([DIRECT, "other", DIRECT]);
   });
 
   it("is no way to fetch what the user has failed to send", async () => {

@@ -8,7 +8,7 @@ export type Healing = ReturnType<typeof createHealing>;
 export function createHealing(deps: HealDeps) {
   return {
     ...createSelfHeal(deps),
-    /** By device address. */
+    /** By conversation and device address. */
     lastResendAnswerAt: new Map<string, number>(),
     /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
     seenIndexes: [] as MegolmIndexRecord[],

@@ -3,7 +3,10 @@ import { STAGE_GAP_MS } from "./healRules";
 import type { HealDeps } from "./healStats";
 import { type HealEnvironment, runDue, type TickReason } from "./sweep";
 
-/** One pass at a time, and one timer for all requests, aimed at the earliest. */
+/**
+ * One pass at a time, and one timer for all requests, aimed at the earliest. Without a connection there is neither, and
+ * the next connect starts a pass.
+ */
 export function createHealPasses({ db, now }: HealDeps) {
   let environment: HealEnvironment | undefined;
   let running: Promise<void> | undefined;
@@ -12,7 +15,7 @@ export function createHealPasses({ db, now }: HealDeps) {
 
   /** Starts a pass, or asks the running one for another sweep. Completes, and never fails, when it ends. */
   async function tick(reason: TickReason): Promise<void> {
-    if (!environment) return;
+    if (!environment?.isConnected()) return;
     rerun = true;
     running ??= runPass(reason);
     return running;
@@ -36,7 +39,7 @@ export function createHealPasses({ db, now }: HealDeps) {
 
   async function scheduleTimer(soonestMs: number): Promise<void> {
     cancelTimer?.();
-    if (!environment) return;
+    if (!environment?.isConnected()) return;
     try {
       const nextAt = await db.nextHealAt();
       cancelTimer?.();

@@ -25,9 +25,8 @@ export async function reparseUnsupported(period: Period): Promise<void> {
       const { conversationId, serverId, payload } = message;
       if (!loaded.has(conversationId)) await state.ensureThreadLoaded(conversationId);
       loaded.add(conversationId);
-      const envelope = parseEnvelope(payload);
-      if (!envelope) continue;
-      await applyRetroEnvelope(period, message, envelope);
+      if (!parseEnvelope(payload)) continue;
+      await applyRetroEnvelope(period, message, payload);
       await db.clearUnparsedPayload(serverId);
     }
     await db.setKv(REPARSE_BUILD_KEY, build);

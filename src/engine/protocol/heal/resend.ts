@@ -1,7 +1,6 @@
-import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
-import { encodeResentEnvelope } from "../../../content/envelope/encode";
+import { type ChatMessage, isUndecryptablePlaceholder } from "../../../chatdata/model/message";
+import { encodeDeleteEnvelope, encodeResentEnvelope } from "../../../content/envelope/encode";
 import type { ResendRequestEnvelope, ResentEnvelope } from "../../../content/envelope/envelope";
-import { parseEnvelope } from "../../../content/envelope/parse";
 import type { ResentItem } from "../../../content/envelope/payloads";
 import { utf8Length } from "../../../foundation/utf8Length";
 import type { TransportEnvelope } from "../../../wire/hub";
@@ -11,11 +10,12 @@ import { encodeExistingEnvelope } from "../send/encodeExisting";
 import { sendToDevice } from "../send/toDevice";
 import { chunkResends, RESEND_MAX_MESSAGES, resendable } from "./healRules";
 import { applyRetroEnvelope } from "./retro";
+import { encodeSentCommand } from "./sentCommands";
 
-/** At most one answer to a device in this time. */
+/** At most one answer for a conversation to a device in this time. */
 export const RESEND_ANSWER_INTERVAL_MS = 60_000;
 
-/** Sends the user's direct messages once more, to a device of the peer or of the user that could not open them. */
+/** Sends the user's direct messages and their changes once more, to a device of the peer or of the user that could not open them. */
 export async function answerResendRequest(
   period: Period,
   envelope: TransportEnvelope,
@@ -27,7 +27,8 @@ export async function answerResendRequest(
       `[heal] «пришли ещё раз» от ${userId} не по своему личному чату ${conversationId} — отказ`,
     );
   }
-  if (!takeAnswerTurn(period, deviceAddress(userId, deviceId)) || !period.isRunning()) return;
+  if (!period.isRunning()) return;
+  if (!takeAnswerTurn(period, `${conversationId}:${deviceAddress(userId, deviceId)}`)) return;
 
   let sent = 0;
   for (const chunk of chunkResends(await resendItems(period, request))) {
@@ -54,9 +55,8 @@ export async function applyResent(
   let restored = 0;
   for (const item of items) {
     const placeholder = await db.findUndecryptableDirectAt(conversationId, senderId, item.sentAt);
-    const inner = parseEnvelope(item.envelope);
-    if (!placeholder || inner?.conversationId !== conversationId) continue;
-    await applyRetroEnvelope(period, placeholder, inner);
+    if (!placeholder) continue;
+    await applyRetroEnvelope(period, placeholder, item.envelope);
     await db.deleteUndecryptable(placeholder.serverId);
     restored += 1;
   }
@@ -73,26 +73,36 @@ function mayAskForResend({ state }: Period, conversationId: string, userId: stri
   );
 }
 
-function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, address: string): boolean {
-  const answeredAt = lastResendAnswerAt.get(address);
+function takeAnswerTurn({ heal: { lastResendAnswerAt }, now }: Period, asker: string): boolean {
+  const answeredAt = lastResendAnswerAt.get(asker);
   if (answeredAt !== undefined && now() - answeredAt < RESEND_ANSWER_INTERVAL_MS) return false;
-  lastResendAnswerAt.set(address, now());
+  lastResendAnswerAt.set(asker, now());
   return true;
 }
 
 async function resendItems(period: Period, { conversationId, sentAt: times }: ResendRequestEnvelope) {
-  const { db, state, hooks, now } = period;
-  const asked = times.slice(0, RESEND_MAX_MESSAGES);
+  const { db, state, now } = period;
+  const asked = times.slice(0, RESEND_MAX_MESSAGES).filter((sentAt) => resendable(sentAt, now()));
   const items: (ResentItem & { bytes: number })[] = [];
+  const add = (sentAt: number, envelope?: string) =>
+    envelope && items.push({ sentAt, envelope, bytes: utf8Length(envelope) });
+
   for (const message of await db.getMessagesBySentAt(conversationId, state.myUserId(), asked)) {
-    const { sentAt, status, deleted } = message;
-    // The asker chooses the times, and could name a message that was never sent.
-    if (status !== "sent" || deleted || !resendable(sentAt, now())) continue;
-    // A message from another of the user's devices may be a placeholder here too, and a placeholder's text must
-    // not be sent as the message.
-    if (isUndecryptablePlaceholder(message)) continue;
-    const envelope = await encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
-    if (envelope) items.push({ sentAt, envelope, bytes: utf8Length(envelope) });
+    add(message.sentAt, await encodeSentMessage(period, message));
+  }
+  for (const command of await db.getSentCommands(conversationId, asked)) {
+    add(command.sentAt, await encodeSentCommand(period, conversationId, command));
   }
   return items;
+}
+
+async function encodeSentMessage({ hooks }: Period, message: ChatMessage): Promise<string | undefined> {
+  // The asker chooses the times, and could name a message that was never sent.
+  if (message.status !== "sent") return undefined;
+  // Its placeholder would wait for a message that nobody has any more.
+  if (message.deleted) return encodeDeleteEnvelope(message.conversationId, message.msgId);
+  // A message from another of the user's devices may be a placeholder here too, and a placeholder's text must
+  // not be sent as the message.
+  if (isUndecryptablePlaceholder(message)) return undefined;
+  return encodeExistingEnvelope(message, hooks.liveLocation.keyFor);
 }

@@ -1,10 +1,11 @@
 import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
-import type { Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
+import type { MessageEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { yieldIfBusy } from "../../../foundation/async/yieldIfBusy";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import type { Period } from "../period";
-import { isCommandEnvelope, isMessageEnvelope, rowContentOf } from "../receive/envelopeContent";
+import { isCommandEnvelope, isMessageEnvelope } from "../receive/envelopeContent";
+import { readContent } from "../receive/readContent";
 import { writeCommand } from "../receive/writeCommand";
 import { decryptGroupPayload } from "./megolm";
 
@@ -36,7 +37,7 @@ export async function retryUndecryptable(
     await yieldIfBusy();
     try {
       const plaintext = await decryptGroupPayload(period, row);
-      await applyRetroEnvelope(period, row, parseEnvelope(plaintext));
+      await applyRetroEnvelope(period, row, plaintext);
       await db.deleteUndecryptable(row.serverId);
       void period.heal.recordHealStat("healedByKey");
     } catch (error) {
@@ -55,38 +56,35 @@ async function dropForged(period: Period, placeholder: Placeholder): Promise<voi
 }
 
 /**
- * Replaces a placeholder with its decrypted message. If it turns out to be a command, that is applied and the
- * row goes.
+ * Replaces a placeholder with its decrypted message, or with the notice that it would have got on arrival. If it turns
+ * out to be a command, that is applied and the row goes.
  */
 export async function applyRetroEnvelope(
   period: Period,
   placeholder: Placeholder,
-  envelope: Envelope | null,
+  plaintext: string,
 ): Promise<void> {
   const { db, writer, sink } = period;
   const { serverId, conversationId, senderId, sentAt } = placeholder;
   const removePlaceholder = () => writer.removeMessage({ conversationId, senderId, msgId: serverId });
   sink.placeholder({ op: "release", conversationId, serverId });
-  if (envelope?.conversationId !== conversationId) {
-    return console.warn(`[chat] ретро-конверт ${serverId} не применим — плейсхолдер остаётся`);
-  }
-  if (isCommandEnvelope(envelope)) {
+  const envelope = parseEnvelope(plaintext);
+  const isOfThisChat = envelope?.conversationId === conversationId;
+  if (isOfThisChat && isCommandEnvelope(envelope)) {
     await removePlaceholder();
     await writeCommand(writer, envelope, { conversationId, senderId, sentAt });
     return;
   }
-  if (!isMessageEnvelope(envelope)) {
-    return console.warn(`[chat] ретро-конверт ${serverId} служебного вида — плейсхолдер остаётся`);
-  }
+  if (isOfThisChat && isMessageEnvelope(envelope)) announceLateStart(period, envelope);
 
-  const holder = await db.getMessageByAddress(conversationId, senderId, envelope.clientMsgId);
-  announceLateStart(period, envelope);
+  const content = readContent({ id: serverId, conversationId }, envelope, plaintext);
+  const holder = await db.getMessageByAddress(conversationId, senderId, content.msgId);
   // The sender has sent it a second time, and that copy could be read.
   if (holder && holder.serverId !== serverId) {
     await db.noteRepeat({ ...holder, sentAt });
     return removePlaceholder();
   }
-  await writer.applyRetroDecrypt({ ...rowContentOf(envelope), conversationId, serverId });
+  await writer.applyRetroDecrypt({ ...content, conversationId, serverId });
 }
 
 /** A live-location key that arrives late may belong to a session long over, so it never replaces a stored one. */

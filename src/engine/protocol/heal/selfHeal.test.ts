@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { openTestDb } from "../../../../tests/support/chatDatabase";
 import { until, withStoppedClock } from "../../../../tests/support/protocolWorld";
 import { toBase64 } from "../../../platform/base64";
+import { HubDisconnectedError } from "../../hub/hubErrors";
 import { chunkResends, STAGE_GAP_MS } from "./healRules";
 import { megolmMessageIndex } from "./megolm";
 import { PLACEHOLDER_GRACE_MS, usePlaceholderGraceStore } from "./placeholderGraceStore";
@@ -15,13 +16,17 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
   const heal = createSelfHeal({ db, now: Date.now });
   const startedAt = Date.now();
   const asked: [second: number, deviceId: string][] = [];
+  const line = { isConnected: true, failure: undefined as Error | undefined };
   heal.configureSelfHeal({
+    isConnected: () => line.isConnected,
     myUserId: () => "me",
     myDeviceId: async () => "me",
     devicesOf: async (userId) => (devices[userId] ?? [userId]).map((deviceId) => ({ deviceId })),
     participants: () => ["owner", "me", ...members],
-    sendAddressed: async (_chat, _user, deviceId) =>
-      void asked.push([(Date.now() - startedAt) / 1000, deviceId]),
+    async sendAddressed(_chat, _user, deviceId) {
+      if (line.failure) throw line.failure;
+      asked.push([(Date.now() - startedAt) / 1000, deviceId]);
+    },
     onGivenUp: async () => undefined,
   });
   onTestFinished(heal.stopSelfHeal);
@@ -39,7 +44,7 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
       await until(() => expect(vi.getTimerCount()).toBe(1));
     }
   }
-  return { db, heal, asked, steps };
+  return { db, heal, asked, line, steps };
 }
 
 describe("a request for a group key", () => {
@@ -75,6 +80,22 @@ describe("a request for a group key", () => {
     vi.spyOn(db, "updateHealSchedule").mockRejectedValue(new Error("full"));
     await steps(2);
     expect(asked.map(([second]) => second)).toEqual([1.5, 1.5 + STAGE_GAP_MS / 1000]);
+  });
+
+  it("waits for the connection, however often it could not be sent", async () => {
+    const { heal, asked, line, steps } = await setUp(["a"]);
+    line.failure = new HubDisconnectedError();
+    await steps(20);
+    line.isConnected = false;
+    vi.advanceTimersToNextTimer();
+    await until(() => expect(vi.getTimerCount()).toBe(0));
+    vi.setSystemTime(Date.now() + 3_600_000);
+
+    Object.assign(line, { isConnected: true, failure: undefined });
+    await heal.tick("connected");
+    await steps(1);
+    const [first, second] = asked;
+    expect([first?.[1], second]).toEqual(["owner", [first![0] + 30, "a"]]);
   });
 
   it("leaves no timer behind a stop, even in the middle of a pass", async () => {

@@ -1,7 +1,9 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import type { HealRequest } from "../../../chatdata/model/bookkeeping";
 import { encodeResendRequestEnvelope, encodeRoomKeyRequestEnvelope } from "../../../content/envelope/encode";
+import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import type { DeviceAddress } from "../../../wire/records";
+import { isHubDisconnected, isHubNetworkUnavailable } from "../../hub/hubErrors";
 import {
   afterStage,
   groupStageCount,
@@ -16,6 +18,7 @@ export type TickReason = "start" | "connected" | "missing" | "timer" | "owner-on
 
 /** What the self-heal needs of a running protocol. */
 export interface HealEnvironment {
+  isConnected(): boolean;
   myUserId(): string;
   myDeviceId(): Promise<string>;
   /** With `force` the server is asked again. */
@@ -83,9 +86,8 @@ async function requestPlaintext(db: ChatDb, request: HealRequest) {
     return (requestId: string) =>
       encodeRoomKeyRequestEnvelope(conversationId, requestId, senderKey, sessionId, fromIndex ?? 0);
   }
-  const rows = await db.getUndecryptableDirect(conversationId, ownerId);
-  if (rows.length === 0) return undefined;
-  const times = rows.slice(-RESEND_MAX_MESSAGES).map(({ sentAt }) => sentAt);
+  const times = await db.newestUndecryptableTimes(conversationId, ownerId, RESEND_MAX_MESSAGES);
+  if (times.length === 0) return undefined;
   return (requestId: string) => encodeResendRequestEnvelope(conversationId, requestId, times);
 }
 
@@ -101,6 +103,15 @@ async function stageTargets(
   return (await Promise.all(lists)).flat();
 }
 
+/**
+ * A request that could not leave for want of a connection has not been made: the sweep ends, and the request stays due.
+ * Any other failure is only logged.
+ */
+function noteFailure(warning: string, error: unknown): void {
+  console.warn(warning, error);
+  if (isHubDisconnected(error) || isHubNetworkUnavailable(errorMessageOf(error))) throw error;
+}
+
 /** This device is never asked, even when the missing message is the user's own. */
 async function devicesToAsk(environment: HealEnvironment, userId: string, fresh: boolean) {
   try {
@@ -110,7 +121,7 @@ async function devicesToAsk(environment: HealEnvironment, userId: string, fresh:
       .filter(({ deviceId }) => deviceId !== thisDeviceId)
       .map(({ deviceId }) => ({ userId, deviceId }));
   } catch (error) {
-    console.warn(`[heal] устройства ${userId} не получены:`, error);
+    noteFailure(`[heal] устройства ${userId} не получены:`, error);
     return [];
   }
 }
@@ -128,7 +139,7 @@ async function askAll(
       await environment.sendAddressed(conversationId, userId, deviceId, plaintext);
       sent += 1;
     } catch (error) {
-      console.warn(`[heal] ${id}: запрос ${userId}:${deviceId} не ушёл:`, error);
+      noteFailure(`[heal] ${id}: запрос ${userId}:${deviceId} не ушёл:`, error);
     }
   }
   return sent;

@@ -3,6 +3,7 @@ import { messagePreviewText } from "../../../chatdata/previews/messagePreview";
 import type { CommandEnvelope, ReactionEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
 import type { TransportEnvelope } from "../../../wire/hub";
+import { noteSentCommand } from "../heal/sentCommands";
 import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested, ackCommitted } from "./acknowledge";
 import { waitsForEarlier } from "./heldBack";
@@ -35,8 +36,10 @@ export async function applyIncomingCommand(
   }
 
   if (!isReaction) await period.state.ensureThreadLoaded(conversationId);
+  const sentAt = serverTimeOf(period, envelope);
+  // This device may be the only one that is there when somebody asks for the command again.
+  if (senderId === period.state.myUserId()) await noteSentCommand(period, command, sentAt);
   try {
-    const sentAt = serverTimeOf(period, envelope);
     await writeCommand(period.writer, command, { conversationId, senderId, sentAt, franking, ingested: id });
   } catch (error) {
     console.warn(`[chat] ${label} не записалась — ждём редоставку:`, error);

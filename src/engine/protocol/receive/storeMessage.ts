@@ -8,11 +8,12 @@ import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/plac
 import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested } from "./acknowledge";
 import { afterCommit, commitDeferredAppends, deferAppend } from "./batch";
-import { isMessageEnvelope, type RowContent, rowContentOf } from "./envelopeContent";
+import { isMessageEnvelope, type RowContent } from "./envelopeContent";
 import { waitsForEarlier } from "./heldBack";
 import type { Arrival } from "./inbox";
 import { COMMAND, type IncomingResult, messageNoticeOf, SKIPPED } from "./incomingResult";
 import type { ReadableEnvelope } from "./openEnvelope";
+import { noticeRow, readContent } from "./readContent";
 
 type Content = RowContent & Pick<IncomingMessage, "franking" | "unparsedPayload">;
 
@@ -26,14 +27,16 @@ export async function storeMessage(
   const { state, hooks } = period;
   const { envelope } = arrival;
   const { id, conversationId } = envelope;
+  const { inner, plaintext, franking } = opened;
   let content: Content;
   try {
-    content = readContent(period, envelope, opened);
+    content = readContent(envelope, inner, plaintext);
+    if (inner?.conversationId === conversationId && isMessageEnvelope(inner)) announceStart(period, inner);
   } catch (error) {
     console.warn(`[chat] не удалось расшифровать ${id}:`, error);
     return storeUndecryptable(period, arrival);
   }
-  const input = inputOf(period, envelope, { ...content, franking: opened.franking });
+  const input = inputOf(period, envelope, { ...content, franking });
   await state.ensureThreadLoaded(conversationId);
   const committed = await append(period, arrival, input);
   if (input.own) return SKIPPED;
@@ -68,15 +71,15 @@ export async function storeUndecryptable(period: Period, arrival: Arrival): Prom
 
 /** Comes before the ACK, after which the server has no copy. Completes with false when there must be none. */
 async function keepForHealing(period: Period, envelope: TransportEnvelope): Promise<boolean> {
-  const { envelopeKind, conversationType, service } = envelope;
+  const { envelopeKind, conversationType } = envelope;
   const sentAt = serverTimeOf(period, envelope);
   if (envelopeKind === "megolm_message") return rememberUndecryptable(period, envelope, sentAt);
-  // Only a row of a direct conversation can be sent again.
-  if (service || conversationType === "group") return true;
+  // Only what was sent in a direct conversation can be sent again.
+  if (conversationType === "group") return true;
   return rememberUndecryptableDirect(period, envelope, sentAt);
 }
 
-/** An edit or a reaction that cannot be read is not worth a row; in a group its key may still come. */
+/** An edit or a reaction that cannot be read is not worth a row, but is asked for like a message. */
 async function consumeUndecryptableService(period: Period, arrival: Arrival) {
   const { envelope, source } = arrival;
   if (source === "push" && envelope.conversationType === "group") return COMMAND;
@@ -87,34 +90,12 @@ async function consumeUndecryptableService(period: Period, arrival: Arrival) {
   return COMMAND;
 }
 
-function readContent(
-  period: Period,
-  { id, conversationId, envelopeKind }: TransportEnvelope,
-  { inner, plaintext }: ReadableEnvelope,
-): Content {
-  if (!inner) return { ...noticeRow(id, t("chats.unsupportedMessage")), unparsedPayload: plaintext };
-  if (inner.conversationId !== conversationId) {
-    console.warn(`[chat] conversationId конверта ≠ транспортному у ${id} — возможна подмена`);
-    return noticeRow(isMessageEnvelope(inner) ? inner.clientMsgId : id, t("chats.crossChatMessage"));
-  }
-  if (!isMessageEnvelope(inner)) {
-    console.warn(`[chat] ${inner.kind} внутри ${envelopeKind} у ${id} — игнорирую`);
-    return noticeRow(id, t("chats.unrenderableMessage"));
-  }
-  announceStart(period, inner);
-  return rowContentOf(inner);
-}
-
 function announceStart({ hooks }: Period, inner: MessageEnvelope): void {
   if (inner.kind === "group_call") hooks.groupCallChanged(inner.conversationId);
   if (inner.kind !== "live_location") return;
   hooks.liveLocation
     .acceptStartKey(inner.conversationId, inner.sessionId, inner.key)
     .catch((error) => console.warn("[live] ключ из старт-конверта не принят:", error));
-}
-
-function noticeRow(msgId: string, body: string): RowContent {
-  return { msgId, kind: "text", body };
 }
 
 function inputOf(period: Period, envelope: TransportEnvelope, content: Content): IncomingMessage {

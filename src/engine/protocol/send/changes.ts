@@ -4,11 +4,12 @@ import { assertEditFits, type RichTextValue } from "../../../content/richText";
 import { t } from "../../../foundation/i18n/translate";
 import type { Period } from "../period";
 import { noteCorrection } from "./corrections";
-import { sendCommand, WAKES_NOBODY } from "./transmit";
+import { inTurn } from "./inTurn";
+import { sendCommand, transmitCommand, WAKES_NOBODY } from "./transmit";
 
 /**
- * The row changes only after the server has taken the edit. Its status is read anew, because the message may
- * have gone out since the user began to edit it.
+ * The row changes only after the server has taken the edit. Its status is read within the conversation's turn, because
+ * the message may be going out at this very moment.
  */
 export async function sendEditMessage(
   period: Period,
@@ -19,15 +20,18 @@ export async function sendEditMessage(
 ): Promise<void> {
   assertEditFits(text);
   const route = { conversationId, peerUserId };
-  const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
-  const status = row?.status;
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
-  if (status === "failed") await noteCorrection(period, msgId);
-  // The next flush or retry sends the new text as the message itself.
-  if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
 
-  await sendCommand(period, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
-  await period.writer.applyEdit({ ...edit, editedAt: period.now() });
+  async function editInTurn(): Promise<void> {
+    const status = (await period.db.getMessageByAddress(conversationId, senderId, msgId))?.status;
+    if (status === "failed") await noteCorrection(period, msgId);
+    // The next flush or retry sends the new text as the message itself.
+    if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
+
+    await transmitCommand(period, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
+    await period.writer.applyEdit({ ...edit, editedAt: period.now() });
+  }
+  return inTurn(period, conversationId, editInTurn, { offlineToo: true });
 }
 
 /** Deletes for everyone. The row changes only after the server has taken the deletion. */

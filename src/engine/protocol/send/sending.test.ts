@@ -295,19 +295,22 @@ describe("queued messages", () => {
     return { anna, boris };
   }
 
-  it("go out as they are when their turn comes: edited, or not at all when cancelled", async () => {
-    const { anna, boris } = await queuedForBoris("first", "old text", "cancelled", "last");
-    const [, edited, cancelled] = await anna.rows();
+  it("are not sent when cancelled before their turn, and take the edits that meet them on their way", async () => {
+    const { anna, boris } = await queuedForBoris("typo", "old text", "cancelled", "last");
+    const [inFlight, waiting, cancelled] = await anna.rows();
     const first = holdNextCall(anna.channel.send);
     const flush = anna.protocol.flushQueuedMessages();
     await first.called;
-    await anna.protocol.sendEditMessage(DIRECT, "boris", edited!, { body: "new text" });
+    const edits = [
+      anna.protocol.sendEditMessage(DIRECT, "boris", inFlight!, { body: "fixed" }),
+      anna.protocol.sendEditMessage(DIRECT, "boris", waiting!, { body: "new text" }),
+    ];
     vi.spyOn(anna.writer, "removeMessage").mockRejectedValueOnce(new Error("full"));
     await anna.protocol.cancelUnsent(DIRECT, cancelled!);
     first.proceed();
-    await flush;
+    await Promise.all([flush, ...edits]);
     await boris.receive();
-    expect(await boris.bodies()).toEqual(["first", "new text", "last"]);
+    expect(await boris.bodies()).toEqual(["fixed", "new text", "last"]);
   });
 
   it("take an edit to the peer that was begun before they went out", async () => {
@@ -406,6 +409,21 @@ describe("edits and deletions", () => {
     expect(await anna.statuses()).toEqual(["sent"]);
     expect((await boris.rows()).map((got) => [got.body, got.editedAt])).toEqual([["fixed", editedAt]]);
   });
+
+  it.each(["retry", "edit"])(
+    "of a failed message reach the peer when the %s comes just before",
+    async (first) => {
+      const { anna, boris } = await annaAndBoris();
+      anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+      await expect(anna.write("typo")).rejects.toThrow();
+      const row = (await anna.rows())[0]!;
+      const retry = () => anna.protocol.retrySendMessage(DIRECT, row.msgId);
+      const edit = () => anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
+      await Promise.all((first === "retry" ? [retry, edit] : [edit, retry]).map((act) => act()));
+      await boris.receive();
+      expect([await anna.bodies(), await boris.bodies()]).toEqual([["fixed"], ["fixed"]]);
+    },
+  );
 
   it.each([
     ["an upload and its poster", undefined, [[["blob", "poster"]]]],

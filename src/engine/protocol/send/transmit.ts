@@ -1,9 +1,12 @@
+import { parseEnvelope } from "../../../content/envelope/parse";
 import { quietly } from "../../../foundation/async/quietly";
 import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
 import { parseMegolmPayload } from "../../e2ee/payloads";
 import { noteMegolmIndex, recordSeenIndexes } from "../heal/megolm";
+import { noteSentCommand } from "../heal/sentCommands";
 import { isGroup, memberIdsOf, type Period, serverTimeOf } from "../period";
+import { isCommandEnvelope } from "../receive/envelopeContent";
 import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { forgetCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
@@ -35,8 +38,23 @@ export async function sendCommand(
   envelope: string,
   extra: ServiceFields,
 ): Promise<SendMessageResult> {
+  return inTurn(period, route.conversationId, () => transmitCommand(period, route, envelope, extra));
+}
+
+/** Like `sendCommand`, within a turn that the caller has taken. */
+export async function transmitCommand(
+  period: Period,
+  route: Route,
+  envelope: string,
+  extra: ServiceFields,
+): Promise<SendMessageResult> {
   period.requireRunning();
-  return inTurn(period, route.conversationId, () => transmit(period, route, envelope, extra));
+  const answer = await transmit(period, route, envelope, extra);
+  const command = parseEnvelope(envelope);
+  if (command && isCommandEnvelope(command)) {
+    await noteSentCommand(period, command, serverTimeOf(period, answer));
+  }
+  return answer;
 }
 
 /**
@@ -50,7 +68,7 @@ export async function transmitRow(
 ): Promise<SendMessageResult | undefined> {
   if (period.outbox.cancelledSends.delete(msgId)) return undefined;
   if (correction) {
-    await transmit(period, route, correction, WAKES_NOBODY);
+    await transmitCommand(period, route, correction, WAKES_NOBODY);
     await quietly(forgetCorrection(period, msgId));
   }
   return transmit(period, route, plaintext);

@@ -5,6 +5,7 @@ import { uuid } from "../../../platform/random";
 import type { Period } from "../period";
 import { correctionOf, forgetCorrection } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
+import { inTurn } from "./inTurn";
 import { appendTextSeries } from "./messages";
 import type { PreparedRow, Route } from "./outbox";
 import { deliver, sendSeries } from "./sendRows";
@@ -90,10 +91,7 @@ async function retryInParts(period: Period, route: Route, row: ChatMessage): Pro
 
 async function retryWithRest(period: Period, route: Route, row: ChatMessage): Promise<void> {
   const item = await rearm(period, row);
-  if (!item) {
-    console.warn(`[chat] повтор ${row.msgId}: конверт не собрать (нет ключа трансляции)`);
-    return markStatus(period, row.msgId, "failed");
-  }
+  if (!item) return;
   await deliver(period, route, item);
   if (row.kind !== "text") return;
   const rest = await failedRestAfter(period, route, row);
@@ -109,11 +107,26 @@ async function failedRestAfter(period: Period, route: Route, row: ChatMessage) {
   return items;
 }
 
-/** Makes the row "sending" again, provided that there is something to send. */
-async function rearm(period: Period, row: ChatMessage): Promise<PreparedRow | undefined> {
-  const plaintext = await encodeExistingEnvelope(row, period.hooks.liveLocation.keyFor);
-  const correction = await correctionOf(period, row);
-  if (!plaintext) return undefined;
-  await markStatus(period, row.msgId, "sending");
-  return { msgId: row.msgId, plaintext, correction };
+/**
+ * Makes the row "sending" again, provided that there is something to send. An edit that still found it failed has its
+ * turn before the row is read.
+ */
+async function rearm(period: Period, { conversationId, senderId, msgId }: ChatMessage) {
+  await markStatus(period, msgId, "sending");
+
+  async function prepare(): Promise<PreparedRow | undefined> {
+    const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
+    if (!row) return undefined;
+    const plaintext = await encodeExistingEnvelope(row, period.hooks.liveLocation.keyFor);
+    if (plaintext) return { msgId, plaintext, correction: await correctionOf(period, row) };
+    console.warn(`[chat] повтор ${msgId}: конверт не собрать (нет ключа трансляции)`);
+    await markStatus(period, msgId, "failed");
+    return undefined;
+  }
+  try {
+    return await inTurn(period, conversationId, prepare, { offlineToo: true });
+  } catch (error) {
+    await markStatus(period, msgId, "failed");
+    throw error;
+  }
 }
