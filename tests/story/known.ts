@@ -9,6 +9,7 @@ export const KNOWN: Record<string, string> = {
   "keyValues remove owedWipeAccountId": LOST_TABLET,
   "keyValues write activeAccountId": LOST_TABLET,
   "keyValues write user": LOST_TABLET,
+  "sealedItems write accessToken": LOST_TABLET,
   "keyValues remove e2ee.*.session": "the notice of a contact's new keys is lost",
   "database INSERT outgoing_media": "a photo that never entered the queue cannot be sent again",
   "database UPDATE messages":
