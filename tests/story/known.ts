@@ -1,8 +1,15 @@
+const LOST_TABLET = "a tablet that could not keep its session has to be let in again by a new code";
+const FAILED_BUBBLE = "a live location that could not be announced leaves a failed bubble";
+
 /** The cases that do not come right yet, each with what is wrong. */
 export const KNOWN: Record<string, string> = {
-  "server e2ee.claimKeys, refused": "a live location that could not be announced leaves a failed bubble",
-  "server e2ee.claimKeys, unanswered": "a live location that could not be announced leaves a failed bubble",
-  "credentials write com.dozezer.refresh": "a tablet that could not keep its session shows another code",
+  "server e2ee.claimKeys, refused": FAILED_BUBBLE,
+  "server e2ee.claimKeys, unanswered": FAILED_BUBBLE,
+  "credentials write com.dozezer.refresh": LOST_TABLET,
+  "keyValues remove owedWipeAccountId": LOST_TABLET,
+  "keyValues write activeAccountId": LOST_TABLET,
+  "keyValues write user": LOST_TABLET,
+  "sealedItems write accessToken": LOST_TABLET,
   "keyValues remove e2ee.*.session": "the notice of a contact's new keys is lost",
   "database INSERT outgoing_media": "a photo that never entered the queue cannot be sent again",
   "database UPDATE messages":

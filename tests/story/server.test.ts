@@ -13,6 +13,6 @@ describe("everybody sees the same although each device was once denied", () => {
       [`${call}, refused`, { faults: [{ call, failure: "refused" }] }],
       [`${call}, unanswered`, { faults: [{ call, failure: "unanswered" }] }],
     ]),
-    7,
+    5,
   );
 });

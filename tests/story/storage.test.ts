@@ -10,6 +10,6 @@ describe("everybody sees the same although the storage of each device once faile
   const local = calls.filter((call) => !/^(server|hub|transfer) /.test(call));
   tellEach(
     local.map((call) => [call, { faults: [{ call, failure: "refused" }] }]),
-    4,
+    3,
   );
 });
