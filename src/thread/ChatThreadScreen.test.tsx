@@ -101,7 +101,6 @@ describe("the conversation on screen", () => {
         conversationId: "chat",
         senderId: "anna",
         targetMsgId: "m500",
-        placeholder: "gone",
       }),
     );
     expect(screen.queryByText("text 500")).toBeNull();

@@ -6,6 +6,7 @@ import { createChatProtocol } from "../../src/engine/protocol/chatProtocol";
 import type { ChatProtocolDeps, ChatProtocolHooks, ProtocolChannel } from "../../src/engine/protocol/deps";
 import type { IncomingResult } from "../../src/engine/protocol/receive/incomingResult";
 import { currentStay } from "../../src/session/account/stay";
+import { createServerClock } from "../../src/session/serverClock";
 import type { ConversationDetails, ListedConversation, Participant } from "../../src/wire/chat";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import { openTestDb } from "./chatDatabase";
@@ -188,6 +189,7 @@ export function createWorld() {
       e2ee,
       hooks,
       appBuild,
+      clock: createServerClock(),
     });
     await protocol.fetchConversation(DIRECT);
     await protocol.fetchConversation(GROUP);

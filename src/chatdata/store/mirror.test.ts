@@ -70,7 +70,6 @@ function deedsOf(random: SeededRandom) {
         conversationId: "chat",
         senderId,
         targetMsgId: msgId,
-        placeholder: "gone",
       });
     },
     () => chats().removeMessageLocal("chat", anyMessage().senderId, anyMessage().msgId),

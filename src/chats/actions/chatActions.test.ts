@@ -1,5 +1,5 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import { createGroupActions } from "./groupActions";
 
 const BORIS = { userId: "boris", name: "Борис" };
@@ -87,6 +87,24 @@ describe("deleting a chat", () => {
     expect(chats().conversations[id]).toBeUndefined();
   });
 
+  it("spares the message that comes while the server is asked, but nothing that was being sent", async () => {
+    const { server, chats, lines, chatWriter, chatActions } = await setUp();
+    const answer = later<ReturnType<typeof ok>>();
+    server.on("chat.deleteConversation", answer.promise);
+    const address = { conversationId: "chat", senderId: "anna" };
+    await chats().appendOutgoing({ ...address, msgId: "mine", body: "mine", sentAt: Date.now() });
+    const seen = chats().conversations.chat?.lastMessageAt ?? 0;
+
+    const deleted = chatActions.deleteChat("chat", "forMe");
+    const message = { msgId: "m", serverId: "s", conversationType: "direct", body: "wait!" } as const;
+    await chatWriter.appendIncoming([{ ...address, senderId: "boris", ...message, sentAt: seen + 1 }]);
+    answer.resolve(ok());
+    await deleted;
+
+    expect(await lines("chat")).toEqual(["wait!"]);
+    expect(chats().conversations.chat).toMatchObject({ lastMessagePreview: "wait!", unreadCount: 1 });
+  });
+
   it("keeps it when the server refuses", async () => {
     const { server, chats, alerts, confirmDeleteChat } = await setUp();
     server.on("chat.deleteConversation", refusal(400, "UNHEARD_OF"));
@@ -100,7 +118,7 @@ describe("deleting a chat", () => {
   });
 });
 
-it("restores a streak after the payment, and tells of it once", async () => {
+it("restores a streak after the payment", async () => {
   const { server, chats, lines, chatActions } = await setUp();
   const streak = { style: "fire", length: 7, best: 7 };
   const restored = ok({ type: "streakRestored", streak });
@@ -116,7 +134,8 @@ it("restores a streak after the payment, and tells of it once", async () => {
   expect(await restore()).toEqual({ kind: "paymentRequired" });
   expect([await restore(), await restore()]).toEqual([{ kind: "restored" }, { kind: "restored" }]);
   expect(chats().conversations.chat?.streak).toEqual(streak);
-  expect(await lines("chat")).toEqual(["Вы восстановили серию"]);
+  // The update log writes the line.
+  expect(await lines("chat")).toEqual([]);
   await expect(restore()).rejects.toMatchObject({ name: "UpdateRequiredError" });
 });
 

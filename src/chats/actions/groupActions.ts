@@ -112,10 +112,11 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     },
 
     async leave(conversationId: string): Promise<void> {
+      const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
       await change(
         conversationId,
         () => api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
-        () => memory().removeConversation(conversationId),
+        () => memory().removeSeen(conversationId, seenUpTo),
       );
       await resetGroupSession(conversationId).catch((error) =>
         console.warn("[group] сессия группы не сброшена:", error),
