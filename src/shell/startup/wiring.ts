@@ -33,6 +33,7 @@ import { downloadMedia, downloadThumb, shouldAutoDownload } from "../../media/do
 import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
+import { noteBroughtByHub } from "../../notifications/push/broughtByHub";
 import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
@@ -134,6 +135,7 @@ function wireEngine(): void {
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
     moodPhotos: { reset: useMoodPhotosStore.getState().reset },
+    notifications: { noteBroughtByHub },
   } satisfies EnginePorts);
 }
 
