@@ -150,10 +150,7 @@ export function createWorld() {
     const channel = channelOf(e2ee);
     const session = { userId, build: "1" };
     const results: IncomingResult[] = [];
-    const hooks = {
-      ...recordingHooks(),
-      incomingIngested: (_: unknown, result: IncomingResult) => results.push(result),
-    };
+    const hooks = recordingHooks(results);
     const api = {
       getConversation: vi.fn(async (id: string) => answerOf(detailsOf(id, userId))),
       getConversations: vi.fn(async () => answerOf({ conversations: [] as ListedConversation[], users: [] })),
@@ -245,8 +242,9 @@ async function openHistory() {
   return { db, writer, store, actions: memory.actions };
 }
 
-function recordingHooks() {
+function recordingHooks(results: IncomingResult[]) {
   return {
+    incomingIngested: (_: unknown, result: IncomingResult) => void results.push(result),
     groupCallChanged: vi.fn(),
     incomingMedia: vi.fn(),
     stickerEmoji: () => "🐱",

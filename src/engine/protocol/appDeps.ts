@@ -40,6 +40,7 @@ export const appDeps: ChatProtocolDeps = {
     outgoingSent: typingSender.cancel,
     deleteOwnMedia: (blobIds) => enginePorts.media.deleteMedia(blobIds),
     retryMedia: (msgId) => enginePorts.media.retryMediaItem(msgId),
+    incomingIngested: ({ id }, result) => enginePorts.notifications.noteBroughtByHub(id, result),
   },
 };
 

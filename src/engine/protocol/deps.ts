@@ -69,7 +69,7 @@ export interface ChatProtocolHooks {
   /** Completes with true when the media send queue took the retry. */
   retryMedia(msgId: string): Promise<boolean>;
   /** Hears of every envelope from the socket, once it has been handled. */
-  incomingIngested?(
+  incomingIngested(
     ref: Pick<TransportEnvelope, "id" | "conversationId" | "senderId">,
     result: IncomingResult,
   ): void;
