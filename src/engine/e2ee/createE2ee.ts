@@ -12,6 +12,7 @@ import { checkKeyOwner, decryptGroupWithIndex, exportGroupKeyAt, handleRoomKey }
 import {
   encryptGroupMessage,
   exportCurrentGroupKey,
+  findReachable,
   markRoomKeysShared,
   resetGroupSession,
 } from "./groupSending";
@@ -63,6 +64,8 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     };
   }
 
+  const encryptForReachable = onChain(encryptGroupMessage);
+
   const engine: E2ee = {
     frankEnvelope: (envelope) => frankEnvelope(crypto, envelope),
     openFranking: (plaintext, commitment) => openFranking(crypto, plaintext, commitment),
@@ -95,7 +98,11 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     resetDevicesOf: onChain(resetDevicesOf),
     knownDevicesOf: async (userId) => (await directory.cachedDevicesOf(userId))?.length ?? 0,
 
-    encryptGroupMessage: onChain(encryptGroupMessage),
+    async encryptGroupMessage(conversationId, memberIds, plaintext, { refresh = [], reshare } = {}) {
+      const userIds = [...memberIds, ...refresh, env.myUserId()];
+      const reachable = await currentStay().within(findReachable(directory, userIds, refresh));
+      return encryptForReachable(conversationId, reachable, plaintext, reshare);
+    },
     exportCurrentGroupKey: onChain(exportCurrentGroupKey),
     markRoomKeysShared: onChain(markRoomKeysShared),
     resetGroupSession: onChain(resetGroupSession),

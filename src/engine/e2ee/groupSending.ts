@@ -1,6 +1,8 @@
 import { encodeRoomKeyEnvelope } from "../../content/envelope/encode";
 import { httpErrorCode } from "../../foundation/errors/errorBody";
+import { chunks } from "../../foundation/lists";
 import { ApiErrorCode } from "../../wire/errors";
+import type { DeviceDirectory } from "./deviceDirectory";
 import { encryptForDevicesLocked } from "./deviceEncryption";
 import { E2eeError } from "./errors";
 import {
@@ -20,14 +22,48 @@ import { readSessionRecords } from "./store/sessionRecords";
 import { groupInKeyOf, groupOutKeyOf } from "./store/storage";
 import { addressOf, type DeviceTarget, targetsOf, thisDevice } from "./targets";
 import type { Task } from "./task";
-import type { DeviceCiphertext, GroupEncryptOptions, GroupEncryptResult, RoomKey } from "./types";
+import type { DeviceCiphertext, GroupEncryptResult, RoomKey } from "./types";
 
+/** Enough to hide the latency of the calls, and few enough not to get in the way of others. */
+const LISTS_AT_A_TIME = 10;
+
+/**
+ * Asks for the device lists that are not known yet, and gives the users who can get keys. It runs before the message's
+ * turn on the engine's chain: in a large group, all other chats would stand still meanwhile.
+ */
+export async function findReachable(
+  directory: DeviceDirectory,
+  userIds: readonly string[],
+  refresh: readonly string[],
+): Promise<string[]> {
+  /** A member who cannot get keys must not silence the group. */
+  async function isReachable(userId: string): Promise<boolean> {
+    try {
+      await directory.devicesOf(userId, { force: refresh.includes(userId) });
+      return true;
+    } catch (error) {
+      const code = httpErrorCode(error);
+      if (code !== ApiErrorCode.E2eePeerNotEnabled && code !== ApiErrorCode.ContactNotFound) throw error;
+      console.warn(`[chat] участнику ${userId} room key не выдан — пропускаю`);
+      return false;
+    }
+  }
+
+  const reachable: string[] = [];
+  for (const some of chunks([...new Set(userIds)], LISTS_AT_A_TIME)) {
+    const answers = await Promise.all(some.map(isReachable));
+    reachable.push(...some.filter((_, index) => answers[index]));
+  }
+  return reachable;
+}
+
+/** The device lists of the members must be known. */
 export async function encryptGroupMessage(
   task: Task,
   conversationId: string,
   memberIds: readonly string[],
   plaintext: string,
-  { refresh = [], reshare = [] }: GroupEncryptOptions = {},
+  reshare: readonly string[] = [],
 ): Promise<GroupEncryptResult> {
   const { storage } = task.keyring;
   const pickleKey = await task.keyring.unlock();
@@ -36,7 +72,7 @@ export async function encryptGroupMessage(
     (await readOutbound(storage, conversationId)) ?? (await startSession(task, conversationId, senderKey));
   const { sessionId } = record;
 
-  const targets = await reachableTargets(task, [...memberIds, ...refresh, task.env.myUserId()], refresh);
+  const targets = await targetsOf(task.directory, memberIds, await thisDevice(task), []);
   const holders = record.sharedWith.filter((address) => !reshare.includes(address));
   const sharedWith = await confirmedHolders(task, holders, targets);
   const lacking = targets.filter((target) => !sharedWith.has(addressOf(target)));
@@ -95,22 +131,6 @@ async function startSession(
     inbound.sessionPickle,
   );
   return { pickle: sessionPickle, sessionId, sharedWith: [], v: GROUP_OUTBOUND_VERSION };
-}
-
-/** A member who cannot get keys must not silence the group. */
-async function reachableTargets(task: Task, userIds: readonly string[], refresh: readonly string[]) {
-  const self = await thisDevice(task);
-  const targets: DeviceTarget[] = [];
-  for (const userId of new Set(userIds)) {
-    try {
-      targets.push(...(await targetsOf(task.directory, [userId], self, refresh)));
-    } catch (error) {
-      const code = httpErrorCode(error);
-      if (code !== ApiErrorCode.E2eePeerNotEnabled && code !== ApiErrorCode.ContactNotFound) throw error;
-      console.warn(`[chat] участнику ${userId} room key не выдан — пропускаю`);
-    }
-  }
-  return targets;
 }
 
 /** A device that has changed its identity since it got the key has lost the key with it. */
