@@ -1,7 +1,7 @@
 import { withEntry } from "../../foundation/records";
 import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import { type ChatMemoryState, raised } from "./chatState";
-import type { MemoryContext } from "./memoryContext";
+import { type MemoryContext, upToDate } from "./memoryContext";
 import type { PagingActions } from "./paging";
 
 /** "stale": a later jump, or the loss of the history, overtook this one. */
@@ -49,7 +49,9 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
     return { window, hasOlder: window.length === pageSize, detached: false };
   }
 
-  function land(id: string, { window, hasOlder, detached }: Stretch, also?: Partial<ChatMemoryState>) {
+  function land(id: string, stretch: Stretch, also?: Partial<ChatMemoryState>) {
+    const { hasOlder, detached } = stretch;
+    const window = upToDate(context, stretch.window);
     const { messages, hasMore, hasNewer } = get();
     ledger.markJumpApplied(id);
     set({

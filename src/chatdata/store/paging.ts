@@ -1,6 +1,6 @@
 import { withEntry } from "../../foundation/records";
 import { type ChatMessage, isSameMessage } from "../model/message";
-import type { MemoryContext } from "./memoryContext";
+import { type MemoryContext, upToDate } from "./memoryContext";
 import { mergeWindow } from "./messageOrder";
 
 export const MESSAGES_PAGE = 30;
@@ -35,7 +35,7 @@ export function createPaging(context: MemoryContext): PagingActions {
     retries.forget(id);
     const { messages, hasMore } = get();
     set({
-      messages: withEntry(messages, id, mergeWindow(page, messages[id] ?? [])),
+      messages: withEntry(messages, id, mergeWindow(upToDate(context, page), messages[id] ?? [])),
       hasMore: withEntry(hasMore, id, page.length === pageSize),
     });
   }
@@ -43,7 +43,7 @@ export function createPaging(context: MemoryContext): PagingActions {
   function appendNewerPage(id: string, window: ChatMessage[], page: ChatMessage[]) {
     const { messages, hasNewer } = get();
     const detached = page.length === pageSize;
-    const extended = [...window, ...page];
+    const extended = [...window, ...upToDate(context, page)];
     set({
       messages: withEntry(messages, id, detached ? extended : ledger.attachWindow(id, extended)),
       hasNewer: withEntry(hasNewer, id, detached),
@@ -74,7 +74,8 @@ export function createPaging(context: MemoryContext): PagingActions {
       // The window has changed at this end; the screen will ask again.
       if (window?.[0] !== first) return;
       set({
-        messages: page.length > 0 ? withEntry(messages, id, [...page, ...window]) : messages,
+        messages:
+          page.length > 0 ? withEntry(messages, id, [...upToDate(context, page), ...window]) : messages,
         hasMore: withEntry(hasMore, id, page.length === pageSize),
       });
     } catch (error) {

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { incoming, msgIds, openTestDb, photo } from "../../../tests/support/chatDatabase";
+import { setLanguage } from "../../foundation/i18n/translate";
 import { PROTOCOL_KEYS } from "../model/conversation";
 import { type ChatWriter, createChatWriter } from "./chatWriter";
 import type { OutgoingMessage } from "./inputs";
@@ -255,6 +256,17 @@ describe("changes to a message", () => {
       sessionId: "session",
     });
     expect((await chat()).lastMessagePreview).toBe("Сообщение удалено");
+  });
+
+  it("gives the previews of a new language once", async () => {
+    const { writer, sink, chat } = await setUp();
+    await writer.appendIncoming([incoming("photo", { kind: "media", media: photo() })]);
+    await writer.appendSystem({ conversationId: "chat", body: "line", sentAt: 500 });
+    setLanguage("en");
+    for (let start = 0; start < 2; start++) await writer.translatePreviews("en");
+    setLanguage("ru");
+    expect((await chat()).lastMessagePreview).toBe("📷 Photo · photo");
+    expect(sink.conversationsChanged).toHaveBeenCalledTimes(1);
   });
 
   it("falls back to the message before a removed one, and to nothing", async () => {

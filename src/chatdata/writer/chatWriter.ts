@@ -25,6 +25,7 @@ import * as conversations from "./operations/conversations";
 import * as incoming from "./operations/incoming";
 import * as changes from "./operations/messageChanges";
 import * as outgoing from "./operations/outgoing";
+import * as previews from "./operations/previews";
 import * as systemLines from "./operations/systemLines";
 import type { ChatSink, PendingCounts, TrimmedHistory } from "./sink";
 import { createWriteChain } from "./writeChain";
@@ -277,6 +278,15 @@ export function createChatWriter(deps: ChatWriterDeps) {
         "clearHistory",
         (context) => conversations.clearHistory(context, conversationId),
         (patch) => patch && sink()?.historyCleared(conversationId, patch),
+      );
+    },
+
+    /** Does nothing when the previews are in that language already. */
+    async translatePreviews(language: string) {
+      await write(
+        "translatePreviews",
+        (context) => previews.translatePreviews(context, language),
+        announceAll,
       );
     },
 

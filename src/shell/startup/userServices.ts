@@ -1,6 +1,7 @@
 import { readCallHistory } from "../../calls/signalling/runner";
-import { useChatStore } from "../../chatdata/chatData";
+import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
@@ -23,6 +24,7 @@ import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
+import { useLanguageStore } from "../../session/language/languageStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
@@ -46,6 +48,12 @@ export function hydrateAccount(userId: string, isPending: boolean): Stop | undef
     untilDone(useAvatarProvidersStore.getState().load, "avatarProvidersStore.load failed:"),
     untilDone(useServiceChatStore.getState().refresh, "[app] serviceChat.refresh на старте не удался:"),
   ]);
+}
+
+/** The previews in the chat list follow the language. */
+export async function translatePreviews(): Promise<void> {
+  await Promise.all([useLanguageStore.getState().hydrate(), useStickerStore.getState().hydrate()]);
+  await chatWriter.translatePreviews(useLanguageStore.getState().resolved);
 }
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
