@@ -154,3 +154,29 @@ it("a phone that got its chats from one with a PIN goes on with the backups by i
   // One is due at once.
   expect(await nextDay(newPhone)).toHaveLength(3);
 });
+
+it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) => void]>([
+  [
+    "one download has failed",
+    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 503 }) : null),
+  ],
+  [
+    "the key could not be read while the phone was locked",
+    ({ credentials }, isFailing) => {
+      credentials.locked = isFailing;
+    },
+  ],
+])("a moved history still arrives after %s", async (_, fail) => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const { app, ...newPhone } = await handOverAccount(backend, boris);
+
+  fail(app.testPlatform, true);
+  const taking = app.untilTaken(app.takeTransferIfAny);
+  await soon(() => expect(app.useLateHistoryStore.getState().stay).not.toBeNull());
+  fail(app.testPlatform, false);
+  expect(await taking).toMatchObject({ conversations: 1 });
+  expect(await newPhone.bodies(chat)).toEqual(["before"]);
+});

@@ -25,6 +25,7 @@ const saveTransferPrivateKey = (switchId: string, key: string) =>
   setCredential(keyService(switchId), "transfer", key);
 const readTransferPrivateKey = (switchId: string) => readPrivateKey(keyService(switchId));
 
+const noteKeyFailure = (error: unknown) => console.warn("[primary] ключ переноса не прочитался:", error);
 const noteMarkerFailure = (error: unknown) => console.warn("[primary] отметка о переносе недоступна:", error);
 
 /** A run that has outlasted its stay gets no store. */
@@ -40,7 +41,7 @@ export function prepareAsNewDevice({ switchId, transferKey }: PrimarySwitchPendi
     await setItem(pendingSwitchKey(stay.userId), switchId).catch(noteMarkerFailure);
     // With its keys published this phone is written to from the very moment of the switch, and not a little later.
     await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
-    if (transferKey && (await readTransferPrivateKey(switchId))) return;
+    if (transferKey && (await readTransferPrivateKey(switchId).catch(noteKeyFailure))) return;
 
     const { publicKey, privateKey } = await createTransferKeyPair();
     await saveTransferPrivateKey(switchId, privateKey);

@@ -63,12 +63,9 @@ async function takePinSecret(stay: Stay, privateKey: string, sealedKey: string):
   if (pinSecret) await savePinSecret(stay.userId, pinSecret);
 }
 
-/** A key that cannot be read counts as none. */
+/** Fails when the key cannot be read now: without it, the history that waits for this device would be given up. */
 export async function readPrivateKey(service: string): Promise<string | undefined> {
-  const credential = await getCredential(service).catch((error) =>
-    console.warn("[transfer] ключ переноса не прочитался:", error),
-  );
-  return credential?.password;
+  return (await getCredential(service))?.password;
 }
 
 /** It never fails. */
