@@ -9,6 +9,7 @@ import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { beginStay, endStay } from "../session/account/stay";
 import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
+import type { PrimarySwitchPending } from "../wire/account";
 import type { SavedBackup } from "../wire/backup";
 import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
 import { PinSetupRequiredRoute, PinSetupRoute } from "./account/pin/PinSetupScreen";
@@ -20,6 +21,9 @@ import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
+import { DevicesScreen } from "./devices/DevicesScreen";
+import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
+import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
 
 const WRAPS = { iv: "", sha256: "", wrappedByCloud: "", wrappedByRecovery: "" };
 const BACKUP: SavedBackup = {
@@ -225,4 +229,27 @@ it("a deleted account is signed out even when its wipe fails twice", async () =>
   await deleteAccount({ pin: "1234" });
   expect(clearAuth).toHaveBeenCalledTimes(2);
   expect(useAuthStore.getState()).toMatchObject({ user: null, sessionEndReason: "account_deleted" });
+});
+
+it.each([
+  ["a backup", BACKUP, /восстановить из резервной копии/],
+  ["no backup", { type: "backup.backupEmpty" }, /останутся только на этом телефоне/],
+])("whoever does not move the chats learns what that means with %s", async (_, backup, text) => {
+  answers["backup.getBackup"] = ok(backup);
+  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false, transferKey: null };
+  usePrimarySwitchStore.getState().setState(request as PrimarySwitchPending);
+  await open(PrimarySwitchRequestScreen);
+  await press("Не переносить");
+  expect(testPlatform.alerts.shown).toMatchObject([{ message: expect.stringMatching(text) }]);
+});
+
+it("a linked device offers to end neither the primary phone nor everything at once", async () => {
+  useAuthStore.setState({ linked: true });
+  const device = { deviceName: "", platform: "Android", lastSeenAt: "", hasPushToken: true };
+  answers["account.getAuthorizations"] = ok([
+    { ...device, deviceId: "phone", role: "primary" },
+    { ...device, deviceId: "other tablet", role: "linked" },
+  ]);
+  await open(DevicesScreen);
+  expect(screen.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(["Отвязать"]);
 });

@@ -7,7 +7,7 @@ import type { IsoTime } from "../../wire/records";
 export type SwitchView = { kind: "none" } | { kind: "waiting" | "asked"; pending: PrimarySwitchPending };
 
 export interface WaitingLayout {
-  mode: "contested" | "timer";
+  mode: "moving" | "contested" | "timer";
   phone: boolean;
   pin: boolean;
   oldDevice: boolean;
@@ -20,13 +20,16 @@ export function switchView(state: PrimarySwitchState | null): SwitchView {
 }
 
 export function waitingLayout(pending: PrimarySwitchPending): WaitingLayout {
+  const oldDevice = Boolean(pending.oldDevice);
+  // Any other confirmation would leave the chats behind.
+  if (pending.isHandedOver) return { mode: "moving", phone: false, pin: false, oldDevice, setupHint: false };
   const phone = pending.phoneMethods.length > 0;
   const pin = !pending.contested && pending.pinAvailable;
   return {
     mode: pending.contested ? "contested" : "timer",
     phone,
     pin,
-    oldDevice: Boolean(pending.oldDevice),
+    oldDevice,
     setupHint: !phone && !pin,
   };
 }

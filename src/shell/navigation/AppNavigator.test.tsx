@@ -26,6 +26,7 @@ import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
+import { useLateHistoryStore } from "../../security/transfer/untilTaken";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -250,10 +251,21 @@ describe("the history of another device", () => {
     expect(where()).toBe("Chats");
   });
 
-  it("gives way to the offer of a backup when it fails to arrive", async () => {
+  it("gives way to the offer of a backup when it fails to arrive, which the user is told", async () => {
     vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
     await start();
     expect(where()).toBe("RestoreBackup");
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
+  });
+
+  it("is asked for again as soon as the user returns", async () => {
+    vi.mocked(takeTransferIfAny).mockRejectedValueOnce(new Error("503")).mockResolvedValue(MOVED);
+    await start();
+    expect(useLateHistoryStore.getState().stay).not.toBeNull();
+    await settle(() => testPlatform.appState.set("background"));
+    await settle(() => testPlatform.appState.set("active"));
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Теперь этот телефон основной" }]);
+    expect(useLateHistoryStore.getState().stay).toBeNull();
   });
 
   it("is not announced after a sign-out", async () => {
