@@ -15,7 +15,10 @@ declare global {
 
 export type WriteAt = (bytes: Uint8Array, position: number) => void;
 
-/** Only a worker can write this way. It is several times as fast as a page's way, but not all-or-nothing. */
+/**
+ * Only a worker can write this way. It is several times as fast as a page's way, which older Safaris lack, but not
+ * all-or-nothing.
+ */
 export async function writeDirectly<T>(
   path: string,
   work: (writeAt: WriteAt, size: number) => Promise<T>,

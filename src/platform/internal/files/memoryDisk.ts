@@ -82,13 +82,16 @@ export const memoryDisk: Disk = {
         blob: () => new (nodeRequire()("node:buffer").Blob)([bytes]),
       };
     }),
-  write: (path, mode) =>
-    whileAlive(() => {
-      const pieces = mode === "append" && memoryTree().has(path) ? [bytesAt(path)] : [];
-      return {
-        write: async (bytes) => void pieces.push(new Uint8Array(bytes)),
-        close: () => whileAlive(() => putInMemory(path, new Uint8Array(Buffer.concat(pieces)))),
-        discard: async () => {},
-      };
-    }),
 };
+
+export async function appendInMemory(
+  path: string,
+  pieces: Iterable<Bytes> | AsyncIterable<Bytes>,
+): Promise<void> {
+  const added: Bytes[] = [];
+  for await (const piece of pieces) added.push(piece.slice());
+  await whileAlive(() => {
+    const before = memoryTree().has(path) ? [bytesAt(path)] : [];
+    putInMemory(path, new Uint8Array(Buffer.concat([...before, ...added])));
+  });
+}

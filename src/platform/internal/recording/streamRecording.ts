@@ -1,6 +1,5 @@
 import { PlatformError } from "../../nativeModule";
-import { writeWhole } from "../files/access";
-import { resolvePath } from "../files/paths";
+import { saveBlob } from "../files/largeFiles";
 
 export interface StreamRecording {
   /** Settles when the recorder has stopped, whether it was asked to or has lost its device. */
@@ -30,11 +29,7 @@ export function recordStream(
 }
 
 export function saveRecording(path: string, pieces: readonly Blob[]): Promise<void> {
-  return writeWhole(resolvePath(path), bytesOf(pieces));
-}
-
-async function* bytesOf(pieces: readonly Blob[]): AsyncGenerator<Uint8Array> {
-  for (const piece of pieces) yield new Uint8Array(await piece.arrayBuffer());
+  return saveBlob(new Blob([...pieces]), path);
 }
 
 /** Gives the devices back, which puts out the browser's recording light. */
