@@ -3,6 +3,7 @@ import { isNode } from "../runtime";
 import type { Bytes } from "../seal";
 import { writeDirectly } from "./directWrite";
 import { appendInMemory } from "./memoryDisk";
+import { isInMemory } from "./memoryTrial";
 import { piecesOf } from "./pieces";
 
 const COPY_PIECE_BYTES = 2 * 1024 * 1024;
@@ -33,4 +34,5 @@ export const fileJobs = {
     encryptPieces(from, key, (pieces) => append(to, pieces)),
   decrypt: ({ from, to, key, iv, hash }: Route & { key: CryptoKey; iv: Bytes; hash: Bytes }) =>
     append(to, decryptPieces(from, key, iv, hash)),
+  isInMemory,
 };
