@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import { startTestBackend } from "../support/backend";
 import { expect, openHarness, test } from "./fixture";
 import type * as Storage from "./harness/storage.harness";
-import { button, field } from "./steps/account";
+import { button, field, newPerson, signUp } from "./steps/account";
 import { dial } from "./steps/calls";
 import { answerAlert, meet } from "./steps/contacts";
 
@@ -69,4 +69,21 @@ test("without WebRTC nobody is called, and a call is not accepted", async ({ pag
   await button(page, "Accept").click();
   await expect(page.getByText("This browser can’t make calls")).toBeVisible();
   await expect(boriss.getByText("Waiting for your contact…")).toBeVisible();
+});
+
+test("a browser that asks about notifications only after a press is asked at the next one", async ({
+  page,
+  backend,
+}) => {
+  await page.addInitScript(() => {
+    let permission: NotificationPermission = "default";
+    Object.defineProperty(Notification, "permission", { get: () => permission });
+    Notification.requestPermission = async () => {
+      if (window.event?.type === "click") permission = "granted";
+      return permission;
+    };
+  });
+  await signUp(page, backend, newPerson("Anna"));
+  await button(page, "Contacts").click();
+  await expect.poll(() => page.evaluate(() => Notification.permission)).toBe("granted");
 });
