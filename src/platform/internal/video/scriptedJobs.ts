@@ -27,6 +27,7 @@ export const scriptedJobs: VideoJobs = {
   },
   compress: copyVideo,
   copy: copyVideo,
+  toMp4: copyVideo,
   square: copyVideo,
   analyze: () => Promise.reject(new PlatformError("BAD_VIDEO", "Node cannot decode sound.")),
 };
