@@ -1,23 +1,17 @@
 import { setTimer } from "../clock";
 import { companionOf, phoneAddress } from "./desk/addresses";
 import { element } from "./page/element";
+import { showNotice } from "./page/notice";
 import { profile } from "./profile";
 import { texts } from "./texts";
 
 /** After a reload the page before may hold the lock a moment longer. */
 const GRACE_MS = 700;
 
-function showNotice(): HTMLElement {
-  const otherProfile = phoneAddress(location.href, companionOf(profile));
-  const notice = element(
-    "div",
-    { className: "notice", role: "alert" },
-    element("div", { className: "mascot" }),
-    element("h2", {}, texts().otherTabTitle),
-    element("p", {}, texts().otherTabHint),
-    element("a", { href: otherProfile, target: "_top" }, texts().otherProfile),
-  );
-  return (document.querySelector("main") ?? document.body).appendChild(notice);
+function showOtherTab(): HTMLElement {
+  const { otherTabTitle, otherTabHint, otherProfile } = texts();
+  const href = phoneAddress(location.href, companionOf(profile));
+  return showNotice(otherTabTitle, otherTabHint, element("a", { href, target: "_top" }, otherProfile));
 }
 
 /** Resolves once this tab holds the profile, which it then does until it is closed. */
@@ -25,7 +19,7 @@ export function becomeOnlyTab(onRefused: () => void): Promise<void> {
   let notice: HTMLElement | undefined;
   const cancelNotice = setTimer(() => {
     onRefused();
-    notice = showNotice();
+    notice = showOtherTab();
   }, GRACE_MS);
 
   return new Promise((resolve, reject) => {

@@ -21,6 +21,7 @@ import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
 import { setupForegroundHandler } from "../../notifications/push/handlers";
+import { keepStorage } from "../../platform/lastingStorage";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
@@ -58,6 +59,7 @@ export async function translatePreviews(): Promise<void> {
 
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
+  bestEffort(keepStorage(), "[app] браузер не ответил, сохранит ли данные:");
   startChat();
   startMediaQueue();
   const stopFirstMessages = sendFirstMessages();

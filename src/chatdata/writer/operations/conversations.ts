@@ -46,7 +46,7 @@ export async function ensureDirectConversation(context: WriteContext, id: string
   const created = !conversation;
   const draftId = draftConversationId(peerUserId);
   const messages = await db.moveToChat(draftId, id);
-  const patches = [patch, messages.length > 0 ? await lastAfterRemoval(context, id) : undefined];
+  const patches = [patch, messages.length > 0 ? await followNewest(context, id) : undefined];
   return { created, patches, first: { draftId, messages, areAll: created } };
 }
 
