@@ -1,6 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { renderThemed } from "../../tests/support/renderThemed";
+import { later } from "../../tests/support/scriptedPhone";
 import { settle } from "../../tests/support/shellState";
 import { SafeAreaProvider } from "../platform/safeArea";
 import { testPlatform } from "../platform/testing";
@@ -9,15 +10,15 @@ import { ProfileEditModal } from "./ProfileEditModal";
 
 let events: unknown[];
 
-const form = (displayName = "Anna", about: string | null = "Tea") => (
+const form = (displayName = "Anna", about: string | null = "Tea", visible = true) => (
   <SafeAreaProvider>
     <ProfileEditModal
-      visible
+      visible={visible}
       displayName={displayName}
       userName="anna_1"
       about={about}
       onSaved={() => events.push("saved")}
-      onClose={() => {}}
+      onClose={() => events.push("closed")}
     />
   </SafeAreaProvider>
 );
@@ -36,9 +37,9 @@ beforeEach(() => {
 });
 
 it.each([
-  [{ Имя: " Anna ", "Имя пользователя": "" }, ["saved"]],
-  [{ "О себе": "" }, [{ about: "" }, "saved"]],
-  [{ Имя: " Anya", "Имя пользователя": "anya_2 " }, [{ displayName: "Anya" }, "anya_2", "saved"]],
+  [{ Имя: " Anna ", "Имя пользователя": "" }, ["closed", "saved"]],
+  [{ "О себе": "" }, [{ about: "" }, "closed", "saved"]],
+  [{ Имя: " Anya", "Имя пользователя": "anya_2 " }, [{ displayName: "Anya" }, "anya_2", "closed", "saved"]],
   [{ Имя: "  ", "О себе": "Coffee" }, []],
 ])("after typing %j, does %j", async (typed, expected) => {
   renderThemed(form());
@@ -51,9 +52,30 @@ it("keeps a refused user name in its field when the saved name comes back from t
   const { rerender } = renderThemed(form());
   await save({ Имя: "Anya", "Имя пользователя": "anya_2" });
   rerender(form("Anya"));
-  expect(events).toEqual([{ displayName: "Anya" }]);
+  expect(events).toEqual([{ displayName: "Anya" }, "saved"]);
   expect(testPlatform.alerts.shown).toMatchObject([{ message: "Не удалось сохранить профиль" }]);
   expect(screen.queryByDisplayValue("anya_2")).not.toBeNull();
+});
+
+it("takes back what a save that failed half way has left on the server", async () => {
+  vi.mocked(accountApi.updateUsername).mockRejectedValueOnce(new Error("taken"));
+  renderThemed(form());
+  await save({ "О себе": "Coffee", "Имя пользователя": "boris" });
+  await save({ "О себе": "Tea", "Имя пользователя": "anna_1" });
+  expect(events).toEqual([{ about: "Coffee" }, "saved", { about: "Tea" }, "anna_1", "closed", "saved"]);
+});
+
+it("leaves a form that was opened again to its own save", async () => {
+  const answer = later<void>();
+  vi.mocked(accountApi.updateProfile).mockReturnValueOnce(answer.promise);
+  const { rerender } = renderThemed(form());
+  await save({ Имя: "Anya" });
+  rerender(form("Anna", "Tea", false));
+  rerender(form());
+  fireEvent.change(screen.getByLabelText("О себе"), { target: { value: "Coffee" } });
+  await settle(() => answer.resolve());
+  expect(events).toEqual(["saved"]);
+  expect(screen.queryByDisplayValue("Coffee")).not.toBeNull();
 });
 
 it("keeps what was typed before the profile had loaded", () => {

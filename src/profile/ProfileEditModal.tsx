@@ -14,8 +14,10 @@ interface ProfileEditModalProps {
   visible: boolean;
   displayName: string;
   userName: string;
+  /** Null until it has been read. */
   about: string | null;
   onClose(): void;
+  /** Also called after a save that failed, of which the server may have stored a part. */
   onSaved(): void;
 }
 
@@ -27,27 +29,44 @@ interface Profile {
 
 const USER_NAME_MAX_LENGTH = 32;
 
-export function ProfileEditModal({ visible, onClose, onSaved, ...props }: ProfileEditModalProps) {
-  const stored: Profile = { ...props, about: props.about ?? "" };
-  const [name, setName] = useDraft(stored.displayName, visible);
-  const [userName, setUserName] = useDraft(stored.userName, visible);
-  const [about, setAbout] = useDraft(stored.about, visible);
+export function ProfileEditModal(props: ProfileEditModalProps) {
+  const { visible, displayName, userName, about, onClose, onSaved } = props;
+  // A field follows its stored value until the user types. The profile may load while the form is open, and after a
+  // save that got half way the new name comes back from the server; neither may wipe what was typed.
+  const [typed, setTyped] = useState<Partial<Profile>>({});
   const [isSaving, setSaving] = useState(false);
+  const hasFailed = useRef(false);
+  const opening = useRef({});
   const userNameField = useRef<TextFieldRef>(null);
   const aboutField = useRef<TextFieldRef>(null);
 
+  useEffect(() => {
+    opening.current = {};
+    if (visible) setTyped({});
+  }, [visible]);
+
+  const fieldProps = (field: keyof Profile, stored: string) => ({
+    value: typed[field] ?? stored,
+    onChangeText: (text: string) => setTyped((before) => ({ ...before, [field]: text })),
+  });
+
   async function save(): Promise<void> {
-    const typed = { displayName: name.trim(), userName: userName.trim(), about };
-    if (!typed.displayName) return alertError(t("profile.nameEmpty"));
+    if (typed.displayName?.trim() === "") return alertError(t("profile.nameEmpty"));
+    const savedOpening = opening.current;
     await whileBusy(
       setSaving,
       async () => {
-        await sendChanges(stored, typed);
-        onSaved();
-        onClose();
+        // After a failure nobody knows how much the server has stored, so all that was typed is sent.
+        await sendChanges(typed, hasFailed.current ? {} : { displayName, userName, about });
+        hasFailed.current = false;
+        if (opening.current === savedOpening) onClose();
       },
-      (error) => alertFailure(error, t("profile.saveFailed")),
+      (error) => {
+        hasFailed.current = true;
+        alertFailure(error, t("profile.saveFailed"));
+      },
     );
+    onSaved();
   }
 
   return (
@@ -56,8 +75,7 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.form}>
           <TextField
             label={t("profile.nameLabel")}
-            value={name}
-            onChangeText={setName}
+            {...fieldProps("displayName", displayName)}
             maxLength={PROFILE_NAME_MAX_LENGTH}
             autoCapitalize="words"
             returnKeyType="next"
@@ -69,8 +87,7 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
             label={t("profile.usernameLabel")}
             hint={t("profile.usernameHint")}
             prefix="@"
-            value={userName}
-            onChangeText={setUserName}
+            {...fieldProps("userName", userName)}
             maxLength={USER_NAME_MAX_LENGTH}
             autoCapitalize="none"
             autoCorrect={false}
@@ -82,8 +99,7 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
             ref={aboutField}
             label={t("profile.aboutLabel")}
             hint={t("profile.aboutHint")}
-            value={about}
-            onChangeText={setAbout}
+            {...fieldProps("about", about ?? "")}
             maxLength={ABOUT_MAX_LENGTH}
             multiline
             style={styles.about}
@@ -95,22 +111,16 @@ export function ProfileEditModal({ visible, onClose, onSaved, ...props }: Profil
   );
 }
 
-/**
- * A field follows its stored value until the user types. The profile may load while the form is open, and after a
- * save that got half way the new name comes back from the server; neither may wipe what was typed.
- */
-function useDraft(stored: string, visible: boolean) {
-  const [typed, setTyped] = useState<string>();
-  useEffect(() => {
-    if (visible) setTyped(undefined);
-  }, [visible]);
-  return [typed ?? stored, setTyped] as const;
-}
-
-async function sendChanges(stored: Profile, { displayName, userName, about }: Profile): Promise<void> {
+async function sendChanges(
+  typed: Partial<Profile>,
+  stored: { [Field in keyof Profile]?: string | null },
+): Promise<void> {
+  const displayName = typed.displayName?.trim();
+  const userName = typed.userName?.trim();
+  const { about } = typed;
   const fields = {
-    ...(displayName !== stored.displayName && { displayName }),
-    ...(about !== stored.about && { about }),
+    ...(displayName !== undefined && displayName !== stored.displayName && { displayName }),
+    ...(about !== undefined && about !== stored.about && { about }),
   };
   if (Object.keys(fields).length > 0) await accountApi.updateProfile(fields);
   if (userName && userName !== stored.userName) await accountApi.updateUsername(userName);

@@ -1,7 +1,7 @@
 // This folder holds what users show of themselves and pay for: the own profile with its photo, link and number,
 // moods, streaks and payments.
 
-import { useCallback, useState } from "react";
+import { useCallback, useReducer, useState } from "react";
 import { usersApi } from "../chatdata/directory/usersApi";
 import { bestEffort } from "../foundation/async/bestEffort";
 import { untilDone } from "../foundation/async/retries";
@@ -39,8 +39,6 @@ export function ProfileScreen() {
   if (!user) return null;
 
   const close = () => setOverlay(undefined);
-  // A slow save closes its form when it ends, by which time the user may have opened something else.
-  const closeForm = () => setOverlay((open) => (open === "edit" ? undefined : open));
 
   const deletePhoto = () =>
     whileBusy(
@@ -84,7 +82,7 @@ export function ProfileScreen() {
         displayName={user.displayName}
         userName={user.userName}
         about={about}
-        onClose={closeForm}
+        onClose={close}
         onSaved={reload}
       />
       <ProfileLinkSheet
@@ -105,16 +103,18 @@ export function ProfileScreen() {
   );
 }
 
-const READ_FAILED = "ProfileScreen: не удалось обновить профиль";
-
 /** Reads the own record at each focus. The session keeps all of it but the text about the user. */
 function useFullProfile() {
   const [about, setAbout] = useState<string | null>(null);
+  const [reading, reload] = useReducer((count: number) => count + 1, 0);
   const read = useCallback(async () => {
     const fullUser = await usersApi.getSelf();
-    setAbout(fullUser.about ?? null);
+    setAbout(fullUser.about ?? "");
     useAuthStore.getState().updateUser(fullUser);
   }, []);
-  useFocusEffect(useCallback(() => untilDone(read, READ_FAILED), [read]));
-  return { about, reload: () => bestEffort(read(), READ_FAILED) };
+  useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: each number stands for a reading of its own
+    useCallback(() => untilDone(read, "ProfileScreen: не удалось обновить профиль"), [read, reading]),
+  );
+  return { about, reload };
 }

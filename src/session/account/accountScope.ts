@@ -19,6 +19,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "pinOfferPostponedAt",
   "pinOfferDeclined",
   "streakStageSeen",
+  "phoneAttempt",
 ] as const;
 
 export type AccountStorageKey = (typeof ACCOUNT_STORAGE_KEYS)[number];

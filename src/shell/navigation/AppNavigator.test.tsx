@@ -27,7 +27,7 @@ import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../../security/transfer/untilTaken";
-import { setActiveAccount } from "../../session/account/accountScope";
+import { setAccountItem, setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
 import type { PrimarySwitchState } from "../../wire/account";
@@ -119,6 +119,13 @@ describe("the stage", () => {
     await start({ user: null });
     expect(where()).toBe("LinkThisDevice");
   });
+});
+
+it("goes on with a number whose check was under way when the app was closed", async () => {
+  await setActiveAccount("anna");
+  await setAccountItem("phoneAttempt", JSON.stringify({ kind: "sent", deadlineMs: Date.now() + 60_000 }));
+  await start();
+  expect(stack()).toEqual(["Main", "PhoneVerification"]);
 });
 
 describe("a screen that failed to load", () => {

@@ -10,6 +10,7 @@ import { useIncomingCallRouting } from "./effects/useIncomingCallRouting";
 import { useNavigationBarColor } from "./effects/useNavigationBarColor";
 import { useNewRecoveryKey } from "./effects/useNewRecoveryKey";
 import { usePendingNavigation } from "./effects/usePendingNavigation";
+import { usePhoneAttempt } from "./effects/usePhoneAttempt";
 import { usePinOffer } from "./effects/usePinOffer";
 import { usePrimarySwitchRouting } from "./effects/usePrimarySwitchRouting";
 import { useWelcomeOnce } from "./effects/useWelcomeOnce";
@@ -37,6 +38,7 @@ export function AppNavigator() {
   useHistoryTransfer(isInMain);
   useNewRecoveryKey(isInMain);
   usePinOffer(isInMain);
+  usePhoneAttempt(isInMain);
   usePrimarySwitchRouting(isInMain);
 
   function noteRoute() {

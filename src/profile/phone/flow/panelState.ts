@@ -56,7 +56,8 @@ export type PhonePanelEvent =
   | ({ type: "paymentRequired" } & Attempt)
   | { type: "paymentOpened" }
   | { type: "confirmed" }
-  | { type: "restart"; notice?: PanelNotice };
+  | { type: "restart"; notice?: PanelNotice }
+  | { type: "resumed"; attempt: StateOf<"sent"> };
 
 export const initialPanelState = (methods: readonly string[]): PhonePanelState => ({
   kind: firstMethod(methods) === null ? "disabled" : "enterPhone",
@@ -100,6 +101,8 @@ export function reducePanel(state: PhonePanelState, event: PhonePanelEvent): Pho
       return { kind: "done" };
     case "restart":
       return { kind: "enterPhone", notice: event.notice };
+    case "resumed":
+      return state.kind === "enterPhone" || state.kind === "disabled" ? event.attempt : state;
   }
 }
 

@@ -1,6 +1,7 @@
 // This folder runs the verification of a number for one screen: it sends codes, confirms them, hands the paid tier
 // over to the cabinet, and signs in anew with the session that a confirmed number brings.
 
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { onlyLatest } from "../../../foundation/async/onlyLatest";
 import { alertError } from "../../../foundation/errors/alertFailure";
 import {
@@ -21,6 +22,7 @@ import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { methodOf, tierOf } from "../methods";
 import { verificationApi } from "../verificationApi";
 import { needsPayment, sendErrorOutcome } from "./flowRules";
+import { keepAttempt, readKeptAttempt } from "./keptAttempt";
 import {
   type Attempt,
   initialPanelState,
@@ -50,7 +52,21 @@ export function createPhoneFlow(methods: readonly string[]) {
   const beginRequest = onlyLatest();
   let areOptionsStale = false;
 
-  const dispatch = (event: PhonePanelEvent) => set({ state: reducePanel(get().state, event) });
+  function dispatch(event: PhonePanelEvent): void {
+    const before = get().state;
+    const state = reducePanel(before, event);
+    set({ state });
+    if (state !== before && [before.kind, state.kind].includes("sent"))
+      bestEffort(keepAttempt(state), "[phone] попытка не сохранена:");
+  }
+
+  /** Goes on with an attempt that was under way when the app or the screen was closed. */
+  async function resume(): Promise<void> {
+    const attempt = await readKeptAttempt();
+    if (!attempt) return;
+    dispatch({ type: "resumed", attempt });
+    if (get().state === attempt) await loadOptions(attempt.phone);
+  }
 
   function abandonRequests(): void {
     beginRequest();
@@ -81,6 +97,8 @@ export function createPhoneFlow(methods: readonly string[]) {
     if (outcome.status === "fulfilled") return set({ offer: { ...offer, data: outcome.value.data } });
     set({ offer: { ...offer, failed: true } });
     if (getErrorCode(outcome.reason) !== ApiErrorCode.PhoneAlreadyLinked) return;
+    // A resumed attempt hears by itself that it has succeeded, and needs the new session that comes with that.
+    if (get().state.kind === "sent") return;
     areOptionsStale = true;
     restart("alreadyLinked");
   }
@@ -196,6 +214,7 @@ export function createPhoneFlow(methods: readonly string[]) {
   return {
     store,
     dispatch,
+    resume,
     abandonRequests,
     handleSendFailure,
     sendAfterPayment,

@@ -4,6 +4,7 @@ import { apiError } from "../../../../tests/support/apiError";
 import { fullUser, later } from "../../../../tests/support/scriptedPhone";
 import { resetShell, user } from "../../../../tests/support/shellState";
 import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
+import { setActiveAccount } from "../../../session/account/accountScope";
 import { useAuthStore } from "../../../session/account/authStore";
 import { beginStay, endStay } from "../../../session/account/stay";
 import type { SentCode } from "../../../wire/phoneCheck";
@@ -109,6 +110,31 @@ it("sends by itself after the payment, waits out a flood mark, and does not loop
   await pass(1000);
   await pass(10_000);
   expect(sendCode).toHaveBeenCalledTimes(2);
+});
+
+it("goes on with an attempt after a restart, until the user has given it up", async () => {
+  await setActiveAccount("anna");
+  const open = async () => {
+    const screen = renderHook(() => usePhoneVerification(["sms", "incomingCall"]));
+    await pass();
+    return screen;
+  };
+  vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer({ ...CALL, timeout: 300 }));
+  const getStatus = vi
+    .spyOn(verificationApi, "getStatus")
+    .mockResolvedValueOnce(answer({ type: "phoneStatusPending" }))
+    .mockResolvedValue(answer({ type: "phoneStatusConfirmed", ...CONFIRMATION }));
+  (await sendBy("incomingCall:free")).unmount();
+  const second = await open();
+  expect(second.result.current).toMatchObject({ state: { kind: "sent", phone: PHONE }, secondsLeft: 300 });
+  await pass(5000);
+  expect([getStatus.mock.calls.length, second.result.current.state.kind]).toEqual([2, "done"]);
+  second.unmount();
+
+  const { flow, unmount } = await sendBy("incomingCall:free");
+  act(() => flow.current.restart());
+  unmount();
+  expect((await open()).result.current.state.kind).toBe("enterPhone");
 });
 
 it("polls for a call through failures, and asks once more at the deadline", async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import { secondsUntil } from "../../../foundation/format/secondsUntil";
 import { onForeground } from "../../../foundation/onForeground";
 import { useLatest } from "../../../foundation/useLatest";
@@ -23,7 +24,10 @@ export function usePhoneVerification(methods: readonly string[]) {
   const options = offer?.data ?? null;
   const available = optionKeys(options?.options ?? []);
 
-  useEffect(() => flow.abandonRequests, [flow]);
+  useEffect(() => {
+    bestEffort(flow.resume(), "[phone] начатая попытка не прочитана:");
+    return flow.abandonRequests;
+  }, [flow]);
   useConfiguredMethods(flow, state, methods);
   useCountdowns(flow, state);
   useCallPolling(flow, state);
