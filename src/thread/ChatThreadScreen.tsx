@@ -2,7 +2,7 @@
 // there.
 
 import type { ConversationMeta } from "../chatdata/model/conversation";
-import { usePreventRemove } from "../platform/navigation";
+import { CrashBoundary } from "../uikit/frames/CrashBoundary";
 import { useForwardSelection } from "./actions/forwardSelection";
 import { MessageMenu } from "./actions/MessageMenu";
 import { MessageSheets } from "./actions/MessageSheets";
@@ -14,6 +14,7 @@ import { useShownMessages } from "./conversation/useShownMessages";
 import { useThread } from "./conversation/useThread";
 import { useListCovered } from "./frame/overlayStore";
 import { ThreadFrame } from "./frame/ThreadFrame";
+import { useBackEnds } from "./frame/useBackEnds";
 import { useKeyboardHeight } from "./frame/useKeyboardHeight";
 import { ChatMenu } from "./header/ChatMenu";
 import { ThreadHeader } from "./header/ThreadHeader";
@@ -45,7 +46,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   useLiveWhileFocused(thread);
   useOpeningDraft(meta.id, thread.draft);
   useEscapeKey(thread.draft, !selection.selected && !search.isOpen);
-  usePreventRemove(
+  useBackEnds(
     Boolean(selection.selected) || search.isOpen,
     selection.selected ? selection.end : search.close,
   );
@@ -53,21 +54,23 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   return (
     <ThreadFrame keyboardHeight={keyboard.height}>
       <ThreadHeader thread={thread} search={search} selection={selection} />
-      {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
-      <ThreadMessages
-        thread={thread}
-        messages={messages}
-        tracker={tracker}
-        jumps={jumps}
-        search={search}
-        selection={selection}
-      />
-      <ThreadBottom thread={thread} messages={messages} search={search} keyboard={keyboard} />
+      <CrashBoundary onRetry={() => thread.overlays.setState({ shown: undefined })}>
+        {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
+        <ThreadMessages
+          thread={thread}
+          messages={messages}
+          tracker={tracker}
+          jumps={jumps}
+          search={search}
+          selection={selection}
+        />
+        <ThreadBottom thread={thread} messages={messages} search={search} keyboard={keyboard} />
 
-      <MessageMenu thread={thread} messages={messages} pins={pins} onForward={selection.start} />
-      <MessageSheets thread={thread} messages={messages} pins={pins} />
-      <MediaLayers thread={thread} onJump={jumps.jumpToAddress} />
-      <ChatMenu thread={thread} onSearch={search.open} />
+        <MessageMenu thread={thread} messages={messages} pins={pins} onForward={selection.start} />
+        <MessageSheets thread={thread} messages={messages} pins={pins} />
+        <MediaLayers thread={thread} onJump={jumps.jumpToAddress} />
+        <ChatMenu thread={thread} onSearch={search.open} />
+      </CrashBoundary>
     </ThreadFrame>
   );
 }
