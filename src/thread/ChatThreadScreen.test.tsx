@@ -17,6 +17,7 @@ import { useUserDirectoryStore } from "../chatdata/directory/userDirectoryStore"
 import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
 import { isMessageItem } from "../chatdata/thread/threadLookup";
+import { chatActions } from "../chats/actions/chatActions";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
 import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
@@ -182,14 +183,24 @@ describe("the conversation on screen", () => {
     expect(vi.mocked(sendTextMessage).mock.lastCall?.[2].entities).toMatchObject([{ userId: "vera" }]);
   });
 
-  it("leaves a deleted chat, but closes no screen that lies over it", async () => {
+  it("leaves a chat that the user deletes, but closes no screen that lies over it", async () => {
+    vi.spyOn(chatApi, "deleteConversation").mockResolvedValue();
     const { navigation, stack } = await open();
     act(() => navigation.navigate("UserCard", { userId: "anna" }));
-    await act(() => chats().removeConversation("chat"));
+    await act(() => chatActions.deleteChat("chat", "forMe"));
     expect(stack()).toEqual(["Main", "ChatThread", "UserCard"]);
 
     await act(async () => navigation.goBack());
     expect(stack()).toEqual(["Main"]);
+  });
+
+  it("says that the other person has deleted the chat, and keeps what is typed", async () => {
+    const { route } = await open();
+    type("in the middle of a");
+    await act(() => chats().removeConversation("chat"));
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Чат удалён" }]);
+    expect(route().params).toMatchObject({ conversationId: "draft:anna" });
+    expect(typed()).toBe("in the middle of a");
   });
 
   it("does not redraw the list for a keystroke, in the composer or in the search", async () => {

@@ -9,7 +9,7 @@ import { MessageSheets } from "./actions/MessageSheets";
 import { usePinActions } from "./actions/usePinActions";
 import { MediaLayers } from "./attachments/MediaLayers";
 import { useLiveWhileFocused } from "./conversation/useLiveWhileFocused";
-import { useRouteConversation, useVisitKey } from "./conversation/useRouteConversation";
+import { useRouteConversation } from "./conversation/useRouteConversation";
 import { useShownMessages } from "./conversation/useShownMessages";
 import { useThread } from "./conversation/useThread";
 import { useListCovered } from "./frame/overlayStore";
@@ -29,9 +29,9 @@ import { ThreadMessages } from "./ThreadMessages";
 
 export function ChatThreadScreen() {
   const meta = useRouteConversation();
-  // Another conversation starts afresh, or an edit or an attachment would go to the wrong person.
-  const visitKey = useVisitKey(meta);
-  return meta ? <OpenThread key={visitKey} meta={meta} /> : null;
+  // Another conversation starts afresh, or an edit or an attachment would go to the wrong person. A draft and the real
+  // chat with the same person are one.
+  return meta ? <OpenThread key={meta.peerUserId ?? meta.id} meta={meta} /> : null;
 }
 
 function OpenThread({ meta }: { meta: ConversationMeta }) {
