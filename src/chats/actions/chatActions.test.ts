@@ -161,21 +161,23 @@ it("opens a direct chat as a draft until it has been created, which happens once
 describe("changing a group while its session cannot be reset and it cannot be read", () => {
   async function setUpGroup() {
     const phone = await setUp();
+    const hydrate = vi.fn(async () => {}).mockRejectedValueOnce(new Error("offline"));
     const groups = createGroupActions({
       api: phone.chatApi,
       memory: phone.chats,
       resetGroupSession: () => Promise.reject(new Error("no reset")),
-      hydrate: () => Promise.reject(new Error("offline")),
+      hydrate,
       me: () => ({ userId: "anna", name: "Анна" }),
     });
-    return { ...phone, groups, members: () => phone.chats().conversations.group?.members };
+    return { ...phone, groups, hydrate, members: () => phone.chats().conversations.group?.members };
   }
 
-  it("creates it all the same", async () => {
-    const { server, groups } = await setUpGroup();
+  it("creates it once, and asks for it until it can be opened", async () => {
+    const { server, groups, hydrate } = await setUpGroup();
     server.on("chat.createGroup", ok({ conversationId: "new" }));
     expect(await groups.create("random", "  Поход ", ["boris"])).toBe("new");
     expect(server.calls("chat.createGroup")).toMatchObject([{ data: { title: "Поход" } }]);
+    expect(hydrate).toHaveBeenCalledTimes(2);
   });
 
   it("adds several members with one call, and leaves their lines to the update log", async () => {

@@ -34,6 +34,14 @@ export function revokesForAll(mode: ChatDeleteMode): boolean {
   return mode !== "forMe";
 }
 
+/** The chats that the user deletes on this device. Their threads close without a word. */
+const deletedHere = new Set<string>();
+
+export const isDeletedHere = (conversationId: string) => deletedHere.has(conversationId);
+
+/** A chat can come back under its old id. */
+export const noteChatOpened = (conversationId: string) => void deletedHere.delete(conversationId);
+
 /** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
 export function createChatActions({ api, memory, refreshLimits, now = currentTime }: ChatActionsPorts) {
   return {
@@ -73,6 +81,7 @@ export function createChatActions({ api, memory, refreshLimits, now = currentTim
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
+      deletedHere.add(conversationId);
       await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
       await memory().removeSeen(conversationId, seenUpTo);
     },

@@ -35,14 +35,20 @@ import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
+const broken = vi.hoisted(() => new Set<string>());
+
 // Where the user is taken does not depend on what the screens draw, so each is only its way out.
 vi.mock("./lazyScreen", async () => {
   const { WayOut } = await import("./WayOut");
-  const Placeholder = () => (
-    <div data-testid="screen">
-      <WayOut />
-    </div>
-  );
+  const { useRoute } = await import("../../platform/navigation");
+  function Placeholder() {
+    if (broken.has(useRoute().name)) throw new Error("broken");
+    return (
+      <div data-testid="screen">
+        <WayOut />
+      </div>
+    );
+  }
   return { lazyScreen: () => Placeholder };
 });
 
@@ -140,6 +146,19 @@ describe("a screen that failed to load", () => {
     await press("Выйти");
     expect(clearAuth).toHaveBeenCalledOnce();
   });
+});
+
+it("a screen that crashes takes no other with it, and can be opened again", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  await start();
+  broken.add("RestoreBackup");
+  await settle(() => openRoute("RestoreBackup"));
+  screen.getByText("Что-то пошло не так");
+  broken.clear();
+  await press("Повторить");
+  expect(screen.queryByText("Что-то пошло не так")).toBeNull();
+  await press("Назад");
+  expect(where()).toBe("Chats");
 });
 
 describe("a pending target", () => {

@@ -6,7 +6,7 @@ import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
-import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { syncPhoneBookIfDue } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
@@ -112,7 +112,7 @@ async function checkFullScreenCalls(): Promise<void> {
 
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
-  syncPhoneBookIfDue();
+  void syncPhoneBookIfDue();
   const backUpIfDue = () => bestEffort(maybeAutoBackup());
   backUpIfDue();
   // At a cold start the device learns only a moment later that it is the one that makes backups.
@@ -122,12 +122,8 @@ export function startUpkeep(userId: string): Stop {
       backUpIfDue();
   });
   const stopForeground = onForeground(() => {
-    syncPhoneBookIfDue();
+    void syncPhoneBookIfDue();
     backUpIfDue();
   });
   return stopAll([stopWaitingForKeys, stopForeground]);
-}
-
-function syncPhoneBookIfDue(): void {
-  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }
