@@ -48,8 +48,8 @@ export async function encryptForDevice(
 }
 
 /**
- * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed here,
- * unless the caller has done that.
+ * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed
+ * here, unless the caller has done that.
  */
 export async function encryptForDevicesLocked(
   { keyring, api }: Task,

@@ -25,8 +25,8 @@ interface Steps {
 }
 
 /**
- * The first message to a large group takes hundreds of keys. As one task of the engine's chain it would hold up all other
- * chats for seconds, so the server is asked outside of it, and the keys are encrypted a few at a time.
+ * The first message to a large group takes hundreds of keys. As one task of the engine's chain it would hold up all
+ * other chats for seconds, so the server is asked outside of it, and the keys are encrypted a few at a time.
  */
 export function createGroupEncryption(
   { directory, api, env }: Omit<Task, "keyring">,
