@@ -90,7 +90,7 @@ it("a photo comes by itself, of a video only the poster, and a file waits to be 
   expect([...filesOf(anna), ...filesOf(boris)].filter((path) => path.includes("/Caches/"))).toEqual([]);
 });
 
-it("a photo that cannot be decoded, or a file over the limit, fails at once and holds nothing back", async () => {
+it("a photo that cannot be decoded, or a file over the limit, says so at once and holds nothing back", async () => {
   const chat = await directChat(anna, boris);
   await backend.control("user", { userId: anna.userId, limits: { chatMediaMaxBytes: 5 } });
   await send(anna, chat, "broken", item(anna, "photo", "no picture"));
@@ -99,6 +99,7 @@ it("a photo that cannot be decoded, or a file over the limit, fails at once and 
   await boris.find(chat, "fine");
   for (const body of ["broken", "large"]) await reaches(anna, chat, body, { status: "failed" });
   expect(anna.app.testPlatform.alerts.shown).toMatchObject([
+    { message: expect.stringMatching(/только как файл|only be sent as a file/) },
     { message: expect.stringMatching(/большой|too large/) },
   ]);
 });

@@ -7,6 +7,7 @@ async function load() {
     updates: await import("../../src/engine/updates/updatesService"),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/routes/pendingNavigation")),
+    ...(await import("../../src/session/account/stay")),
     ...(await import("../../src/platform/notifications")),
     ...(await import("../../src/notifications/push/handlers")),
     ...(await import("../../src/notifications/push/pushTest")),

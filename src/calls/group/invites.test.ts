@@ -114,13 +114,14 @@ describe("an invite from the update log", () => {
 
   it("that rang again is left alone when the log brings its first ring with its end", async () => {
     phone.server.on("phone.getGroupCall", RUNNING);
-    const [first, second] = [30, 60].map((seconds) => new Date(Date.now() + seconds * 1000).toISOString());
-    await ring({ expiresAt: inSeconds(60) });
-    const replayed = apply(first);
+    const [first, second] = [inSeconds(30), inSeconds(60)];
+    const iso = (seconds: string) => new Date(Number(seconds) * 1000).toISOString();
+    await ring({ expiresAt: second });
+    const replayed = apply(iso(first));
     phone.endLoggedInvite("g");
     await replayed;
-    expect([invite()?.expiresAt, phone.shownIds()]).toEqual([Number(inSeconds(60)), ["g"]]);
-    await apply(second);
+    expect([invite()?.expiresAt, phone.shownIds()]).toEqual([Number(second), ["g"]]);
+    await apply(iso(second));
     phone.endLoggedInvite("g");
     await phone.whenCallWorkDone();
     expect([invite(), phone.shownIds()]).toEqual([null, []]);

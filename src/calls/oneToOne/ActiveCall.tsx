@@ -26,7 +26,6 @@ import { useWholeScreen } from "../controls/useWholeScreen";
 import { IncomingGroupCallBanner } from "../group/IncomingGroupCallBanner";
 import { reportCall } from "../signalling/runner";
 import { type ActiveDirectCall, useCallStore } from "../state/callStore";
-import { whenCallOver } from "../state/whenCallOver";
 import { AudioCallView } from "./AudioCallView";
 import { AUDIO_ONLY_ENTER_DELAY_MS, callView, cameraToggleSteps, wantAudioOnly } from "./cameraRules";
 import { loadReactionSounds } from "./reactions/bubbleSounds";
@@ -156,6 +155,18 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
       {ending && <View testID="call-cover" style={[StyleSheet.absoluteFill, styles.call]} />}
     </View>
   );
+}
+
+function whenCallOver(callId: string): Promise<void> {
+  const isOver = () => useCallStore.getState().activeCall?.id !== callId;
+  return new Promise((resolve) => {
+    if (isOver()) return resolve();
+    const stop = useCallStore.subscribe(() => {
+      if (!isOver()) return;
+      stop();
+      resolve();
+    });
+  });
 }
 
 /** A tap beside the controls hides or shows them. A screen reader has an invisible button for that. */

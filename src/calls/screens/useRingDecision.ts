@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { now, setTimer } from "../../platform/clock";
+import { setTimer } from "../../platform/clock";
+import { inviteBannerTtlMs } from "../group/rules";
 
 export type Decision = "accept" | "reject";
 
-const RING_LIMIT_MS = 60_000;
-
 interface Ring {
-  /** Unix seconds. Without it the ring lasts `RING_LIMIT_MS`. */
+  /** Unix seconds. */
   expiresAt: number | undefined;
   /** False keeps the screen open for another try, as after a refused permission. */
   accept(): Promise<boolean>;
@@ -28,8 +27,7 @@ export function useRingDecision({ expiresAt, ...ring }: Ring) {
   const runOut = useEffectEvent(() => settle() && ring.giveUp());
   useEffect(() => {
     if (decision) return;
-    const leftMs = expiresAt ? expiresAt * 1000 - now() : RING_LIMIT_MS;
-    return setTimer(() => runOut(), Math.max(0, leftMs));
+    return setTimer(() => runOut(), inviteBannerTtlMs(expiresAt));
   }, [decision, expiresAt]);
 
   function onAccept(): void {

@@ -1,6 +1,7 @@
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { withDeadline } from "../../foundation/async/withDeadline";
 import { alertError } from "../../foundation/errors/alertFailure";
+import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { displayIncomingCallNotification } from "../../notifications/incomingCallNotification";
@@ -13,7 +14,7 @@ import { appConfig } from "../../session/config/appConfigStore";
 import { toast } from "../../uikit/modals/toast";
 import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
-import { useCallStore } from "../state/callStore";
+import { type IncomingCallRecord, useCallStore } from "../state/callStore";
 import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../state/closing";
 import type { CallHistoryEntry } from "../state/historyEntries";
 import { missedCallNotificationId } from "../state/missedCallNotifications";
@@ -68,20 +69,37 @@ async function acknowledge(
 ): Promise<void> {
   const answer = askServer(call.callId).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
   await withDeadline(answer, INCOMING_ACK_WAIT_MS, undefined);
-  if (showNotification && ringsUnanswered(call.callId)) {
-    await displayIncomingCallNotification(call);
-    if (!ringsUnanswered(call.callId)) await Notifications.cancel(call.callId);
+  try {
+    if (showNotification) await showRinging(call);
+  } finally {
+    // A late answer may still have to stop the ring, so a background run must last until it comes.
+    await answer;
   }
-  // A late answer may still have to stop the ring, so a background run must last until it comes.
-  await answer;
+}
+
+/** The call may end while its notification is being put together. */
+async function showRinging(call: IncomingCallRecord): Promise<void> {
+  if (!ringsUnanswered(call.callId)) return;
+  await displayIncomingCallNotification(call);
+  if (!ringsUnanswered(call.callId)) await Notifications.cancel(call.callId);
 }
 
 /** What has become of the call, if it no longer rings. */
 async function askServer(callId: string): Promise<CallEvent | undefined> {
   try {
     const call = await phoneApi.receivedCall(callId);
-    if (call.type === "phoneCallAccepted") return { type: "taken", callId };
-    if (call.type === "phoneCallDiscarded") return { type: "ended", callId, reason: call.reason.type };
+    switch (call.type) {
+      case "phoneCallAccepted":
+        return { type: "taken", callId };
+      case "phoneCallDiscarded":
+        return { type: "ended", callId, reason: call.reason.type };
+      case "phoneCallRequested":
+      case "phoneCallWaiting":
+      case "phoneCall":
+        return undefined;
+      default:
+        return unknownVariant(call satisfies never, "phone.receivedCall", undefined);
+    }
   } catch (error) {
     warnRequestFailed(`[call] receivedCall для ${callId} не прошёл (всё равно звоню):`, error);
   }

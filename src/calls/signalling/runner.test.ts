@@ -185,6 +185,16 @@ describe("the stored history", () => {
     expect(history()).toEqual([]);
   });
 
+  it("does not hold back a ring when it cannot be read, and is not replaced by it", async () => {
+    await store(entry("old", { status: "rejected" }));
+    phone.testPlatform.kv.fail(new Error("broken"));
+    requested();
+    await phone.whenCallWorkDone();
+    phone.testPlatform.kv.fail(null);
+    phone.reportCall({ type: "declined", callId: "c" });
+    expect([history(), await stored()]).toEqual([["c rejected"], ["old rejected"]]);
+  });
+
   it("keeps a talk that a sign-out ends, and stays out of the next account", async () => {
     await store(entry("old", { status: "rejected" }));
     phone.server.on("phone.requestCall", ok({ phoneCall: WAITING }));
@@ -192,14 +202,17 @@ describe("the stored history", () => {
     await expect.poll(() => calls().activeCall).not.toBeNull();
     phone.reportCall({ type: "peerCame", callId: "c" });
 
-    await phone.leaveAccountCalls({ keepDisk: true });
+    phone.bindSessionPorts({ clearCallHistory: phone.leaveAccountCalls });
+    await phone.auth().clearAuth();
     phone.reportCall({ type: "hungUp", callId: "c" });
     expect(calls().activeCall).toBeNull();
-    expect(await stored()).toEqual(["c answered", "old rejected"]);
-    expect(await phone.getAccountItem("callHistory")).toContain('"durationSec":0');
 
-    await phone.setActiveAccount("vera");
+    await phone.signIn("vera");
     requested();
     expect(await stored()).toEqual(["c ringing"]);
+    await phone.auth().clearAuth();
+    await phone.signIn("anna");
+    expect(await stored()).toEqual(["c answered", "old rejected"]);
+    expect(await phone.getAccountItem("callHistory")).toContain('"durationSec":0');
   });
 });

@@ -1,13 +1,8 @@
 import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
-import {
-  ensureAccountScope,
-  getAccountItem,
-  getActiveAccount,
-  removeAccountItem,
-  setAccountItem,
-} from "../../session/account/accountScope";
+import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { ClearOptions } from "../../session/ports";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 import { useCallStore } from "../state/callStore";
@@ -17,16 +12,17 @@ import { carryOut } from "./effects";
 import type { CallEvent, DirectCalls } from "./machine";
 import { step } from "./step";
 
-/** The calls of one account. Another sign-in has another, so what the last one has set off can no longer reach it. */
+/** The calls of one stay. What an earlier stay has set off can no longer reach them. */
 interface Line {
-  /** Null while nobody is signed in. Undefined until it has been asked for. */
-  accountId?: string | null;
+  stay: Stay;
   /** Until the history has been read, events wait for it. */
   waiting?: CallEvent[];
   firstRead?: Promise<void>;
+  /** The stored history could not be read, so the calls of this run must not take its place. */
+  isUnread?: boolean;
 }
 
-let line: Line = { waiting: [] };
+let line: Line = { stay: currentStay(), waiting: [] };
 
 /** Everything that happens to a call between two is reported here. */
 export function reportCall(event: CallEvent): void {
@@ -39,28 +35,32 @@ export function readCallHistory(): Promise<void> {
 }
 
 function currentLine(): Line {
-  if (line.accountId !== undefined && line.accountId !== getActiveAccount()) hangUpLine();
+  if (line.stay !== currentStay()) hangUpLine();
   return line;
 }
 
 function hangUpLine(): void {
-  line = { waiting: [] };
+  line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
 }
 
 function report(own: Line, event: CallEvent): void {
-  if (own !== line) return;
+  if (own !== line || own.stay.isOver) return;
   if (own.waiting) {
     own.waiting.push(event);
     startCallWork(readFor(own));
-    return;
+  } else {
+    apply(own, event);
   }
+}
+
+function apply(own: Line, event: CallEvent): void {
   console.info(`[call] ${describe(event)}`);
   const { entries } = useCallHistoryStore.getState();
   const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
   const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
-  write(calls);
+  write(own, calls);
   for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
 }
 
@@ -72,10 +72,11 @@ function describe(event: CallEvent): string {
     .join(" ");
 }
 
-function write({ entries, ...calls }: DirectCalls): void {
+function write({ isUnread }: Line, { entries, ...calls }: DirectCalls): void {
   if (entries !== useCallHistoryStore.getState().entries) {
     useCallHistoryStore.setState({ entries });
-    startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
+    if (!isUnread)
+      startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
   }
   useCallStore.setState(calls);
 }
@@ -86,27 +87,29 @@ function readFor(own: Line): Promise<void> {
 }
 
 async function read(own: Line): Promise<void> {
-  own.accountId = await ensureAccountScope();
   const [entries, seenAt] = await Promise.all([readItem("callHistory"), readItem("callHistorySeenAt")]);
-  if (own !== line) return;
+  if (own !== line || own.stay.isOver) return;
   const { waiting = [] } = own;
   own.waiting = undefined;
+  own.isUnread = entries === undefined;
   useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
-    entries: parseEntries(entries),
+    entries: parseEntries(entries ?? null),
     seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
   }));
   report(own, { type: "restarted", isInSight: AppState.currentState === "active" });
   for (const event of waiting) report(own, event);
 }
 
-function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null> {
+/** Undefined when it cannot be read. */
+function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null | undefined> {
   return getAccountItem(key).catch((error) => {
     console.warn("[call] история не прочиталась:", error);
-    return null;
+    return undefined;
   });
 }
 
 export async function clearCallHistory(): Promise<void> {
+  line.isUnread = false;
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   await removeAccountItem("callHistory");
   await removeAccountItem("callHistorySeenAt");
@@ -117,7 +120,7 @@ export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<voi
   const { activeCall } = useCallStore.getState();
   // The server has hung up for this device, and the history still has to learn how long it was talked.
   if (activeCall && activeCall.type !== "groupCall")
-    reportCall({ type: "ended", callId: activeCall.id, reason: "hangup" });
+    apply(line, { type: "ended", callId: activeCall.id, reason: "hangup" });
   hangUpLine();
   useCallStore.getState().setIncomingGroupCall(null);
   startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");

@@ -2,8 +2,8 @@ import { type ReactElement, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
-import { spacing } from "../../foundation/theme";
-import { StyleSheet, View } from "../../foundation/trackedToolkit";
+import { spacing, useTheme } from "../../foundation/theme";
+import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { useStreakClock } from "../../profile/streaks/useStreakClock";
 import { useStreakConfig } from "../../profile/streaks/useStreakConfig";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
@@ -42,11 +42,13 @@ export interface ChatListProps {
 
 export function ChatList(props: ChatListProps) {
   const { tabs, headerSearch, ListEmptyComponent, picker = false, disabled = false } = props;
+  const { colors } = useTheme();
   const [ownQuery, setOwnQuery] = useState("");
   const [selectedTab, selectTab] = useState(tabs[0] ?? "all");
   const [streakChatId, setStreakChatId] = useState<string>();
   const conversations = useChatStore((state) => state.conversations);
-  const isListKnown = useChatStore((state) => state.hydrated && state.everListed);
+  const isRead = useChatStore((state) => state.hydrated);
+  const isListKnown = useChatStore((state) => state.everListed);
 
   const searchMode = headerSearch?.query !== undefined;
   const query = headerSearch ? (headerSearch.query ?? "") : ownQuery;
@@ -69,6 +71,13 @@ export function ChatList(props: ChatListProps) {
   const isBrowsing = !searchMode && query.trim() === "";
   const showsCallersEmpty = isBrowsing && tab === tabs[0] && ListEmptyComponent !== undefined;
   const streakChat = streakChatId === undefined ? undefined : conversations[streakChatId];
+
+  function whenEmpty() {
+    if (!isRead) return null;
+    if (!isListKnown) return <ActivityIndicator size="large" color={colors.brand} style={styles.loading} />;
+    if (showsCallersEmpty) return ListEmptyComponent;
+    return <NothingListed query={query} unavailable={search.unavailable} />;
+  }
 
   return (
     <View style={styles.area}>
@@ -100,13 +109,7 @@ export function ChatList(props: ChatListProps) {
           picker,
           actions,
         }}
-        empty={
-          !isListKnown ? null : showsCallersEmpty ? (
-            ListEmptyComponent
-          ) : (
-            <NothingListed query={query} unavailable={search.unavailable} />
-          )
-        }
+        empty={whenEmpty()}
         onEndReached={search.loadMore}
       />
       {streakChat && streakConfig.enabled && (
@@ -139,5 +142,6 @@ function OwnSearchField({
 const styles = StyleSheet.create({
   area: { flex: 1 },
   tabs: { paddingBottom: spacing.xs },
+  loading: { margin: spacing.xxl },
   search: { paddingHorizontal: spacing.lg, paddingVertical: spacing.sm },
 });

@@ -19,10 +19,9 @@ const closed = (type: string) =>
 const status = () => phone.historyEntryOf("c1")?.status;
 
 /** The notification stays, and all that was in memory is gone. */
-async function closeApp(): Promise<void> {
-  await phone.setActiveAccount("nobody");
-  await phone.readCallHistory();
-  await phone.setActiveAccount("anna");
+function closeApp(): void {
+  phone.endStay();
+  phone.beginStay("anna");
 }
 
 beforeEach(async () => {

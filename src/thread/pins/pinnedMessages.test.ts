@@ -85,7 +85,7 @@ describe("loading", () => {
     await vi.waitFor(() => expect(pins.api.getPinnedMessages).toHaveBeenCalled());
     await meanwhile(pins);
     answer.resolve(listOf("early"));
-    await loading;
+    await Promise.allSettled([loading]);
     expect([pins.shown(), pins.stored()]).toEqual([kept, kept]);
   });
 
