@@ -49,7 +49,7 @@ export type ChatWriter = ReturnType<typeof createChatWriter>;
 
 /** The only way to change chat state. When an operation completes, the sink has already heard of it. */
 export function createChatWriter(deps: ChatWriterDeps) {
-  const { enqueue, commit, idle } = createWriteChain(deps.db);
+  const { enqueue, commit, between, idle } = createWriteChain(deps.db);
   const now = deps.now ?? serverClock.now;
   const preview: WriteContext["preview"] = (message, own) => previewOf(message, own, deps.stickerEmoji);
 
@@ -90,6 +90,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
 
   return {
     enqueue,
+    between,
     idle,
 
     /**
