@@ -7,17 +7,27 @@ import { texts } from "./texts";
 /** After a reload the page before may hold the lock a moment longer. */
 const GRACE_MS = 700;
 
+const lockOf = (profileName: string) => `platform:${profileName}`;
+
 function showNotice(): HTMLElement {
-  const otherProfile = phoneAddress(location.href, companionOf(profile));
   const notice = element(
     "div",
     { className: "notice", role: "alert" },
     element("div", { className: "mascot" }),
     element("h2", {}, texts().otherTabTitle),
     element("p", {}, texts().otherTabHint),
-    element("a", { href: otherProfile, target: "_top" }, texts().otherProfile),
   );
+  void offerOtherProfile(notice);
   return (document.querySelector("main") ?? document.body).appendChild(notice);
+}
+
+/** When that one is open too, its notice would only lead back here. */
+async function offerOtherProfile(notice: HTMLElement): Promise<void> {
+  const other = companionOf(profile);
+  const { held } = await navigator.locks.query();
+  if (held?.some(({ name }) => name === lockOf(other))) return;
+  const href = phoneAddress(location.href, other);
+  notice.append(element("a", { href, target: "_top" }, texts().otherProfile));
 }
 
 /** Resolves once this tab holds the profile, which it then does until it is closed. */
@@ -35,6 +45,6 @@ export function becomeOnlyTab(onRefused: () => void): Promise<void> {
       resolve();
       return new Promise<never>(() => {});
     };
-    navigator.locks.request(`platform:${profile}`, holdForever).catch(reject);
+    navigator.locks.request(lockOf(profile), holdForever).catch(reject);
   });
 }
