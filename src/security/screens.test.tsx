@@ -82,6 +82,17 @@ describe("the backup screen", () => {
     expect(alertTitles()).toEqual([]);
   });
 
+  it.each([
+    ["continue", null],
+    ["protect", /^Установлен, но копию пока не защищает/],
+  ] as const)("does not ask for a PIN (%s) beside a line that says there is none", async (reason, line) => {
+    answers["backup.getBackup"] = ok({ ...BACKUP, pin: { type: "backupPinNone" } });
+    useBackupStore.getState().setPinNeeded(reason);
+    await open(BackupScreen);
+    if (line) screen.getByText(line);
+    else expect(screen.queryByText("Ввести PIN Zuna")).toBeNull();
+  });
+
   it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
     answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
     await ensureRecoveryKey("anna");
@@ -221,6 +232,17 @@ it("a password change turns to the PIN when the server insists, and back to it w
   for (const label of ["Пароль", "Повторите пароль"]) await type(label, "battery staple");
   await press("Задать пароль");
   expect(screen.getByLabelText("PIN Zuna")).toHaveProperty("value", "");
+});
+
+it("a new password closes the notice of a denial that has asked for it", async () => {
+  const { stack } = await open(PasswordSetupScreen, {
+    name: "PasswordSetup",
+    over: ["Main", "PrimarySwitchDenied"],
+  });
+  await type("PIN Zuna", "1234");
+  for (const label of ["Пароль", "Повторите пароль"]) await type(label, "battery staple");
+  await press("Задать пароль");
+  expect(stack()).toEqual(["Main"]);
 });
 
 it("a deleted account is signed out even when its wipe fails twice", async () => {

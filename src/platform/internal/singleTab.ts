@@ -8,10 +8,21 @@ import { texts } from "./texts";
 /** After a reload the page before may hold the lock a moment longer. */
 const GRACE_MS = 700;
 
+const lockOf = (profileName: string) => `platform:${profileName}`;
+
 function showOtherTab(): HTMLElement {
-  const { otherTabTitle, otherTabHint, otherProfile } = texts();
-  const href = phoneAddress(location.href, companionOf(profile));
-  return showNotice(otherTabTitle, otherTabHint, element("a", { href, target: "_top" }, otherProfile));
+  const notice = showNotice(texts().otherTabTitle, texts().otherTabHint);
+  void offerOtherProfile(notice);
+  return notice;
+}
+
+/** When that one is open too, its notice would only lead back here. */
+async function offerOtherProfile(notice: HTMLElement): Promise<void> {
+  const other = companionOf(profile);
+  const { held } = await navigator.locks.query();
+  if (held?.some(({ name }) => name === lockOf(other))) return;
+  const href = phoneAddress(location.href, other);
+  notice.append(element("a", { href, target: "_top" }, texts().otherProfile));
 }
 
 /** Resolves once this tab holds the profile, which it then does until it is closed. */
@@ -29,6 +40,6 @@ export function becomeOnlyTab(onRefused: () => void): Promise<void> {
       resolve();
       return new Promise<never>(() => {});
     };
-    navigator.locks.request(`platform:${profile}`, holdForever).catch(reject);
+    navigator.locks.request(lockOf(profile), holdForever).catch(reject);
   });
 }

@@ -20,16 +20,16 @@ export function switchView(state: PrimarySwitchState | null): SwitchView {
 }
 
 export function waitingLayout(pending: PrimarySwitchPending): WaitingLayout {
-  const oldDevice = Boolean(pending.oldDevice);
-  // Any other confirmation would leave the chats behind.
-  if (pending.isHandedOver) return { mode: "moving", phone: false, pin: false, oldDevice, setupHint: false };
+  // The old phone has been asked, and any other confirmation would leave the chats behind.
+  if (pending.isHandedOver)
+    return { mode: "moving", phone: false, pin: false, oldDevice: false, setupHint: false };
   const phone = pending.phoneMethods.length > 0;
   const pin = !pending.contested && pending.pinAvailable;
   return {
     mode: pending.contested ? "contested" : "timer",
     phone,
     pin,
-    oldDevice,
+    oldDevice: Boolean(pending.oldDevice),
     setupHint: !phone && !pin,
   };
 }
