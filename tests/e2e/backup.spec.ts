@@ -50,7 +50,7 @@ async function kill(browser: BrowserContext): Promise<void> {
 
 async function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
   const paths = (await storedFiles(page)).map(({ path }) => path);
-  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|unfinished/.test(path));
+  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|unfinished\//.test(path));
 }
 
 test("a backup reaches the next phone by the PIN, through a crash, and a third by the recovery key", async ({

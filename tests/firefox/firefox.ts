@@ -1,5 +1,5 @@
 import { launch, type Page, Puppeteer } from "puppeteer-core";
-import type { testPlatform } from "../../src/platform/testing";
+import { withoutPhoneBook } from "../e2e/fixture";
 
 /** The microphone and the camera are made up, and need no leave. */
 const PREFERENCES = {
@@ -23,18 +23,11 @@ export async function openFirefox(): Promise<Page> {
   });
   const page = await browser.newPage();
   page.setDefaultTimeout(60_000);
-  await page.evaluateOnNewDocument(() => {
-    // Without a screen the browser closes its file dialog at once, and the app would take that for the user's answer.
-    addEventListener("cancel", (event) => event.stopPropagation(), true);
-    // Nobody here has a phone book.
-    Object.defineProperty(window, "testPlatform", {
-      configurable: true,
-      set(value: typeof testPlatform) {
-        value.permissions.set("READ_CONTACTS", "unavailable");
-        Object.defineProperty(window, "testPlatform", { value, writable: true });
-      },
-    });
-  });
+  await page.evaluateOnNewDocument(withoutPhoneBook);
+  // Without a screen the browser closes its file dialog at once, and the app would take that for the user's answer.
+  await page.evaluateOnNewDocument(() =>
+    addEventListener("cancel", (event) => event.stopPropagation(), true),
+  );
   return page;
 }
 

@@ -1,7 +1,8 @@
 import { writeFile } from "node:fs/promises";
-import { test } from "@playwright/test";
+import { expect, test } from "@playwright/test";
 import type { Page } from "puppeteer-core";
 import { newPerson, type Person } from "../e2e/steps/account";
+import { storedFiles } from "../e2e/steps/phoneFiles";
 import { startTestBackend, type TestBackend } from "../support/backend";
 import { landscapeJpeg } from "../support/pictures";
 import { control, openFirefox, press, pressText } from "./firefox";
@@ -78,6 +79,9 @@ test("two people sign up in Firefox, send a text, a photo and a voice message, a
     await press(annas, "Send voice message");
     await press(boriss, "Listen");
     await control(boriss, "Pause").wait();
+    // Firefox records WebM, and other phones want the MP4 that the message promises.
+    const voice = (await storedFiles(boriss, 8)).find(({ path }) => path.endsWith(".m4a"));
+    expect(voice?.head).toContain("ftyp");
 
     await press(annas, "Call");
     await press(annas, "Voice call");
