@@ -21,7 +21,8 @@ it("acts only for its key and its own page, and makes the phone read the account
   ];
   expect([...refused.map(({ status }) => status), await role()]).toEqual([404, 404, 404, "User"]);
 
-  await press(backend.operatorUrl(), alice.userId);
+  const done = await press(backend.operatorUrl(), alice.userId);
+  expect([done.redirected, await done.text()]).toEqual([true, expect.stringContaining("Done: Make an")]);
   expect(await role()).toBe("Admin");
   expect((await alice.call("updates.getDifference", { pts, limit: 9 })).type).toBe(
     "updates.differenceTooLong",

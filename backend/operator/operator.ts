@@ -27,8 +27,13 @@ export async function serveOperator(backend: Backend, exchange: Exchange): Promi
   const hasKey = sameSecret(url.searchParams.get("key") ?? "", backend.operatorKey);
   if (!hasKey || !isFromThisMachine(exchange)) refuse("NOT_FOUND");
 
-  const form = new URLSearchParams((await readBody(request, MAX_FORM_BYTES)).toString());
-  const outcome = request.method === "POST" ? await act(backend, form) : undefined;
+  if (request.method === "POST") {
+    const form = new URLSearchParams((await readBody(request, MAX_FORM_BYTES)).toString());
+    url.searchParams.set("outcome", await act(backend, form));
+    // The browser then shows a page of its own, and reloading that does not repeat the action.
+    return send(response, 303, "", { location: `?${url.searchParams}` });
+  }
+  const outcome = url.searchParams.get("outcome") ?? undefined;
   send(response, 200, operatorPage(backend, outcome).markup, HEADERS);
 }
 

@@ -40,7 +40,7 @@ export interface UpdatesPorts {
   };
   liveLocation: {
     refresh(conversationId: string): void;
-    clear(): void;
+    forget(): void;
   };
   calls: {
     apply(call: PhoneCall): void;
@@ -67,7 +67,7 @@ export const updatesPorts: UpdatesPorts = {
   devices: { isLoaded: no, refreshSilently: nothingLater, refreshPrimarySwitch: nothingLater },
   moodPhotos: { refresh: nothingLater },
   payments: { refreshPhonePayment: nothing, emitPaymentSignal: nothing },
-  liveLocation: { refresh: nothing, clear: nothing },
+  liveLocation: { refresh: nothing, forget: nothing },
   calls: { apply: nothing },
   groupCalls: {
     refresh: nothing,

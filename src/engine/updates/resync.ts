@@ -32,7 +32,7 @@ export async function resync(): Promise<void> {
   const { pins, liveLocation, groupCalls, contacts, devices } = updatesPorts;
   clearHttpCache();
   await pins.invalidateAll();
-  liveLocation.clear();
+  liveLocation.forget();
   groupCalls.clearLiveCalls();
   await contacts.refresh();
 

@@ -35,9 +35,10 @@ export function LiveLocationBubble({ message, statusGlyph, chips, onLongPress }:
   const { colors } = useTheme();
   const styles = useStyles();
   const navigation = useMainNavigation();
-  const { session, now } = useLiveLocation(conversationId);
+  const { session, isKnown, now } = useLiveLocation(conversationId);
   const active = session && session.sessionId === live?.sessionId ? activeShares(session.shares, now) : [];
   const isRunning = active.length > 0;
+  const hasEnded = isKnown && !isRunning;
 
   return (
     <Pressable
@@ -48,7 +49,7 @@ export function LiveLocationBubble({ message, statusGlyph, chips, onLongPress }:
     >
       <View style={styles.head}>
         <EarthIcon pulse={isRunning} />
-        <Text style={styles.title}>{t(isRunning ? "chats.preview.live" : "geo.live.ended")}</Text>
+        <Text style={styles.title}>{t(hasEnded ? "geo.live.ended" : "chats.preview.live")}</Text>
       </View>
       {isRunning && <Sharers conversationId={conversationId} shares={active} now={now} />}
       <BubbleFooter meta={{ sentAt, statusGlyph, color: colors.muted }} reactions={chips} />

@@ -1,7 +1,10 @@
 import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { createRetries } from "../../foundation/async/retries";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { create } from "../../platform/store";
+import { isSigningOut } from "../../session/account/signOut";
 import type { LiveStateShare, LiveStates } from "../../wire/location";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
@@ -11,14 +14,20 @@ import { openSnapshot } from "./snapshots";
 import { type LiveSessions, readSessions, writeSessions } from "./storedSessions";
 
 interface LiveLocationState {
+  /** Nothing is known yet of a conversation that has no member here. */
   sessions: LiveSessions;
   hydrated: boolean;
   hydrate(): Promise<void>;
-  /** Never fails: without an answer it gives what the store holds. */
+  /** Never fails: without an answer it gives what the store holds, and the server is asked again later. */
   refresh(conversationId: string): Promise<LiveSession | null>;
+  /** Asks the server about a conversation of which nothing is known. */
+  learn(conversationId: string): void;
   applyPoint(point: RealtimeEventOf<"liveLocationPoint">, myDeviceId: string | null): Promise<void>;
   /** Takes this device's share away at once, whatever the server has heard. */
   dropShare(conversationId: string, me: Viewer): void;
+  /** After a gap in the updates all that was known may be old. */
+  forget(): void;
+  /** For the end of a session. */
   clear(): void;
 }
 
@@ -48,6 +57,9 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
   const inTurn = createSerialQueue();
   /** Rises with every `clear`, so that what was read for the account before does not come back. */
   let generation = 0;
+  const retries = createRetries();
+  /** These conversations have been asked about, and have not been answered. */
+  const asked = new Set<string>();
 
   function persist(write: () => Promise<void>): void {
     bestEffort(inTurn(write), "[live] сессии не сохранены:");
@@ -78,11 +90,23 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
       const startedIn = generation;
       try {
         const session = await openSession(conversationId, await liveLocationApi.getStates(conversationId));
-        if (startedIn === generation) put(conversationId, session);
+        if (startedIn === generation) {
+          retries.forget(conversationId);
+          asked.delete(conversationId);
+          put(conversationId, session);
+        }
       } catch (error) {
         console.warn("[live] getStates не удался:", error);
+        if (startedIn === generation && !isRefusal(error))
+          retries.later(conversationId, () => void get().refresh(conversationId));
       }
       return (startedIn === generation && get().sessions[conversationId]) || null;
+    },
+
+    learn(conversationId) {
+      if (conversationId in get().sessions || asked.has(conversationId) || isSigningOut()) return;
+      asked.add(conversationId);
+      void get().refresh(conversationId);
     },
 
     async applyPoint(point, myDeviceId) {
@@ -109,10 +133,16 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
       if (session) put(conversationId, shares.length > 0 ? { ...session, shares } : undefined);
     },
 
-    clear() {
-      generation++;
+    forget() {
       set({ sessions: {}, hydrated: true });
       persist(() => writeSessions({}));
+    },
+
+    clear() {
+      generation++;
+      retries.forgetAll();
+      asked.clear();
+      get().forget();
     },
   };
 });

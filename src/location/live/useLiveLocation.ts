@@ -25,9 +25,15 @@ export function useLiveLocation(
 ) {
   const session = useLiveLocationStore((state) => state.sessions[conversationId]);
   const refresh = useLiveLocationStore((state) => state.refresh);
+  const learn = useLiveLocationStore((state) => state.learn);
+  const isKnown = useLiveLocationStore((state) => conversationId in state.sessions);
   const hasSession = session !== undefined;
   const keylessSessionId = session?.keyMissing ? session.sessionId : undefined;
   const [wasRefreshed, setRefreshed] = useState(false);
+
+  useEffect(() => {
+    if (!isKnown) learn(conversationId);
+  }, [learn, conversationId, isKnown]);
 
   useEffect(() => {
     if (refreshMs !== undefined) void refresh(conversationId).then(() => setRefreshed(true));
@@ -45,7 +51,7 @@ export function useLiveLocation(
     return keepAsking ? repeatInForeground(ask, KEY_REQUEST_SPACING_MS) : undefined;
   }, [conversationId, keylessSessionId, keepAsking]);
 
-  return { session, wasRefreshed, now: useSessionClock(session), myDeviceId: useMyDeviceId() };
+  return { session, isKnown, wasRefreshed, now: useSessionClock(session), myDeviceId: useMyDeviceId() };
 }
 
 function useSessionClock(session: LiveSession | undefined): number {

@@ -1,19 +1,26 @@
-import { fireEvent, screen, waitFor } from "@testing-library/react";
+import { fireEvent, renderHook, screen, waitFor } from "@testing-library/react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
+import { settle } from "../../../tests/support/shellState";
 import { t } from "../../foundation/i18n/translate";
-import { testPlatform } from "../../platform/testing";
+import { announceConnection } from "../../foundation/onReturn";
+import type { PermissionStatus } from "../../platform/permissions";
+import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
 import { useLiveLocationStore } from "../live/liveLocationStore";
+import { useLiveLocation } from "../live/useLiveLocation";
 import { externalMapLinks } from "./externalMaps";
 import { LiveLocationMapScreen } from "./LiveLocationMapScreen";
 import { LiveLocationShareSheet } from "./LiveLocationShareSheet";
 import { LocationPickerScreen } from "./LocationPickerScreen";
 
-const { sendLocationMessage, shareLiveLocation } = vi.hoisted(() => ({
+const { shareLiveLocation, ...engine } = vi.hoisted(() => ({
   sendLocationMessage: vi.fn(),
+  isNothingAppended: vi.fn(),
+  sendAddressedKeyEnvelope: vi.fn(async () => {}),
   shareLiveLocation: vi.fn(),
 }));
-vi.mock("../../engine/chatEngine", () => ({ sendLocationMessage }));
+const { sendLocationMessage } = engine;
+vi.mock("../../engine/chatEngine", () => engine);
 vi.mock("../live/liveSharing", () => ({ shareLiveLocation }));
 
 function openPicker() {
@@ -52,8 +59,9 @@ it("sends the own position with its accuracy and address, and gives the map one 
   });
 });
 
-it("keeps a dragged place against a fix that comes later, and stays open after a failed send", async () => {
+it("keeps a dragged place against a fix that comes later, and closes unless a send has left nothing in the chat", async () => {
   sendLocationMessage.mockRejectedValue(new Error("offline"));
+  engine.isNothingAppended.mockReturnValueOnce(true);
   const { route } = openPicker();
   testPlatform.map.fire("onFinishLoading");
   testPlatform.map.fire("onRegionChange", { center: [1, 2], userInteraction: true });
@@ -61,7 +69,10 @@ it("keeps a dragged place against a fix that comes later, and stays open after a
   await press(t("geo.picker.sendPlace"));
 
   expect(sendLocationMessage.mock.lastCall?.[2]).toEqual({ lat: 2, lon: 1 });
+  await waitFor(() => expect(testPlatform.alerts.shown).toHaveLength(1));
   expect([testPlatform.map.commands, route().name]).toEqual([[], "LocationPicker"]);
+  await press(t("geo.picker.sendPlace"));
+  await waitFor(() => expect(route().name).toBe("ChatThread"));
 });
 
 it("offers to look again when no position was found", async () => {
@@ -73,12 +84,42 @@ it("offers to look again when no position was found", async () => {
   await screen.findByText(sendMine());
 });
 
+it("asks for access only until it is given, wherever the user gives it", async () => {
+  const allow = (status: PermissionStatus) => {
+    for (const permission of ["ACCESS_FINE_LOCATION", "ACCESS_COARSE_LOCATION"] as const)
+      testPlatform.permissions.set(permission, status);
+  };
+  allow("blocked");
+  openPicker();
+  await screen.findByText(t("geo.picker.allowAccess"));
+  allow("granted");
+  await screen.findByText(sendMine(), {}, { timeout: 3000 });
+  expect(screen.queryByText(t("geo.picker.allowAccess"))).toBeNull();
+});
+
 it("closes the picker with the sheet once sharing has started", async () => {
   const { stack } = openPicker();
   await press(t("geo.live.start"));
   await press(t("geo.live.period.1h"));
   await waitFor(() => expect(stack()).toEqual(["Main", "ChatThread"]));
   expect(shareLiveLocation).toHaveBeenCalledExactlyOnceWith("chat", null, 60);
+});
+
+it("asks who shares in a chat of which nothing is known, until the server has answered", async () => {
+  const share = { userId: "anna", deviceId: "phone", until: new Date(Date.now() + 60_000).toISOString() };
+  const answers = [{ status: 503 }, { status: 200, data: { session: { sessionId: "s", shares: [share] } } }];
+  const answer = vi.fn(async () => ({ headers: {}, data: {}, ...answers.shift() }) as ScriptedAnswer);
+  testPlatform.http.answer(answer);
+  useLiveLocationStore.getState().clear();
+  const { result } = renderHook(() => [useLiveLocation("chat"), useLiveLocation("chat")]);
+  await waitFor(() => expect(answers).toHaveLength(1));
+  await settle(announceConnection);
+  await waitFor(() => expect(result.current[0]?.session?.shares).toMatchObject([{ userId: "anna" }]));
+  expect(answer).toHaveBeenCalledTimes(2);
+
+  answers.push({ status: 200, data: { session: { sessionId: "next", shares: [share] } } });
+  await settle(useLiveLocationStore.getState().forget);
+  await waitFor(() => expect(result.current[0]?.session?.sessionId).toBe("next"));
 });
 
 it("brings the sharers into view where they are now, not where they were last heard of", async () => {

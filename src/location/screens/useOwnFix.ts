@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { onForeground } from "../../foundation/onForeground";
 import { useLatest } from "../../foundation/useLatest";
 import { setRepeating } from "../../platform/clock";
@@ -13,6 +13,8 @@ import {
 
 const FOLLOW_EVERY_MS = 10_000;
 const FOLLOW_TIMEOUT_MS = 8000;
+/** A browser gives access from its own bar, without the page being left for a moment. */
+const CHECK_ACCESS_EVERY_MS = 1000;
 const LOCATING_FAILED = "[geo] не удалось определить местоположение:";
 
 export interface OwnFixState {
@@ -51,13 +53,18 @@ function createLocator(show: (state: OwnFixState) => void, onLocated: (fix: GeoP
   }
 
   async function learnPermission(ask: () => Promise<LocationPermission>): Promise<void> {
-    const permission = await ask();
+    const answer = await ask();
     if (!isOpen) return;
+    // Access that a browser was given for this time only reads later as access that can be asked for.
+    const permission = answer === "denied" && state.permission === "granted" ? "granted" : answer;
     set({ permission });
     if (permission !== "granted") return;
     if (state.fix) set({ servicesOn: await isLocationEnabled() });
     else await locate();
   }
+
+  const recheck = () => bestEffort(learnPermission(checkForegroundLocation), LOCATING_FAILED);
+  const needsAccess = () => state.permission !== undefined && state.permission !== "granted";
 
   async function follow(): Promise<void> {
     const fix = state.permission === "granted" && (await currentPosition(FOLLOW_TIMEOUT_MS));
@@ -69,15 +76,15 @@ function createLocator(show: (state: OwnFixState) => void, onLocated: (fix: GeoP
     start(): () => void {
       isOpen = true;
       bestEffort(learnPermission(ensureForegroundLocation), LOCATING_FAILED);
-      const stopFollowing = setRepeating(() => void follow(), FOLLOW_EVERY_MS);
-      // The user may be back from the system's settings.
-      const stopListening = onForeground(() =>
-        bestEffort(learnPermission(checkForegroundLocation), LOCATING_FAILED),
-      );
+      const stop = stopAll([
+        setRepeating(() => void follow(), FOLLOW_EVERY_MS),
+        setRepeating(() => needsAccess() && recheck(), CHECK_ACCESS_EVERY_MS),
+        // The user may be back from the system's settings.
+        onForeground(recheck),
+      ]);
       return () => {
         isOpen = false;
-        stopFollowing();
-        stopListening();
+        stop();
       };
     },
   };

@@ -153,7 +153,7 @@ function wireUpdates(): void {
       refreshPhonePayment: () => void usePhonePaymentStore.getState().refresh(),
       emitPaymentSignal,
     },
-    liveLocation: { refresh: liveLocation.refresh, clear: liveLocation.clear },
+    liveLocation: { refresh: liveLocation.refresh, forget: liveLocation.forget },
     devices: {
       isLoaded: () => useDevicesStore.getState().loaded,
       refreshSilently: () => useDevicesStore.getState().refresh({ silent: true }),
