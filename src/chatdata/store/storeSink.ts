@@ -27,7 +27,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
   const deletionsWith = (conversationId: string) => raised(get().deletions, conversationId);
 
-  /** What became of the windows by the deletion of one message, which the database has known or not. */
+  /** Without `known`, the database held no such message, and no list has lost anything. */
   function storeDeletion(id: string, messages: Windows, known?: KnownMediaFiles, patch?: ConversationPatch) {
     set({
       messages,
