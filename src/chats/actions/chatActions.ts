@@ -94,7 +94,12 @@ export function createChatActions({
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
       deletedHere.add(conversationId);
-      await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
+      try {
+        await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
+      } catch (error) {
+        deletedHere.delete(conversationId);
+        throw error;
+      }
       await memory().removeConversation(conversationId);
     },
 
