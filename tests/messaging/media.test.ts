@@ -142,6 +142,20 @@ it("what is sent to a new contact while offline waits in the thread, and arrives
   await reaches(again, "draft:nobody", "refused", { status: "failed" });
 });
 
+it("what waits for a new contact goes into the chat that they have begun meanwhile", async () => {
+  await befriend(anna, boris);
+  const draft = `draft:${boris.userId}`;
+  await anna.goOffline();
+  await send(anna, draft, "me", item(anna, "photo", PHOTO, { mime: "image/jpeg" }));
+  anna.app.sendFirstMessages();
+  const chat = await boris.app.resolveDirectConversation(anna.userId);
+  await boris.write(chat, "first");
+
+  anna.goOnline();
+  await expectBodies(chat, ["first", "me"], anna, boris);
+  expect(await anna.bodies(draft)).toEqual([]);
+});
+
 it("the rest of a long caption follows its photo, though the app was started anew in between", async () => {
   const chat = await directChat(anna, boris);
   vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockRejectedValueOnce(new Error("offline"));

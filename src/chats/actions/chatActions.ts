@@ -82,7 +82,12 @@ export function createChatActions({ api, memory, refreshLimits, now = currentTim
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
       deletedHere.add(conversationId);
-      await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
+      try {
+        await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
+      } catch (error) {
+        deletedHere.delete(conversationId);
+        throw error;
+      }
       await memory().removeSeen(conversationId, seenUpTo);
     },
 

@@ -9,9 +9,9 @@ import { flushQueuedMessages } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
-import { moveMediaToChat } from "../../media/queue/mediaQueue";
+import { moveMediaToChats } from "../../media/queue/mediaQueue";
 import { currentStay } from "../../session/account/stay";
-import { resolveDirectConversation } from "./directChats";
+import { existingChatWith, resolveDirectConversation } from "./directChats";
 
 let stopAsking: Stop = () => {};
 
@@ -29,8 +29,8 @@ export async function retryFirstMessage({ msgId, kind }: ChatMessage): Promise<v
 }
 
 async function openDrafts(): Promise<void> {
+  await useChatStore.getState().hydrate();
   const waiting = await currentStay().within(chatDbLazy.waitingFirstMessages());
-  if (waiting.length === 0) return;
   const drafts = new Set(waiting.map(({ conversationId }) => conversationId));
   const openings = await Promise.allSettled(
     [...drafts].map((id) =>
@@ -40,19 +40,25 @@ async function openDrafts(): Promise<void> {
       ),
     ),
   );
+  // Also for a chat that the other person has begun meanwhile, and which has taken its messages over.
+  await moveMediaToChats(chatOfDraft);
   // A flush that is under way may have listed its messages before these were there.
   await flushQueuedMessages();
   await flushQueuedMessages();
   for (const opening of openings) if (opening.status === "rejected") throw opening.reason;
 }
 
+function chatOfDraft(conversationId: string): string | null {
+  const peerUserId = draftPeerOf(conversationId);
+  return peerUserId && existingChatWith(peerUserId);
+}
+
 async function openDraft(draftId: string, messages: readonly ChatMessage[]): Promise<void> {
   const peerUserId = draftPeerOf(draftId) ?? "";
   try {
     const conversationId = await resolveDirectConversation(peerUserId);
-    // The chat may have come by itself, or before the last of these messages was stored.
+    // The chat may have been there before the last of these messages was stored.
     await useChatStore.getState().ensureDirectConversation(conversationId, peerUserId);
-    await moveMediaToChat(draftId, conversationId);
   } catch (error) {
     if (!isRefusal(error)) throw error;
     console.warn("[chat] сервер не создал чат:", error);

@@ -106,9 +106,9 @@ export async function resumeMediaGroup(groupKey: string): Promise<void> {
 }
 
 /** Goes on with the files that were sent before their chat existed. */
-export async function moveMediaToChat(draftId: string, conversationId: string): Promise<void> {
+export async function moveMediaToChats(chatOf: (draftId: string) => string | null): Promise<void> {
   await session?.loaded;
-  await session?.queue.moveToChat(draftId, conversationId);
+  await session?.queue.moveToChats(chatOf);
 }
 
 export async function cancelMediaItem(msgId: string): Promise<void> {

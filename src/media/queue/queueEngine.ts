@@ -263,12 +263,15 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     resumeGroup: (groupKey: string) =>
       patchAll(membersOf(groupKey), { paused: false, nextAttemptAt: null, lastProgressAt: now() }),
 
-    /** For when the chat exists that the rows have waited for. */
-    moveToChat: (draftId: string, conversationId: string) =>
-      patchAll(
-        allRows().filter((row) => row.conversationId === draftId),
-        { conversationId, lastProgressAt: now() },
-      ),
+    /** `chatOf` answers with the chat of a draft, once there is one. */
+    async moveToChats(chatOf: (conversationId: string) => string | null): Promise<void> {
+      const writes = allRows().map((row) => {
+        const conversationId = chatOf(row.conversationId);
+        return conversationId && patch(row.msgId, { conversationId, lastProgressAt: now() });
+      });
+      pump();
+      await Promise.all(writes);
+    },
 
     /** Answers the row that there was. Its message is the caller's business. */
     async cancel(msgId: string): Promise<Row | undefined> {
