@@ -1,3 +1,4 @@
+import { owedHangUps } from "../../calls/signalling/owedHangUps";
 import { readCallHistory } from "../../calls/signalling/runner";
 import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
@@ -66,6 +67,7 @@ export function startForegroundChecks(): Stop {
   return stopAll([
     owedStops.start(),
     owedWithdrawal.start(),
+    owedHangUps.start(),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
   ]);
