@@ -134,7 +134,7 @@ describe("the end", () => {
     testPlatform.emit("OngoingCallAction", { action: "hangup" });
     expect(sounds.sounding()).toEqual([]);
     await pass(5000);
-    expect(discardCall).toHaveBeenCalledExactlyOnceWith("c", DISCARD_HANGUP, undefined);
+    expect(discardCall).toHaveBeenCalledExactlyOnceWith("c");
     expect([calls().activeCall, historyEntryOf("c")?.status]).toEqual([null, "cancelled"]);
   });
 });
