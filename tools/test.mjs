@@ -1,4 +1,4 @@
-import { runInBrowser } from "./lib/browser.mjs";
+import { runInBrowser, runInFirefox } from "./lib/browser.mjs";
 import { must, run } from "./lib/commands.mjs";
 import { setUp } from "./lib/setUp.mjs";
 
@@ -6,4 +6,7 @@ await setUp();
 await must(run("tsc", []), run("biome", ["ci", "--error-on-warnings"]));
 console.log("Types and linter: clean.");
 await must(run("vitest", ["run"]));
-if (!process.argv.includes("--no-browser")) await runInBrowser("e2e");
+if (!process.argv.includes("--no-browser")) {
+  await runInBrowser("e2e");
+  await runInFirefox();
+}

@@ -1,11 +1,12 @@
 import type { Backend } from "../backend";
 import { describeCrash } from "../core/refusal";
 import { SECOND_MS } from "../core/time";
-import { settleGroupCall } from "../groupCalls/lifecycle";
+import { awaitParticipants, settleGroupCall } from "../groupCalls/lifecycle";
 import { settleDirectCalls } from "./directCalls";
 
 /** Looks at the running calls each second. Their deadlines are stored, so they hold across a restart. */
 export function startCallTimers(backend: Backend): () => void {
+  awaitParticipants(backend);
   const timer = setInterval(() => {
     try {
       settleDirectCalls(backend);

@@ -20,6 +20,7 @@ export type RefusalCode =
   | "MOOD_PHOTOS_DISABLED"
   | "MOOD_SLOTS_FULL"
   | "NOT_FOUND"
+  | "PRIMARY_SWITCH_HANDED_OVER"
   | "USER_ID_INVALID"
   | "USERNAME_INVALID";
 

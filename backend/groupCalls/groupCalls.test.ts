@@ -47,6 +47,11 @@ const pushesTo = async ({ deviceId }: Person) =>
   (await backend.pushes(deviceId)).map(({ data }) => data).reverse();
 const newsTypes = async (who: Person) => (await who.news()).map(({ type }) => type);
 const people = (...them: Person[]) => them.map(({ userId }) => ({ userId }));
+const expectParticipants = (ofCall: { callId: string }, ...them: Person[]) =>
+  vi.waitFor(
+    async () => expect(await stateOf(ofCall)).toMatchObject({ participants: people(...them) }),
+    10_000,
+  );
 const refusalOf = (request: Promise<unknown>) =>
   request.then(
     () => "ok",
@@ -202,10 +207,7 @@ it.each<[string, () => Promise<unknown>]>([
   await backend.shiftClock(100_000);
   await anna.call("phone.pingGroupCall", ofCall);
   await goAway();
-  await vi.waitFor(
-    async () => expect(await stateOf(ofCall)).toMatchObject({ participants: people(anna) }),
-    10_000,
-  );
+  await expectParticipants(ofCall, anna);
 });
 
 describe("the call's room", () => {
@@ -238,6 +240,19 @@ describe("the call's room", () => {
     expect((await moderator.heard()).at(-1)).toEqual({ type: "peerLeft", id: member.id });
     expect(await member.closed).toBe(ROOM_REFUSED_CODE);
     expect((await enterRoom(pass)).id).toBeUndefined();
+  });
+
+  it("gives up who is out of it for some seconds, and takes them back when they return", async () => {
+    const { pass, callId, moderator, member } = await meet();
+    member.leave();
+    await vi.waitFor(async () =>
+      expect((await moderator.heard()).at(-1)).toMatchObject({ type: "peerLeft" }),
+    );
+    await expectParticipants({ callId }, anna, boris);
+    await backend.shiftClock(16_000);
+    await expectParticipants({ callId }, anna);
+    await enterRoom(pass);
+    await expectParticipants({ callId }, anna, boris);
   });
 
   it("outlasts a restart of the server, but does not take back a device that was replaced", async () => {

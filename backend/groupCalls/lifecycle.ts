@@ -2,13 +2,14 @@
 // The sound itself never comes here; the members meet in the call's room.
 
 import { randomUUID } from "node:crypto";
+import type { DeviceAddress } from "../../src/wire/records";
 import { limitsOf } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
 import { memberAccounts, tellMembers } from "../chats/conversations";
 import { connectionsOf } from "../contacts/presence";
 import { SECOND_MS } from "../core/time";
 import { pushToDevice } from "../push/pushes";
-import { closeRoom, occupantsOf, putOut } from "../rooms/rooms";
+import { closeRoom, isInRoom, occupantsOf, putOut } from "../rooms/rooms";
 import { findDevice, isAdmitted } from "../sessions/devices";
 import type { Conversation } from "../state/conversation";
 import type { GroupCall } from "../state/groupCall";
@@ -17,6 +18,8 @@ import { participantsOf } from "./views";
 
 /** A participant pings once a minute, so this is two missed pings and some slack. */
 const SILENCE_LIMIT_MS = 150 * SECOND_MS;
+/** A closed page and a lost network send no goodbye. An app that is only reconnecting is back well before this. */
+const ABSENCE_LIMIT_MS = 15 * SECOND_MS;
 
 function tellWatchers(backend: Backend, call: GroupCall): void {
   const { conversationId, id: callId } = call;
@@ -66,12 +69,27 @@ export function beginCall(backend: Backend, call: GroupCall, group: Conversation
 }
 
 /** This device takes the place of any other of the user's. */
-export function joinCall({ backend, account, device }: Caller, call: GroupCall): void {
-  call.participants.set(account.id, { deviceId: device.id, seenAt: backend.now() });
-  call.everJoined.add(account.id);
-  stopRinging(backend, call, account.id, "declined");
-  call.invites.delete(account.id);
+export function joinCall(backend: Backend, call: GroupCall, { userId, deviceId }: DeviceAddress): void {
+  call.participants.set(userId, { deviceId, seenAt: backend.now() });
+  call.everJoined.add(userId);
+  stopRinging(backend, call, userId, "declined");
+  call.invites.delete(userId);
   tellWatchers(backend, call);
+}
+
+/** The device has entered the call's room or left it. Who was given up and is back takes part again. */
+export function noteAttendance(backend: Backend, call: GroupCall, device: DeviceAddress): void {
+  const isThere = isInRoom(backend, call.id, device.userId);
+  const participant = call.participants.get(device.userId);
+  if (participant) participant.leftRoomAt = isThere ? undefined : backend.now();
+  else if (isThere) joinCall(backend, call, device);
+}
+
+/** A restart has emptied every room, and everybody gets the time to come back. */
+export function awaitParticipants({ state, now }: Backend): void {
+  for (const { participants } of state.runningGroupCalls.values()) {
+    for (const participant of participants.values()) participant.leftRoomAt = now();
+  }
 }
 
 /** The last one out ends the call. */
@@ -117,10 +135,10 @@ export function settleGroupCall(backend: Backend, groupId: string): void {
   for (const { userId } of occupantsOf(backend, call.id)) {
     if (!group.members.has(userId)) putOut(backend, call.id, userId);
   }
-  for (const [userId, { deviceId, seenAt }] of call.participants) {
+  for (const [userId, { deviceId, seenAt, leftRoomAt = now }] of call.participants) {
     const device = findDevice(backend, { userId, deviceId });
-    const givenUpAt = seenAt + SILENCE_LIMIT_MS;
-    const isThere = givenUpAt > now && group.members.has(userId) && device && isAdmitted(device);
-    if (!isThere) dropParticipant(backend, call, userId, Math.min(now, givenUpAt));
+    const isAwaited = now < seenAt + SILENCE_LIMIT_MS && now < leftRoomAt + ABSENCE_LIMIT_MS;
+    const isThere = isAwaited && group.members.has(userId) && device && isAdmitted(device);
+    if (!isThere) dropParticipant(backend, call, userId, Math.min(leftRoomAt, seenAt + SILENCE_LIMIT_MS));
   }
 }

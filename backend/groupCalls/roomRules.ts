@@ -1,7 +1,7 @@
 import type { Backend } from "../backend";
 import type { RoomRules } from "../rooms/roomSocket";
 import { isModerator } from "./access";
-import { endCall } from "./lifecycle";
+import { endCall, noteAttendance } from "./lifecycle";
 
 export function groupCallRules(backend: Backend, callId: string): RoomRules | undefined {
   const call = backend.state.groupCalls.get(callId);
@@ -14,5 +14,6 @@ export function groupCallRules(backend: Backend, callId: string): RoomRules | un
     askToEnd(userId) {
       if (isModerator(backend, call, userId)) endCall(backend, call);
     },
+    onAttendance: (device) => noteAttendance(backend, call, device),
   };
 }

@@ -11,7 +11,7 @@ import { describeCall, describeRunning } from "../groupCalls/views";
 import { pushToDevice } from "../push/pushes";
 import { putOut } from "../rooms/rooms";
 import { roomFor } from "../rooms/roomToken";
-import { findDevice } from "../sessions/devices";
+import { addressOf, findDevice } from "../sessions/devices";
 import type { Conversation } from "../state/conversation";
 import type { GroupCall } from "../state/groupCall";
 import { withPts } from "../updates/log";
@@ -50,14 +50,14 @@ export const groupCallMethods: Service<keyof GroupCallMethods> = {
     verb: "POST",
     input: object({ conversationId: id, randomId: id, video: flag, ring: ringChoice }),
     run(caller, input) {
-      const { backend, account } = caller;
+      const { backend, account, device } = caller;
       const group = groupMembership(caller, input.conversationId).conversation;
       requireOpen(group);
       if (input.video) refuse("GROUP_CALL_VIDEO_UNSUPPORTED");
 
       const running = backend.state.runningGroupCalls.get(group.id);
       if (running) {
-        joinCall(caller, running);
+        joinCall(backend, running, addressOf(device));
         const isRepeated = running.creatorId === account.id && running.randomId === input.randomId;
         return joinResult(caller, running, isRepeated);
       }
@@ -74,7 +74,7 @@ export const groupCallMethods: Service<keyof GroupCallMethods> = {
     input: ofCall,
     run(caller, { callId }) {
       const { call } = runningCall(caller, callId);
-      joinCall(caller, call);
+      joinCall(caller.backend, call, addressOf(caller.device));
       return joinResult(caller, call);
     },
   },

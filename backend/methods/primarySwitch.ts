@@ -53,7 +53,7 @@ export const primarySwitchMethods: Service<keyof PrimarySwitchMethods> = {
     input: object({ switchId: id, size: positive }),
     run(caller, { switchId, size }) {
       const waiting = askingPhone(caller, switchId);
-      expectPhone(caller, waiting);
+      expectPhone(caller, waiting, size);
       return openParcelUpload(caller, caller.origin, waiting.request.parcel, size);
     },
   },

@@ -11,7 +11,14 @@ import {
   startPhoneChallenge,
 } from "../phoneChecks/challenge";
 import { changeRole, completeSwitch, mustWait } from "../sessions/lifecycle";
-import { announceSwitch, openSwitch, type WaitingPhone, waitingPhones, waitOf } from "./requests";
+import {
+  announceSwitch,
+  isHandedOver,
+  openSwitch,
+  type WaitingPhone,
+  waitingPhones,
+  waitOf,
+} from "./requests";
 import { phoneMethodsOf } from "./views";
 
 const COMPLETED = { type: "primarySwitchCompleted" } as const;
@@ -22,6 +29,12 @@ export function ownWait({ account, device }: Caller, switchId?: string): Waiting
   return waiting && waiting.request.id === (switchId ?? waiting.request.id)
     ? waiting
     : refuse("PRIMARY_SWITCH_NOT_FOUND");
+}
+
+/** Only the old phone's approval completes a switch whose chats are on their way. */
+function confirmableWait(caller: Caller, switchId?: string): WaitingPhone {
+  const waiting = ownWait(caller, switchId);
+  return isHandedOver(caller.backend, waiting.request) ? refuse("PRIMARY_SWITCH_HANDED_OVER") : waiting;
 }
 
 export function requestSwitch({ backend, account, device, session }: Caller): void {
@@ -42,7 +55,7 @@ export async function confirmByPin(
   pin: string,
 ): Promise<SwitchConfirmation> {
   const uncontestedWait = () => {
-    const waiting = ownWait(caller, switchId);
+    const waiting = confirmableWait(caller, switchId);
     return waitingPhones(caller.account).length > 1 ? refuse("PRIMARY_SWITCH_CONTESTED") : waiting;
   };
   uncontestedWait();
@@ -68,13 +81,14 @@ function challengeOf(caller: Caller, authHash: string) {
 }
 
 function confirmByNumber(caller: Caller, authHash: string): SwitchConfirmation {
-  const waiting = ownWait(caller);
+  const waiting = confirmableWait(caller);
   closePhoneChallenge(caller.backend, authHash);
   completeSwitch(caller.backend, waiting, "confirmed");
   return COMPLETED;
 }
 
 export function confirmBySms(caller: Caller, authHash: string, code: string): SwitchConfirmation {
+  confirmableWait(caller);
   checkSmsCode(caller.backend, challengeOf(caller, authHash), code);
   return confirmByNumber(caller, authHash);
 }
@@ -83,6 +97,8 @@ export function awaitedCallStatus(caller: Caller, authHash: string): SwitchConfi
   // The answer that told of the completion may have been lost.
   if (caller.session.role === "primary") return COMPLETED;
   const status = callStatus(caller.backend, challengeOf(caller, authHash));
-  if (status === "arrived") return confirmByNumber(caller, authHash);
+  // A call that has come meanwhile still counts should the chats not arrive.
+  const isHeld = isHandedOver(caller.backend, ownWait(caller).request);
+  if (status === "arrived" && !isHeld) return confirmByNumber(caller, authHash);
   return { type: status === "expired" ? "phoneStatusExpired" : "phoneStatusPending" };
 }

@@ -6,7 +6,7 @@ import { announceKeys } from "../messaging/keys";
 import { requirePrimary } from "../sessions/authenticate";
 import { completeSwitch, revokeSession } from "../sessions/lifecycle";
 import { announceParcel } from "../transfers/parcels";
-import { type WaitingPhone, waitingPhones } from "./requests";
+import { beginHandOver, type WaitingPhone, waitingPhones } from "./requests";
 
 export function askingPhone(caller: Caller, switchId: string): WaitingPhone {
   requirePrimary(caller);
@@ -15,7 +15,12 @@ export function askingPhone(caller: Caller, switchId: string): WaitingPhone {
 }
 
 /** Who asks where to put the history is about to hand the account over. */
-export function expectPhone({ backend, account }: Caller, { device, request }: WaitingPhone): void {
+export function expectPhone(
+  { backend, account }: Caller,
+  { device, request }: WaitingPhone,
+  size: number,
+): void {
+  beginHandOver(backend, account, request, size);
   if (request.isExpected) return;
   request.isExpected = true;
   if (device.published) announceKeys(backend, account);

@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { Backend } from "../backend";
-import { DAY_MS } from "../core/time";
+import { DAY_MS, MINUTE_MS, SECOND_MS } from "../core/time";
 import { pushToDevice } from "../push/pushes";
 import { devicesWithRole, primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
@@ -11,6 +11,10 @@ import type { SwitchRequest } from "../state/moreDevices";
 import { appendUpdate } from "../updates/log";
 
 const SWITCH_WAIT_MS = DAY_MS;
+/** The old phone may be silent for this long while it prepares its history. */
+const PREPARATION_MS = 5 * MINUTE_MS;
+/** A phone that uploads fewer bytes in a second counts as gone. */
+const SLOWEST_UPLOAD = 64 * 1024;
 
 export interface WaitingPhone {
   device: Device;
@@ -40,6 +44,21 @@ export function openSwitch(backend: Backend, account: Account, device: Device): 
   announceSwitch(backend, account);
   const primary = primaryOf(account);
   if (primary) pushToDevice(backend, primary, { type: "primary_switch", switchId: id });
+}
+
+/** Another confirmation would now leave the chats behind. */
+export const isHandedOver = ({ now }: Backend, { handedOverUntil = 0 }: SwitchRequest): boolean =>
+  handedOverUntil > now();
+
+export function beginHandOver(
+  backend: Backend,
+  account: Account,
+  request: SwitchRequest,
+  size: number,
+): void {
+  const wasKnown = isHandedOver(backend, request);
+  request.handedOverUntil = backend.now() + PREPARATION_MS + (size / SLOWEST_UPLOAD) * SECOND_MS;
+  if (!wasKnown) announceSwitch(backend, account);
 }
 
 /** A rival's wait begins anew, or an owner who steps back for a moment would hand the account to an intruder. */

@@ -15,7 +15,7 @@ import {
   signUp,
   switchIdSeenBy,
 } from "../../tests/support/wireClient";
-import { DAY_MS, HOUR_MS } from "../core/time";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../core/time";
 
 const backend = backendPerTest();
 const NUMBER = "+79161234567";
@@ -108,6 +108,23 @@ it.each([
   await expect(next.call("account.getTransferDownloadUrl", { switchId })).rejects.toMatchObject({
     status: 404,
   });
+});
+
+it("waits for the history that the old phone has begun to hand over, until that phone has been silent for long", async () => {
+  const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "incomingCall" });
+  await old.call("account.getTransferUploadUrl", { switchId, size: 1 });
+  expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: true });
+  const confirm = () => next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
+  await expect(confirm()).rejects.toMatchObject({ error: "PRIMARY_SWITCH_HANDED_OVER" });
+  await backend.control("phoneCall", { authHash });
+  const status = () => next.call("account.getPrimarySwitchCodeStatus", { authHash });
+  expect(await status()).toEqual({ type: "phoneStatusPending" });
+  expect(await fatesOf(old, next)).toEqual(["primary", "pending"]);
+
+  await backend.shiftClock(6 * MINUTE_MS);
+  expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: false });
+  await confirm();
+  expect(await fatesOf(old, next)).toEqual(["replaced", "primary"]);
 });
 
 it("completes by nothing else", async () => {

@@ -1,7 +1,7 @@
 import type { Backend } from "../backend";
 import { completeSwitch } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
-import { type WaitingPhone, waitingPhones } from "./requests";
+import { isHandedOver, type WaitingPhone, waitingPhones } from "./requests";
 
 /** Waiting decides nothing between phones that contest each other. */
 export function loneWaitingPhone(account: Account): WaitingPhone | undefined {
@@ -15,6 +15,7 @@ export function endSwitchWait(backend: Backend, account: Account): void {
 }
 
 export function completeDueSwitch(backend: Backend, account: Account): void {
-  const dueAt = loneWaitingPhone(account)?.request.autoCompleteAt;
-  if (dueAt !== undefined && dueAt <= backend.now()) endSwitchWait(backend, account);
+  const request = loneWaitingPhone(account)?.request;
+  if (request && request.autoCompleteAt <= backend.now() && !isHandedOver(backend, request))
+    endSwitchWait(backend, account);
 }

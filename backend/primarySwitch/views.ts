@@ -6,7 +6,7 @@ import { iso } from "../core/time";
 import { offeredPhoneMethods } from "../phoneChecks/numbers";
 import { primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
-import { waitingPhones, waitOf } from "./requests";
+import { isHandedOver, waitingPhones, waitOf } from "./requests";
 
 export function phoneMethodsOf(backend: Backend, account: Account): PhoneMethod[] {
   const { phoneNumber, phoneNumberVouchesFrom = 0 } = account;
@@ -39,5 +39,6 @@ export function switchSeenBy({ backend, account, device, session }: Caller): Pri
     contested,
     phoneMethods: phoneMethodsOf(backend, account),
     pinAvailable: !contested && currentPin(backend, account) !== undefined,
+    isHandedOver: isHandedOver(backend, request),
   };
 }

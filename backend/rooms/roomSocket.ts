@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { WebSocket } from "ws";
+import type { DeviceAddress } from "../../src/wire/records";
 import { MAX_ROOM_FRAME_BYTES, ROOM_REFUSED_CODE, ROOMS_PATH } from "../../src/wire/rooms";
 import type { Backend, Occupant } from "../backend";
 import { isRecord } from "../core/checks";
@@ -16,8 +17,8 @@ export interface RoomRules {
   admits(pass: RoomPass): boolean;
   /** Ends the call for everybody, if this user may. */
   askToEnd(userId: string): void;
-  /** Somebody has come or gone. */
-  onAttendance?(): void;
+  /** This device has come or gone. */
+  onAttendance(device: DeviceAddress): void;
 }
 
 /** Gives nothing for a room whose call does not run. */
@@ -50,11 +51,11 @@ export function serveRoomSocket(
   });
   socket.on("close", () => {
     leave(backend, occupant);
-    rules()?.onAttendance?.();
+    rules()?.onAttendance(occupant);
   });
   dropWhenSilent(socket);
   enter(backend, occupant);
-  rules()?.onAttendance?.();
+  rules()?.onAttendance(occupant);
 }
 
 function hasSession(backend: Backend, pass: RoomPass): boolean {

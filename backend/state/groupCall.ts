@@ -4,6 +4,8 @@ export interface Participant {
   /** A user takes part on one device at a time. */
   deviceId: string;
   seenAt: number;
+  /** Set while the device is out of the call's room, if it has been in there. */
+  leftRoomAt?: number;
 }
 
 export interface Invite {

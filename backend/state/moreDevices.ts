@@ -30,6 +30,8 @@ export interface SwitchRequest {
   transferKey?: string;
   /** The old phone is handing its history over, so messages are kept for this one too. */
   isExpected?: true;
+  /** Until then the history is on its way, and the switch has to wait for it. */
+  handedOverUntil?: number;
   isGranted?: true;
   parcel: Parcel;
 }

@@ -13,6 +13,7 @@ const ARGUMENTS: Partial<Record<keyof ChatDb, unknown[]>> = {
   getNthIncomingFromEnd: ["x", 1],
   insertMessagesWithIds: [[aMessage("x")]],
   insertMessageWithId: [aMessage("x")],
+  insertNewest: [aMessage("x")],
 };
 
 const WITHOUT_PLAN_OF_THEIR_OWN = /^(inTransaction|exportPage|import|insertOutgoingMedia|wipe)/;

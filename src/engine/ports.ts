@@ -1,6 +1,7 @@
 import type { ChatMessage } from "../chatdata/model/message";
 import type { MediaDescriptor } from "../content/envelope/payloads";
 import type { LiveLocationHooks } from "./protocol/deps";
+import type { IncomingResult } from "./protocol/receive/incomingResult";
 import type { RealtimeEventOf } from "./realtime/eventBus";
 
 /** The chat engine needs these actions of the folders above it, grouped by topic. */
@@ -33,6 +34,9 @@ export interface EnginePorts {
   moodPhotos: {
     reset(): void;
   };
+  notifications: {
+    noteBroughtByHub(messageId: string, result: IncomingResult): void;
+  };
 }
 
 const nothing = () => undefined;
@@ -59,6 +63,7 @@ export const enginePorts: EnginePorts = {
   groupCalls: { refresh: nothing, applyParticipants: nothing },
   callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
   moodPhotos: { reset: nothing },
+  notifications: { noteBroughtByHub: nothing },
 };
 
 export function bindEnginePorts(ports: Partial<EnginePorts>): void {

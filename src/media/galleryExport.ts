@@ -1,6 +1,6 @@
 import { isVideoKind, type MediaDescriptor, type MediaKind } from "../content/envelope/payloads";
 import { os } from "../platform/device";
-import { copyToMediaStore, MediaLibrary } from "../platform/gallery";
+import { copyToMediaStore, hasGallery, MediaLibrary } from "../platform/gallery";
 import { extForMime } from "./mediaFiles";
 import { useMediaSettingsStore } from "./mediaSettingsStore";
 
@@ -17,14 +17,13 @@ export async function exportToGallery(
   path: string,
   name: string,
   mimeType: string,
-  { automatic } = { automatic: false },
 ): Promise<boolean> {
   const isVideo = isVideoKind(kind);
   if (!isVideo && kind !== "photo") return false;
   try {
     if (os === "android") {
       const file = { name, parentFolder: GALLERY_FOLDER, mimeType };
-      await copyToMediaStore(path, file, isVideo ? "video" : "image", automatic);
+      await copyToMediaStore(path, file, isVideo ? "video" : "image");
       return true;
     }
     const library = MediaLibrary.get();
@@ -42,6 +41,6 @@ export async function exportToGalleryIfEnabled(
   name: string,
   mimeType: string,
 ) {
-  if (!useMediaSettingsStore.getState().saveToGallery) return;
-  await exportToGallery(kind, path, name, mimeType, { automatic: true });
+  if (hasGallery && useMediaSettingsStore.getState().saveToGallery)
+    await exportToGallery(kind, path, name, mimeType);
 }

@@ -41,6 +41,9 @@ function ScriptedVideo({ style, testID }: RTCViewProps) {
   return <View style={style} testID={testID} />;
 }
 
+/** Some browsers have no WebRTC, or their user has turned it off. */
+export const canMakeCalls = (): boolean => isNode || "RTCPeerConnection" in window;
+
 export const ConferenceRoot: ComponentType<ConferenceRootProps> = isNode ? ScriptedRoot : BrowserRoot;
 export const RTCView: ComponentType<RTCViewProps> = isNode ? ScriptedVideo : StreamVideo;
 

@@ -1,7 +1,7 @@
 import { now } from "./clock";
 import { exists, type FileInfo, list, readBytes, unlink } from "./files";
 import { download } from "./internal/download";
-import { writeWhole } from "./internal/files/access";
+import { runFileJob } from "./internal/files/largeFiles";
 import { rootDir } from "./internal/files/paths";
 import { defineNativeModule } from "./internal/nativeModules";
 import { diagnosticLines, record } from "./internal/records";
@@ -54,7 +54,7 @@ export const DiagLog = defineNativeModule<DiagLogModule>("DiagLog", {
     const bytes = new TextEncoder().encode(lines.map((line) => `${line}\n`).join(""));
     inBackground(async () => {
       if (!(await exists(path))) await keptFiles();
-      await writeWhole(path, [bytes], "append");
+      await runFileJob("append", { bytes, to: path });
     });
   },
   setEnabled(on) {

@@ -20,7 +20,7 @@ it.each([
   ["../../Documents/chat.db", "chat.db"],
   ["..\\up\u0000.txt", "up_.txt"],
   ["..", "file"],
-  [`${"я".repeat(300)}.pdf`, `${"я".repeat(56)}.pdf`],
+  [`${"я".repeat(300)}.pdf`, `${"я".repeat(39)}…${"я".repeat(16)}.pdf`],
 ])("the name %j stays inside the copy's folder", async (fileName, kept) => {
   const [, , name, ...deeper] = (await copyOf("x", fileName)).split(`${cacheDir}/`)[1]?.split("/") ?? [];
   expect([name, ...deeper]).toEqual([kept]);

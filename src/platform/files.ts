@@ -1,7 +1,7 @@
 import { fromBase64, toBase64 } from "./base64";
-import { disk, writeWhole } from "./internal/files/access";
+import { disk } from "./internal/files/access";
 import { missing } from "./internal/files/disk";
-import { blobAt, saveBlob, textAppender } from "./internal/files/largeFiles";
+import { blobAt, makeFile, runFileJob, saveBlob, textAppender } from "./internal/files/largeFiles";
 import { nameOf, resolvePath } from "./internal/files/paths";
 import { storageFaults } from "./internal/storage/faults";
 
@@ -37,6 +37,12 @@ async function describe(path: string): Promise<FileInfo | undefined> {
 async function readWhole(path: string): Promise<Uint8Array<ArrayBuffer>> {
   const source = await disk.read(path);
   return source.read(0, source.size);
+}
+
+/** The file gets all of the bytes, or stays as it was. */
+async function writeWhole(path: string, given: Uint8Array): Promise<void> {
+  const bytes = new Uint8Array(given);
+  await makeFile(path, (to) => runFileJob("append", { bytes, to }, { transfer: [bytes.buffer] }));
 }
 
 export async function exists(path: string): Promise<boolean> {
@@ -92,21 +98,21 @@ export async function readBase64(path: string): Promise<string> {
 }
 
 export async function writeText(path: string, text: string): Promise<void> {
-  await writeWhole(pathFor("writeText", path), [new TextEncoder().encode(text)]);
+  await writeWhole(pathFor("writeText", path), new TextEncoder().encode(text));
 }
 
 export async function writeBytes(path: string, bytes: Uint8Array): Promise<void> {
-  await writeWhole(pathFor("writeBytes", path), [bytes]);
+  await writeWhole(pathFor("writeBytes", path), bytes);
 }
 
 export async function writeBase64(path: string, base64: string): Promise<void> {
-  await writeWhole(pathFor("writeBase64", path), [fromBase64(base64)]);
+  await writeWhole(pathFor("writeBase64", path), fromBase64(base64));
 }
 
 /** The file holds the text once `close` has resolved. */
 export async function openTextWriter(path: string): Promise<TextWriter> {
   const target = pathFor("openTextWriter", path);
-  await writeWhole(target, []);
+  await writeWhole(target, new Uint8Array());
   return textAppender(target);
 }
 

@@ -2,15 +2,18 @@ import { downloadFile } from "./internal/download";
 import { safeBaseName } from "./internal/files/baseName";
 import { defineNativeModule } from "./internal/nativeModules";
 import { handedOut } from "./internal/outside";
+import { isNode } from "./internal/runtime";
 
-/** A browser has no gallery: an automatic copy keeps nothing, and one that the user asks for is a download. */
+/** A browser has none, and an app in it cannot keep copies unasked. */
+export const hasGallery = isNode;
+
+/** Without a gallery, the copy is a download. */
 export async function copyToMediaStore(
   path: string,
   file: { name: string; parentFolder: string; mimeType: string },
   collection: "image" | "video",
-  automatic = false,
 ): Promise<void> {
-  if (!automatic) await downloadFile(path, file.name);
+  if (!hasGallery) await downloadFile(path, file.name);
   handedOut.galleryCopies.emit({ ...file, name: safeBaseName(file.name), path, collection });
 }
 

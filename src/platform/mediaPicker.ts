@@ -4,6 +4,7 @@ import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { newPickedPath } from "./internal/files/scratch";
 import { chooseFiles } from "./internal/pickers/chooseFiles";
 import { type PickedAsset, type PickResult, preparedPicks } from "./internal/pickers/picks";
+import { saveAsMp4 } from "./internal/recording/streamRecording";
 import { isNode } from "./internal/runtime";
 import { runVideoJob } from "./internal/video/runVideoJob";
 
@@ -51,7 +52,7 @@ async function pick(
     const files = await choose();
     if (files.length === 0) return CANCELLED;
     onChosen?.(files.length);
-    return { assets: await Promise.all(files.map(keep)) };
+    return { assets: await Promise.all(files.map(picker === "video" ? keepFilm : keep)) };
   } catch (error) {
     // The browser's own words are not for the user, so the caller's are shown.
     console.warn("[platform] picking failed:", messageOf(error));
@@ -64,6 +65,14 @@ async function keep(file: File): Promise<PickedAsset> {
   await saveBlob(file.type.startsWith("image/") ? await reduceHugePhoto(file) : file, path);
   const asset = { uri: `file://${path}`, type: file.type, fileName: file.name, fileSize: file.size };
   return file.type.startsWith("video/") ? { ...asset, ...(await describeVideo(path)) } : asset;
+}
+
+async function keepFilm(film: File): Promise<PickedAsset> {
+  const path = newPickedPath(film.name);
+  await saveAsMp4(film, path);
+  const { size } = await blobAt(path);
+  const asset = { uri: `file://${path}`, type: "video/mp4", fileName: film.name, fileSize: size };
+  return { ...asset, ...(await describeVideo(path)) };
 }
 
 /** What cannot be read stays as it is, for the app to find out. */

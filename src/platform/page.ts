@@ -1,6 +1,7 @@
 import { isInOutline } from "./internal/desk/outline";
 import { useLayerAppearance } from "./internal/layerAppearance";
 import { shieldWindowsFromDoublePresses } from "./internal/page/doublePress";
+import { refuseDroppedFiles } from "./internal/page/droppedFiles";
 import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
@@ -25,6 +26,7 @@ export function dressPage(): void {
   scrollRowsByWheel();
   shieldWindowsFromDoublePresses();
   keepUndoInFocusedField();
+  refuseDroppedFiles();
 }
 
 export function needsDesk(): boolean {

@@ -6,9 +6,11 @@ import { cacheDir, documentDir, mkdir } from "./files";
 import { handOverAppLink, receiveAppLinks } from "./internal/appLinks";
 import { sweepScratchFiles } from "./internal/files/scratch";
 import { openTray } from "./internal/notifications/tray";
+import { hasPhoneRunBefore } from "./internal/page/look";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
 import { becomeOnlyTab } from "./internal/singleTab";
+import { requireStorage, warnOfStorageInMemory } from "./internal/storage/trial";
 
 export { profile };
 
@@ -23,14 +25,16 @@ async function prepareFolders(): Promise<void> {
  */
 export async function preparePlatform(): Promise<void> {
   if (isNode) return;
+  await requireStorage();
   await becomeOnlyTab(() => handOverAppLink(profile));
   receiveAppLinks(profile);
   openTray();
-  // Not awaited: some browsers ask the user.
-  navigator.storage.persist().catch((error: unknown) => console.warn("[platform] storage not kept:", error));
   await prepareFolders().catch((error: unknown) => console.warn("[platform] folders not ready:", error));
   if (buildValue("PLATFORM_TEST") === "1") {
     const { testPlatform } = await import("./testing");
     Object.assign(window, { testPlatform });
+  } else if (!hasPhoneRunBefore()) {
+    // The windows of tests are all private.
+    warnOfStorageInMemory().catch((error: unknown) => console.warn("[platform] storage not tried:", error));
   }
 }

@@ -9,6 +9,7 @@ import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { beginStay, endStay } from "../session/account/stay";
 import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
+import type { PrimarySwitchPending } from "../wire/account";
 import type { SavedBackup } from "../wire/backup";
 import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
 import { PinSetupRequiredRoute, PinSetupRoute } from "./account/pin/PinSetupScreen";
@@ -20,6 +21,9 @@ import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
+import { DevicesScreen } from "./devices/DevicesScreen";
+import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
+import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
 
 const WRAPS = { iv: "", sha256: "", wrappedByCloud: "", wrappedByRecovery: "" };
 const BACKUP: SavedBackup = {
@@ -76,6 +80,17 @@ describe("the backup screen", () => {
       expect(useBackupStore.getState()).toMatchObject({ activity: "idle", pinNeeded: "continue" }),
     );
     expect(alertTitles()).toEqual([]);
+  });
+
+  it.each([
+    ["continue", null],
+    ["protect", /^Установлен, но копию пока не защищает/],
+  ] as const)("does not ask for a PIN (%s) beside a line that says there is none", async (reason, line) => {
+    answers["backup.getBackup"] = ok({ ...BACKUP, pin: { type: "backupPinNone" } });
+    useBackupStore.getState().setPinNeeded(reason);
+    await open(BackupScreen);
+    if (line) screen.getByText(line);
+    else expect(screen.queryByText("Ввести PIN Zuna")).toBeNull();
   });
 
   it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
@@ -219,10 +234,44 @@ it("a password change turns to the PIN when the server insists, and back to it w
   expect(screen.getByLabelText("PIN Zuna")).toHaveProperty("value", "");
 });
 
+it("a new password closes the notice of a denial that has asked for it", async () => {
+  const { stack } = await open(PasswordSetupScreen, {
+    name: "PasswordSetup",
+    over: ["Main", "PrimarySwitchDenied"],
+  });
+  await type("PIN Zuna", "1234");
+  for (const label of ["Пароль", "Повторите пароль"]) await type(label, "battery staple");
+  await press("Задать пароль");
+  expect(stack()).toEqual(["Main"]);
+});
+
 it("a deleted account is signed out even when its wipe fails twice", async () => {
   const clearAuth = vi.fn(() => Promise.reject(new Error("no storage")));
   useAuthStore.setState({ clearAuth });
   await deleteAccount({ pin: "1234" });
   expect(clearAuth).toHaveBeenCalledTimes(2);
   expect(useAuthStore.getState()).toMatchObject({ user: null, sessionEndReason: "account_deleted" });
+});
+
+it.each([
+  ["a backup", BACKUP, /восстановить из резервной копии/],
+  ["no backup", { type: "backup.backupEmpty" }, /останутся только на этом телефоне/],
+])("whoever does not move the chats learns what that means with %s", async (_, backup, text) => {
+  answers["backup.getBackup"] = ok(backup);
+  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false, transferKey: null };
+  usePrimarySwitchStore.getState().setState(request as PrimarySwitchPending);
+  await open(PrimarySwitchRequestScreen);
+  await press("Не переносить");
+  expect(testPlatform.alerts.shown).toMatchObject([{ message: expect.stringMatching(text) }]);
+});
+
+it("a linked device offers to end neither the primary phone nor everything at once", async () => {
+  useAuthStore.setState({ linked: true });
+  const device = { deviceName: "", platform: "Android", lastSeenAt: "", hasPushToken: true };
+  answers["account.getAuthorizations"] = ok([
+    { ...device, deviceId: "phone", role: "primary" },
+    { ...device, deviceId: "other tablet", role: "linked" },
+  ]);
+  await open(DevicesScreen);
+  expect(screen.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(["Отвязать"]);
 });

@@ -36,7 +36,7 @@ vi.mock("../engine/updates/updatesService", () => ({
     return () => void calls.push("stopUpdates");
   },
 }));
-vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBook: async () => "skipped" }));
+vi.mock("../chats/phoneBook/sync", () => ({ syncPhoneBookIfDue: async () => "skipped" }));
 vi.mock("../security/backup/backupService", () => ({ maybeAutoBackup: note("maybeAutoBackup") }));
 vi.mock("../location/live/liveSharing", () => ({ reconcileLiveSharing: note("reconcileLiveSharing") }));
 vi.mock("../media/queue/mediaQueue", () => ({

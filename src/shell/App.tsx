@@ -10,6 +10,7 @@ import { InertView } from "../platform/inertView";
 import { putWindowsAway } from "../platform/openWindows";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
 import { useLanguageStore } from "../session/language/languageStore";
+import { CrashBoundary } from "../uikit/frames/CrashBoundary";
 import { AppNavigator } from "./navigation/AppNavigator";
 import { ActiveCallLayer } from "./overlays/ActiveCallLayer";
 import { BootstrapScreen } from "./overlays/BootstrapScreen";
@@ -20,14 +21,27 @@ import { useAppServices } from "./startup/useAppServices";
 import { callTakesScreen, useCalls } from "./useCalls";
 
 export function App() {
-  useAppServices();
   return (
     <ThemeProvider>
       <SafeAreaProvider initialMetrics={initialWindowMetrics}>
-        <Screens />
-        <ActiveCallLayer />
+        <CrashBoundary>
+          <RunningApp />
+        </CrashBoundary>
       </SafeAreaProvider>
     </ThemeProvider>
+  );
+}
+
+/** Neither a crash of the screens ends a call, nor one of the call's own screen anything else. */
+function RunningApp() {
+  useAppServices();
+  return (
+    <>
+      <CrashBoundary>
+        <Screens />
+      </CrashBoundary>
+      <ActiveCallLayer />
+    </>
   );
 }
 

@@ -17,9 +17,13 @@ import { useUserDirectoryStore } from "../chatdata/directory/userDirectoryStore"
 import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
 import { isMessageItem } from "../chatdata/thread/threadLookup";
+import { chatActions } from "../chats/actions/chatActions";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
 import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
+import { conversationSubscription } from "../engine/realtime/subscriptions";
+import { useTypingStore } from "../engine/typing/typingStore";
+import { StackActions } from "../platform/navigation";
 import { testPlatform } from "../platform/testing";
 import { MessageList } from "../rendering/list/MessageList";
 import type { MessageListHandle } from "../rendering/list/messageListProps";
@@ -101,7 +105,6 @@ describe("the conversation on screen", () => {
         conversationId: "chat",
         senderId: "anna",
         targetMsgId: "m500",
-        placeholder: "gone",
       }),
     );
     expect(screen.queryByText("text 500")).toBeNull();
@@ -127,6 +130,24 @@ describe("the conversation on screen", () => {
     await press("Переслать");
 
     expect(route().params).toMatchObject({ addresses: [annas(80)] });
+  });
+
+  it("keeps what is typed when the messages cannot be drawn", async () => {
+    const logged = vi.spyOn(console, "error").mockReturnValue();
+    await open();
+    type("unsent");
+    const drawn = vi.mocked(MessageList).getMockImplementation()!;
+    vi.mocked(MessageList).mockImplementation(() => {
+      throw new Error("a strange message");
+    });
+    await receive(incoming(501));
+    await screen.findByText("Что-то пошло не так");
+    expect(logged).toHaveBeenCalled();
+
+    vi.mocked(MessageList).mockImplementation(drawn);
+    await press("Повторить");
+    expect(typed()).toBe("unsent");
+    logged.mockRestore();
   });
 
   it("follows the peer's new name", async () => {
@@ -161,14 +182,24 @@ describe("the conversation on screen", () => {
     expect(vi.mocked(sendTextMessage).mock.lastCall?.[2].entities).toMatchObject([{ userId: "vera" }]);
   });
 
-  it("leaves a deleted chat, but closes no screen that lies over it", async () => {
+  it("leaves a chat that the user deletes, but closes no screen that lies over it", async () => {
+    vi.spyOn(chatApi, "deleteConversation").mockResolvedValue();
     const { navigation, stack } = await open();
     act(() => navigation.navigate("UserCard", { userId: "anna" }));
-    await act(() => chats().removeConversation("chat"));
+    await act(() => chatActions.deleteChat("chat", "forMe"));
     expect(stack()).toEqual(["Main", "ChatThread", "UserCard"]);
 
     await act(async () => navigation.goBack());
     expect(stack()).toEqual(["Main"]);
+  });
+
+  it("says that the other person has deleted the chat, and keeps what is typed", async () => {
+    const { route } = await open();
+    type("in the middle of a");
+    await act(() => chats().removeConversation("chat"));
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Чат удалён" }]);
+    expect(route().params).toMatchObject({ conversationId: "draft:anna" });
+    expect(typed()).toBe("in the middle of a");
   });
 
   it("does not redraw the list for a keystroke, in the composer or in the search", async () => {
@@ -210,6 +241,18 @@ describe("the conversation on screen", () => {
     expect(route().name).toBe("Main");
   });
 
+  it("is left from its search by a pressed notification, and takes nothing from the thread that follows", async () => {
+    const { navigation, stack } = await open({ startSearch: true });
+    act(() => {
+      navigation.dispatch(StackActions.popTo("Main"));
+      navigation.dispatch(StackActions.push("ChatThread", { conversationId: "chat", title: "Anna" }));
+    });
+    await act(async () => undefined);
+    expect(stack()).toEqual(["Main", "ChatThread"]);
+    expect(useTypingStore.getState().watched).toBe("chat");
+    expect(conversationSubscription.current()).toBe("chat");
+  });
+
   it("closes the emoji panel when the keyboard comes up", async () => {
     await open();
     await press("Смайлики и стикеры");
@@ -231,6 +274,21 @@ describe("reading", () => {
       ["chat", 500],
       ["other", 7],
     ]);
+  });
+
+  it.each([
+    ["before the user is back", 501],
+    ["only once the user is back", 502],
+  ])("meets what came during its sleep as a thread that opens, also when it arrives %s", async (_, last) => {
+    await open();
+    seeAll();
+    testPlatform.appState.set("background");
+    if (last === 501) await receive(incoming(501));
+    await act(async () => testPlatform.appState.set("active"));
+    if (last === 502) await receive(incoming(502));
+    await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(last)));
+    expect(scrollToMessage).toHaveBeenCalledWith("anna", `m${last}`, expect.anything());
+    expect(readMarks()).toEqual([["chat", 500]]);
   });
 
   it("waits while the app is in the background or another screen is on top", async () => {

@@ -2,18 +2,19 @@
 // there.
 
 import type { ConversationMeta } from "../chatdata/model/conversation";
-import { usePreventRemove } from "../platform/navigation";
+import { CrashBoundary } from "../uikit/frames/CrashBoundary";
 import { useForwardSelection } from "./actions/forwardSelection";
 import { MessageMenu } from "./actions/MessageMenu";
 import { MessageSheets } from "./actions/MessageSheets";
 import { usePinActions } from "./actions/usePinActions";
 import { MediaLayers } from "./attachments/MediaLayers";
 import { useLiveWhileFocused } from "./conversation/useLiveWhileFocused";
-import { useRouteConversation, useVisitKey } from "./conversation/useRouteConversation";
+import { useRouteConversation } from "./conversation/useRouteConversation";
 import { useShownMessages } from "./conversation/useShownMessages";
 import { useThread } from "./conversation/useThread";
 import { useListCovered } from "./frame/overlayStore";
 import { ThreadFrame } from "./frame/ThreadFrame";
+import { useBackEnds } from "./frame/useBackEnds";
 import { useKeyboardHeight } from "./frame/useKeyboardHeight";
 import { ChatMenu } from "./header/ChatMenu";
 import { ThreadHeader } from "./header/ThreadHeader";
@@ -28,9 +29,9 @@ import { ThreadMessages } from "./ThreadMessages";
 
 export function ChatThreadScreen() {
   const meta = useRouteConversation();
-  // Another conversation starts afresh, or an edit or an attachment would go to the wrong person.
-  const visitKey = useVisitKey(meta);
-  return meta ? <OpenThread key={visitKey} meta={meta} /> : null;
+  // Another conversation starts afresh, or an edit or an attachment would go to the wrong person. A draft and the real
+  // chat with the same person are one.
+  return meta ? <OpenThread key={meta.peerUserId ?? meta.id} meta={meta} /> : null;
 }
 
 function OpenThread({ meta }: { meta: ConversationMeta }) {
@@ -45,7 +46,7 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   useLiveWhileFocused(thread);
   useOpeningDraft(meta.id, thread.draft);
   useEscapeKey(thread.draft, !selection.selected && !search.isOpen);
-  usePreventRemove(
+  useBackEnds(
     Boolean(selection.selected) || search.isOpen,
     selection.selected ? selection.end : search.close,
   );
@@ -53,21 +54,23 @@ function OpenThread({ meta }: { meta: ConversationMeta }) {
   return (
     <ThreadFrame keyboardHeight={keyboard.height}>
       <ThreadHeader thread={thread} search={search} selection={selection} />
-      {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
-      <ThreadMessages
-        thread={thread}
-        messages={messages}
-        tracker={tracker}
-        jumps={jumps}
-        search={search}
-        selection={selection}
-      />
-      <ThreadBottom thread={thread} messages={messages} search={search} keyboard={keyboard} />
+      <CrashBoundary onRetry={() => thread.overlays.setState({ shown: undefined })}>
+        {!search.isOpen && <ThreadBars thread={thread} pins={pins} onJump={jumps.jumpToAddress} />}
+        <ThreadMessages
+          thread={thread}
+          messages={messages}
+          tracker={tracker}
+          jumps={jumps}
+          search={search}
+          selection={selection}
+        />
+        <ThreadBottom thread={thread} messages={messages} search={search} keyboard={keyboard} />
 
-      <MessageMenu thread={thread} messages={messages} pins={pins} onForward={selection.start} />
-      <MessageSheets thread={thread} messages={messages} pins={pins} />
-      <MediaLayers thread={thread} onJump={jumps.jumpToAddress} />
-      <ChatMenu thread={thread} onSearch={search.open} />
+        <MessageMenu thread={thread} messages={messages} pins={pins} onForward={selection.start} />
+        <MessageSheets thread={thread} messages={messages} pins={pins} />
+        <MediaLayers thread={thread} onJump={jumps.jumpToAddress} />
+        <ChatMenu thread={thread} onSearch={search.open} />
+      </CrashBoundary>
     </ThreadFrame>
   );
 }

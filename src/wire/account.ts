@@ -74,6 +74,8 @@ export interface PrimarySwitchPending {
   contested: boolean;
   phoneMethods: ("incomingCall" | "sms")[];
   pinAvailable: boolean;
+  /** The old phone is sending its chats. Until they have arrived, or it has fallen silent, nothing else confirms. */
+  isHandedOver?: boolean;
 }
 
 export type PrimarySwitchState = { type: "primarySwitchNone" } | PrimarySwitchPending;

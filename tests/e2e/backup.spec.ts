@@ -48,10 +48,9 @@ async function kill(browser: BrowserContext): Promise<void> {
   await closed;
 }
 
-/** Asks the browser itself, so that it also finds what the app's own file functions hide. */
 async function archiveFilesOf(page: Page, profile: string): Promise<string[]> {
   const paths = (await storedFiles(page)).map(({ path }) => path);
-  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|\.crswap$/.test(path));
+  return paths.filter((path) => path.startsWith(`/${profile}/Caches/`) && /backup-|unfinished\//.test(path));
 }
 
 test("a backup reaches the next phone by the PIN, through a crash, and a third by the recovery key", async ({

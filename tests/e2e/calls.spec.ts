@@ -81,6 +81,11 @@ test("a voice call carries sound, reactions and then a picture; a video call has
   await pressCallControl(boris.page, "Microphone");
   await Promise.all([expectVoices(anna.page, 0), expectVoices(boris.page, 1)]);
 
+  await boris.page.setViewportSize({ width: 740, height: 340 });
+  for (const name of ["Microphone", "End call"])
+    await expect(boris.page.getByTestId("active-call").getByLabel(name)).toBeInViewport({ ratio: 1 });
+  await boris.page.setViewportSize({ width: 390, height: 844 });
+
   const bubble = anna.page.getByTestId("flying-reactions").getByText("🔥");
   await Promise.all([
     bubble.waitFor({ state: "attached" }),

@@ -38,6 +38,15 @@ async function signUpPastWrongCode(phone: Frame, backend: TestBackend, person: P
   await closeWelcome(phone);
 }
 
+/** Answers whether the page keeps the browser from opening a file that is dropped on it. */
+const refusesFiles = (place: Page | Frame) =>
+  place.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(["text"], "notes.txt"));
+    const drop = new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true });
+    return !document.body.dispatchEvent(drop);
+  });
+
 test("from nothing to two phones side by side that write to each other", async ({ page, backend }) => {
   test.slow();
   const { keyboard } = page;
@@ -45,6 +54,7 @@ test("from nothing to two phones side by side that write to each other", async (
   await page.goto("/");
   const left = await phoneOf(page, "main");
   await signUpPastWrongCode(left, backend, anna);
+  expect([await refusesFiles(page), await refusesFiles(left)]).toEqual([true, true]);
   await button(page, "Second phone").click();
   const right = await phoneOf(page, "second");
   await signUpPastWrongCode(right, backend, boris);

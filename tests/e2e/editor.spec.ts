@@ -278,8 +278,8 @@ test("the keys undo a step of the editor, and nothing in the hidden composer", a
   backend,
 }) => {
   await twoInChat(page, await newPhone(), backend);
-  await composer(page).pressSequentially("a word");
-  await composer(page).fill("");
+  await composer(page).pressSequentially("Hills gone");
+  for (const _ of " gone") await page.keyboard.press("Backspace");
   await pickFromGallery(page, [aPhoto("hills.jpg")]);
   await button(page, "Edit photo").click();
   await photoShown(page);
@@ -291,5 +291,5 @@ test("the keys undo a step of the editor, and nothing in the hidden composer", a
   await expect(control(page, "Undo")).toBeEnabled();
   await press(page, "Done");
   await expect(page.getByRole("img", { name: "Edited" })).toBeVisible();
-  await expect(composer(page)).toHaveText("");
+  await expect(composer(page)).toHaveText("Hills");
 });

@@ -28,17 +28,20 @@ function collectProblems(context: BrowserContext, problems: string[]): void {
   });
 }
 
+/** Runs in the page, before the app. */
+export function withoutPhoneBook(): void {
+  Object.defineProperty(window, "testPlatform", {
+    configurable: true,
+    set(value: typeof testPlatform) {
+      value.permissions.set("READ_CONTACTS", "unavailable");
+      Object.defineProperty(window, "testPlatform", { value, writable: true });
+    },
+  });
+}
+
 /** For every page of the context, from its next load on. */
 export async function removePhoneBook(context: BrowserContext): Promise<void> {
-  await context.addInitScript(() => {
-    Object.defineProperty(window, "testPlatform", {
-      configurable: true,
-      set(value: typeof testPlatform) {
-        value.permissions.set("READ_CONTACTS", "unavailable");
-        Object.defineProperty(window, "testPlatform", { value, writable: true });
-      },
-    });
-  });
+  await context.addInitScript(withoutPhoneBook);
 }
 
 export const test = base.extend<TestFixtures, { backend: TestBackend }>({

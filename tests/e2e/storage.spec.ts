@@ -232,7 +232,28 @@ test("a file is read to its end although garbage is collected meanwhile", async 
   await expect.poll(() => lengths.jsonValue()).toEqual([5000, 4000]);
 });
 
-test("a file is encrypted, uploaded, downloaded and opened again", async ({ page }) => {
+/** Safari before its version 26 neither fills a reader's memory nor lets a page write files. */
+function becomeOlderSafari(): void {
+  const { getReader } = ReadableStream.prototype;
+  ReadableStream.prototype.getReader = function (
+    this: ReadableStream,
+    options?: ReadableStreamGetReaderOptions,
+  ) {
+    if (options?.mode === "byob") throw new TypeError("not a byte stream");
+    return getReader.call(this, options);
+  } as typeof getReader;
+  Reflect.deleteProperty(FileSystemFileHandle.prototype, "createWritable");
+}
+
+test("a file is encrypted, uploaded, downloaded and opened again, in an older Safari too", async ({
+  page,
+}) => {
+  await page.addInitScript(becomeOlderSafari);
+  // An init script does not reach into workers.
+  await page.route("**/assets/worker-*.js", async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `(${becomeOlderSafari})();${await response.text()}` });
+  });
   let blob: Buffer | undefined;
   const server = createServer(async (request, response) => {
     if (request.method === "PUT") blob = await buffer(request);

@@ -46,9 +46,14 @@ test("an album is swiped and zoomed, a video seeks, and both are found again aft
     await sendFromGallery(page, [aPhoto("noon.jpg"), aPhoto("dusk.jpg", { hue: 20 })], "Our hills");
     const pictures = borisPage.getByTestId("media-picture");
     await expect(pictures).toHaveCount(2, { timeout: 60_000 });
-    await pictures.first().click();
+    const pageScale = () => borisPage.evaluate(() => visualViewport?.scale);
+    await touch(borisPage, [way([at(145), at(95)]), way([at(245), at(295)])]);
+    await expect.poll(pageScale).toBeGreaterThan(1.5);
+    // The enlarged page has moved away from where the test would press.
+    await pictures.first().dispatchEvent("click");
     await expect(viewer).toContainText("1 of 2");
     await expect(viewer).toContainText("Our hills");
+    await expect.poll(pageScale).toBe(1);
 
     await swipe(borisPage, at(320), at(60));
     await expect(viewer).toContainText("2 of 2");
@@ -152,8 +157,15 @@ test("a voice message and a round note play at the other end, and leave no devic
   const heights = await waveform.evaluate((bars) => [...bars.children].map((bar) => bar.clientHeight));
   expect(new Set(heights).size).toBeGreaterThan(2);
 
+  await button(page, "Attach").click();
+  await button(page, "Video message").click();
+  // The square that is cut out of the middle is all that the window shows.
+  const framed = (await page.getByTestId("camera").boundingBox())!;
+  expect(framed.width).toBeCloseTo(framed.height, 0);
+  await button(page, "Cancel").click();
+
   await recordVideoNote(page, 4);
-  await expect.poll(devices).toEqual({ opened: 3, live: 0 });
+  await expect.poll(devices).toEqual({ opened: 5, live: 0 });
   await button(page, "Send").click();
 
   await playVideoNote(borisPage.getByTestId("video-note"));

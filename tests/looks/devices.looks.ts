@@ -87,6 +87,11 @@ scenes("newDevice", async ({ page, backend, inEnglish, press, shoot }) => {
   await backend.control("user", { userId: anna.userId, phoneNumber: "+79161234567" });
   await inEnglish(() => submitSignIn(page, { name: "", email: "", userName: "annette", password: PASSWORD }));
   await shoot("waiting", "primarySwitch.timerText");
+  const switchId = await switchIdSeenBy(anna);
+  await anna.call("account.getTransferUploadUrl", { switchId, size: 1 });
+  await shoot("moving", "primarySwitch.movingText");
+  // The old phone has fallen silent.
+  await backend.shiftClock(10 * 60_000);
 
   await press("primarySwitch.byPhone");
   await signIn(backend, "annette", "rival");

@@ -29,9 +29,11 @@ async function retryFailed(writer: Messenger, chat: string) {
   }
 }
 
-/** Each message counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
+/** Each message that is left counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
 async function expectSettled(reader: Messenger, writer: Messenger, chat: string) {
-  const received = (await reader.messages(chat)).filter(({ senderId }) => senderId === writer.userId);
+  const received = (await reader.messages(chat)).filter(
+    ({ senderId, deleted }) => senderId === writer.userId && !deleted,
+  );
   await soon(() => {
     expect(writer.conversation(chat)?.peerDeliveredUpTo).toBeGreaterThanOrEqual(received.at(-1)!.sentAt);
     expect(reader.app.useChatStore.getState().pendingIncoming).toEqual({});

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import {
   backendForMessengers,
   directChat,
@@ -153,4 +153,54 @@ it("a phone that got its chats from one with a PIN goes on with the backups by i
   await newPhone.app.takeTransferIfAny();
   // One is due at once.
   expect(await nextDay(newPhone)).toHaveLength(3);
+});
+
+it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) => void]>([
+  [
+    "one download has failed",
+    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 503 }) : null),
+  ],
+  [
+    "the key could not be read while the phone was locked",
+    ({ credentials }, isFailing) => {
+      credentials.locked = isFailing;
+    },
+  ],
+])("a moved history still arrives after %s", async (_, fail) => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const { app, ...newPhone } = await handOverAccount(backend, boris);
+
+  fail(app.testPlatform, true);
+  const taking = app.untilTaken(app.takeTransferIfAny);
+  await soon(() => expect(app.useLateHistoryStore.getState().stay).not.toBeNull());
+  fail(app.testPlatform, false);
+  expect(await taking).toMatchObject({ conversations: 1 });
+  expect(await newPhone.bodies(chat)).toEqual(["before"]);
+});
+
+it("a PIN that is typed while the chats are on their way does not leave them behind", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  await boris.app.applyAccountPin("2468");
+
+  const oldPhone = boris.app.primarySwitchApi;
+  const { approve } = oldPhone;
+  const newPhone = await moveAccount(backend, boris, async ({ primarySwitchApi }) => {
+    const { data } = await oldPhone.get();
+    if (data.type !== "primarySwitchPending") return;
+    vi.spyOn(oldPhone, "approve").mockImplementation(async (...approval) => {
+      await expect(primarySwitchApi.confirmPin(data.switchId, "2468")).rejects.toMatchObject({
+        response: { data: { error: "PRIMARY_SWITCH_HANDED_OVER" } },
+      });
+      return approve(...approval);
+    });
+    await boris.app.approveWithTransfer(data);
+  });
+  await newPhone.app.takeTransferIfAny();
+  await expectBodies(chat, ["before"], newPhone);
 });

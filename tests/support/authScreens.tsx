@@ -11,6 +11,7 @@ async function loadScreens() {
     ...(await import("../../src/foundation/theme")),
     ...(await import("../../src/platform/safeArea")),
     ...(await import("../../src/session/signIn/recoveryDraft")),
+    ...(await import("../../src/session/signIn/requestedRecovery")),
     ...(await import("../../src/shell/navigation/AuthNavigator")),
     ...(await import("../../src/shell/welcome/welcomeFlag")),
     ...(await import("../../src/uikit/device/devicePerformance")),

@@ -78,6 +78,7 @@ async function loadApp() {
     ...(await import("../../src/security/backup/restoreQuestion")),
     ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
     ...(await import("../../src/security/primarySwitch/switchFlows")),
+    ...(await import("../../src/security/transfer/untilTaken")),
     ...(await import("../../src/shell/startup/userServices")),
     e2ee: (await import("../../src/engine/e2ee/e2ee")).e2ee,
   };

@@ -6,6 +6,7 @@ import { createChatProtocol } from "../../src/engine/protocol/chatProtocol";
 import type { ChatProtocolDeps, ChatProtocolHooks, ProtocolChannel } from "../../src/engine/protocol/deps";
 import type { IncomingResult } from "../../src/engine/protocol/receive/incomingResult";
 import { currentStay } from "../../src/session/account/stay";
+import { createServerClock } from "../../src/session/serverClock";
 import type { ConversationDetails, ListedConversation, Participant } from "../../src/wire/chat";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import { openTestDb } from "./chatDatabase";
@@ -149,10 +150,7 @@ export function createWorld() {
     const channel = channelOf(e2ee);
     const session = { userId, build: "1" };
     const results: IncomingResult[] = [];
-    const hooks = {
-      ...recordingHooks(),
-      incomingIngested: (_: unknown, result: IncomingResult) => results.push(result),
-    };
+    const hooks = recordingHooks(results);
     const api = {
       getConversation: vi.fn(async (id: string) => answerOf(detailsOf(id, userId))),
       getConversations: vi.fn(async () => answerOf({ conversations: [] as ListedConversation[], users: [] })),
@@ -188,6 +186,7 @@ export function createWorld() {
       e2ee,
       hooks,
       appBuild,
+      clock: createServerClock(),
     });
     await protocol.fetchConversation(DIRECT);
     await protocol.fetchConversation(GROUP);
@@ -243,8 +242,9 @@ async function openHistory() {
   return { db, writer, store, actions: memory.actions };
 }
 
-function recordingHooks() {
+function recordingHooks(results: IncomingResult[]) {
   return {
+    incomingIngested: (_: unknown, result: IncomingResult) => void results.push(result),
     groupCallChanged: vi.fn(),
     incomingMedia: vi.fn(),
     stickerEmoji: () => "🐱",

@@ -3,12 +3,14 @@ import { scriptedPhone } from "./scriptedPhone";
 
 async function load() {
   return {
+    ...(await import("../../src/foundation/trackedToolkit")),
     engine: await import("../../src/engine/chatEngine"),
     updates: await import("../../src/engine/updates/updatesService"),
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/routes/pendingNavigation")),
     ...(await import("../../src/session/account/stay")),
     ...(await import("../../src/platform/notifications")),
+    ...(await import("../../src/notifications/push/broughtByHub")),
     ...(await import("../../src/notifications/push/handlers")),
     ...(await import("../../src/notifications/push/pushTest")),
     ...(await import("../../src/notifications/presses")),

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { fail, findOnPath, isExecutable, must, root, run } from "./commands.mjs";
 
 const MAC_CHROME = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
+const MAC_FIREFOX = "/Applications/Firefox.app/Contents/MacOS/firefox";
 
 /** With an emoji font each: without one, reactions are empty boxes. */
 const INSTALL_COMMANDS = {
@@ -46,12 +47,19 @@ function namingFiles(folder, args) {
 }
 
 /** Built together, the app would share its modules with the tests' harness page, in hundreds of small files. */
-async function buildPages() {
+export async function buildPages() {
   // Without the bypass, Vite would refuse to build twice at a time.
   const build = (PAGE_TO_BUILD, folder) =>
     run("vite", ["build", "--bypass-lock", "--outDir", folder, "--logLevel", "warn"], { PAGE_TO_BUILD });
   await must(build("index.html", ".build/tested"), build("tests/e2e/harness/index.html", ".build/harness"));
   cpSync(join(root, ".build/harness"), join(root, ".build/tested"), { recursive: true });
+}
+
+/** Needs the built pages. Playwright drives only a Firefox of its own, so this test drives the installed one by itself. */
+export async function runInFirefox() {
+  const FIREFOX = findOnPath("firefox-esr", "firefox") ?? [MAC_FIREFOX].find(isExecutable);
+  if (!FIREFOX) return console.log("There is no Firefox here, so the test in Firefox is left out.");
+  await must(run("playwright", ["test", "--project=firefox"], { FIREFOX }));
 }
 
 /**

@@ -1,21 +1,13 @@
-import { useEffect, useEffectEvent } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, motion, radius, spacing, useTheme } from "../../foundation/theme";
-import {
-  Animated,
-  BackHandler,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  View,
-} from "../../foundation/trackedToolkit";
+import { Animated, Pressable, ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { between } from "../../uikit/motion/animate";
 import { useOnOffTransition } from "../../uikit/motion/useOnOffTransition";
 import { IconCheck, ListRow } from "../../uikit/UiKit";
 import type { CallAudioDevice } from "../conference/snapshot";
 import { AUDIO_ROUTE_LABEL, audioRouteIcon } from "./audioRoutes";
+import { useOverlayBackKey } from "./useOverlayBackKey";
 
 interface AudioRouteSheetProps {
   visible: boolean;
@@ -31,16 +23,7 @@ export function AudioRouteSheet({ visible, devices, onSelect, onClose }: AudioRo
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { progress, present } = useOnOffTransition(visible, motion.enter, motion.exit);
-
-  const close = useEffectEvent(onClose);
-  useEffect(() => {
-    if (!visible) return;
-    const back = BackHandler.addEventListener("hardwareBackPress", () => {
-      close();
-      return true;
-    });
-    return () => back.remove();
-  }, [visible]);
+  useOverlayBackKey(visible, onClose);
 
   if (!present) return null;
   const slide = { transform: [{ translateY: between(progress, HIDDEN_OFFSET, 0) }] };

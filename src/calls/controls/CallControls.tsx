@@ -2,7 +2,14 @@ import { type ComponentRef, createContext, type Ref, type RefObject, use, useRef
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, radius, spacing } from "../../foundation/theme";
-import { Linking, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import {
+  Linking,
+  Pressable,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from "../../foundation/trackedToolkit";
 import { InertView } from "../../platform/inertView";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import {
@@ -30,9 +37,12 @@ export interface ReactionAnchor {
   centerY: number;
 }
 
+/** A window that is lower than this, as on a phone turned sideways, has no room for the header and the column. */
+const LOWEST_COLUMN_WINDOW = 480;
+
 interface CallControlsProps {
   snapshot: CallSnapshot;
-  /** A column at the lower left, or a bar with labels along the bottom. */
+  /** A column at the lower left, which lies down in a low window, or a bar with labels along the bottom. */
   layout?: "column" | "bar";
   hideCamera?: boolean;
   onToggleMic(): void;
@@ -52,13 +62,14 @@ interface CallControlsProps {
   onInteract?(): void;
 }
 
-const Shared = createContext({ isBar: false, onInteract: () => {} });
+const Shared = createContext({ isBar: false, isLow: false, onInteract: () => {} });
 
 const drawing = (Icon: IconComponent) => (color: string) => <Icon color={color} size={CONTROL_ICON_SIZE} />;
 
 export function CallControls(props: CallControlsProps) {
   const { snapshot, hideCamera, onParticipants, onInteract = () => {} } = props;
   const isBar = props.layout === "bar";
+  const isLow = useWindowDimensions().height < LOWEST_COLUMN_WINDOW;
   const insets = useSafeAreaInsets();
   const hints = useControlHint(onInteract);
 
@@ -78,10 +89,10 @@ export function CallControls(props: CallControlsProps) {
   }
 
   return (
-    <Shared value={{ isBar, onInteract }}>
+    <Shared value={{ isBar, isLow, onInteract }}>
       <View style={[styles.controls, place]}>
         {hints.hint && <HintBubble hint={hints.hint} onPress={pressHint} />}
-        <View style={isBar ? [styles.bar, barPadding] : styles.column}>
+        <View style={isBar ? [styles.bar, barPadding] : [styles.column, isLow && styles.lyingColumn]}>
           <Control
             state={snapshot.mic}
             accessibilityLabel={t("call.mic")}
@@ -107,7 +118,7 @@ export function CallControls(props: CallControlsProps) {
             onPress={props.onOpenAudioSheet}
           />
           {props.onReactions && <ReactionsControl {...props} />}
-          {!isBar && <View style={styles.divider} />}
+          {!isBar && <View style={isLow ? styles.uprightDivider : styles.divider} />}
           <Control
             state="on"
             tone="danger"
@@ -146,14 +157,17 @@ function CameraControls(props: CallControlsProps & { hints: ReturnType<typeof us
 
 function ReactionsControl(props: CallControlsProps) {
   const { onReactions, anchorContainerRef, reactionsVisible = true, reactionsOpen } = props;
+  const { isLow } = use(Shared);
   const slot = useRef<ViewHandle>(null);
 
   function measureAnchor(): void {
     const container = anchorContainerRef?.current;
     if (!container) return;
-    slot.current?.measureLayout(container, (x, y, width, height) =>
-      onReactions?.({ left: x + width + CALL_UI.buttonGap / 2, centerY: y + height / 2 }),
-    );
+    slot.current?.measureLayout(container, (x, y, width, height) => {
+      const beside = { left: x + width + CALL_UI.buttonGap / 2, centerY: y + height / 2 };
+      const above = { left: x, centerY: y - height / 2 - CALL_UI.buttonGap / 2 };
+      onReactions?.(isLow ? above : beside);
+    });
   }
 
   return (
@@ -221,6 +235,13 @@ const styles = StyleSheet.create({
     width: CALL_UI.dividerWidth,
     height: StyleSheet.hairlineWidth,
     marginVertical: CALL_UI.endGap - CALL_UI.buttonGap,
+    backgroundColor: CALL_UI.divider,
+  },
+  lyingColumn: { width: undefined, flexDirection: "row" },
+  uprightDivider: {
+    width: StyleSheet.hairlineWidth,
+    height: CALL_UI.dividerWidth,
+    marginHorizontal: CALL_UI.endGap - CALL_UI.buttonGap,
     backgroundColor: CALL_UI.divider,
   },
   bar: {

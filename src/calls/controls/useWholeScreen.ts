@@ -1,16 +1,13 @@
-import { useEffect } from "react";
-import { BackHandler, Keyboard } from "../../foundation/trackedToolkit";
+import { useEffect, useLayoutEffect } from "react";
+import { Keyboard } from "../../foundation/trackedToolkit";
 import { keepAwake } from "../../platform/keepAwake";
+import { keepOwnScale } from "../../platform/ownScale";
+import { useOverlayBackKey } from "./useOverlayBackKey";
 
-/**
- * The display stays on, the keyboard goes, and the back button leaves neither the call nor the screen beneath it.
- * An open sheet hears the button first.
- */
+/** The display stays on, the keyboard goes, and the back key leaves neither the call nor the screen beneath it. */
 export function useWholeScreen(): void {
   useEffect(keepAwake, []);
-  useEffect(() => {
-    Keyboard.dismiss();
-    const back = BackHandler.addEventListener("hardwareBackPress", () => true);
-    return () => back.remove();
-  }, []);
+  useLayoutEffect(keepOwnScale, []);
+  useEffect(() => Keyboard.dismiss(), []);
+  useOverlayBackKey(true, () => undefined);
 }

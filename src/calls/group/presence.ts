@@ -3,7 +3,10 @@ import { setRepeating } from "../../platform/clock";
 import { groupCallApi } from "../api/groupCallApi";
 import { PING_INTERVAL_MS, pingReaction } from "./rules";
 
-export type GoneReason = "ended" | "replaced";
+/** "removed" is who no longer belongs to the group. */
+export type GoneReason = "ended" | "removed" | "replaced";
+
+type Reaction = ReturnType<typeof pingReaction>;
 
 const reactionTo = (request: Promise<unknown>) =>
   request.then(
@@ -11,25 +14,29 @@ const reactionTo = (request: Promise<unknown>) =>
     (error) => pingReaction(getErrorCode(error)),
   );
 
-/** A room closes without a reason. Only a ping tells whether the user's other device has taken this one's place. */
-export async function wasReplaced(callId: string): Promise<boolean> {
-  return (await reactionTo(groupCallApi.ping(callId))) === "replaced";
+function reasonOf(reaction: Reaction | undefined): GoneReason | undefined {
+  if (reaction === "leave") return "ended";
+  return reaction === "removed" || reaction === "replaced" ? reaction : undefined;
+}
+
+/** A room closes without a reason, and only a ping tells it. */
+export async function whyRoomClosed(callId: string): Promise<GoneReason | undefined> {
+  return reasonOf(await reactionTo(groupCallApi.ping(callId)));
 }
 
 /** The server drops a participant who stays silent. This says that the user is still there, until it is stopped. */
 export function startGroupCallPresence(callId: string, onGone: (reason: GoneReason) => void): () => void {
   let isStopped = false;
 
-  function report(reason: GoneReason): void {
-    if (!isStopped) onGone(reason);
+  function report(reaction: Reaction | undefined): void {
+    const reason = reasonOf(reaction);
+    if (reason && !isStopped) onGone(reason);
   }
 
   async function tick(): Promise<void> {
     const reaction = await reactionTo(groupCallApi.ping(callId));
-    if (reaction === "leave") report("ended");
-    if (reaction === "replaced") report("replaced");
-    if (reaction !== "rejoin" || isStopped) return;
-    if ((await reactionTo(groupCallApi.join(callId))) === "leave") report("ended");
+    if (reaction !== "rejoin") report(reaction);
+    else if (!isStopped) report(await reactionTo(groupCallApi.join(callId)));
   }
 
   const cancel = setRepeating(() => void tick(), PING_INTERVAL_MS);

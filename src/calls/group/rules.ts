@@ -71,14 +71,17 @@ export function liveDisappearVerdict(
   return isOver ? "leave" : "stay";
 }
 
-export function pingReaction(errorCode: string | undefined): "rejoin" | "leave" | "replaced" | "retry" {
+export function pingReaction(
+  errorCode: string | undefined,
+): "rejoin" | "leave" | "removed" | "replaced" | "retry" {
   switch (errorCode) {
     case ApiErrorCode.GroupCallNotJoined:
       return "rejoin";
     case ApiErrorCode.GroupCallEnded:
     case ApiErrorCode.GroupCallNotFound:
-    case ApiErrorCode.ChatNotParticipant:
       return "leave";
+    case ApiErrorCode.ChatNotParticipant:
+      return "removed";
     case ApiErrorCode.GroupCallDeviceReplaced:
       return "replaced";
     default:

@@ -194,7 +194,7 @@ it("explains a button that cannot act, the last one pressed, for a while", async
   expect(dispatched()).toEqual([]);
 });
 
-it("flies a reaction with its sound, and closes the palette that is left alone", async () => {
+it("flies a reaction with its sound, and closes the palette that is left alone, or at the back key", async () => {
   answer();
   testPlatform.layout("flying-reactions", { x: 0, y: 0, width: 390, height: 844 });
   press("Реакции");
@@ -207,6 +207,12 @@ it("flies a reaction with its sound, and closes the palette that is left alone",
   expect(control("Огонь")).not.toBeNull();
   await pass(400);
   expect([control("Огонь"), useCallReactionsStore.getState().flights]).toEqual([null, []]);
+
+  press("Реакции");
+  await pass(0);
+  expect(control("Огонь")).not.toBeNull();
+  testPlatform.back();
+  expect(control("Огонь")).toBeNull();
 });
 
 it("calls a path for media failed when it has not come up in 18 s", async () => {

@@ -1,6 +1,8 @@
+import { alertError } from "../../foundation/errors/alertFailure";
 import { t as translate } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { requestPermission } from "../../media/permissions";
+import { canMakeCalls } from "../../platform/conference";
 import { type Permission, type PermissionStatus, Permissions } from "../../platform/permissions";
 
 /** A blocked permission is not asked for again. */
@@ -27,6 +29,10 @@ export function callPermissionsMessage(video: boolean, t = translate): string {
 
 /** Tells the user when the answer is no. */
 export async function ensureCallPermissions(video: boolean): Promise<boolean> {
+  if (!canMakeCalls()) {
+    alertError(translate("call.unsupported"));
+    return false;
+  }
   if (await requestCallMediaPermissions(video)) return true;
   Alert.alert(translate("call.noAccessTitle"), callPermissionsMessage(video));
   return false;

@@ -22,6 +22,7 @@ import { LATE_GRACE_MS } from "../state/ringTime";
 import { markVendorPromptShown, shouldPromptVendorSetup } from "../vendor/vendorSetup";
 import { answerCall } from "./answerCall";
 import type { CallEffect, CallEvent, Report } from "./machine";
+import { owedHangUps } from "./owedHangUps";
 import { placeCall } from "./placeCall";
 
 /** A call that the server has closed should not ring, but a slow server must not hold back the ring for long. */
@@ -111,6 +112,8 @@ function ringsUnanswered(callId: string): boolean {
 }
 
 async function tellServer(callId: string, talkSec?: number): Promise<void> {
+  // The end of a talk is no debt: the server ends it by itself when the room is empty.
+  if (talkSec === undefined) return owedHangUps.owe([callId]);
   try {
     await phoneApi.discardCall(callId, DISCARD_HANGUP, talkSec);
   } catch (error) {

@@ -124,8 +124,10 @@ export function stayOut(
   if (because === "noPermission")
     return isStillRinging(call.expiresAt, at) ? to(asBefore) : miss(asBefore, callId, at);
   const silent = because === "taken" ? take(asBefore, callId, at).calls : silence(calls, callId);
-  const text = because === "failure" ? "acceptFailed" : "endedBeforeAccept";
-  return to(silent, { type: "stopRinging", callId }, { type: "say", text });
+  const stopRinging: CallEffect = { type: "stopRinging", callId };
+  if (because !== "failure") return to(silent, stopRinging, { type: "say", text: "endedBeforeAccept" });
+  // The caller would ring on, or talk to nobody if only the answer was lost.
+  return to(silent, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
 }
 
 const silence = (calls: DirectCalls, callId: string): DirectCalls =>

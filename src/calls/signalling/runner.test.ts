@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
 import type { CallHistoryEntry } from "../state/historyEntries";
@@ -11,6 +11,7 @@ async function load() {
     ...(await import("../state/callStore")),
     ...(await import("../state/callWork")),
     ...(await import("./callUpdates")),
+    ...(await import("./owedHangUps")),
     ...(await import("./runner")),
   };
 }
@@ -110,6 +111,19 @@ describe("accepting a call", () => {
     await expect.poll(() => calls().incomingCall).toBeNull();
     expect([phone.testPlatform.toasts, alerts(), history()]).toEqual([toasts, alerted, [entry]]);
   });
+});
+
+it("tells the server of a decline as soon as it can be reached again", async () => {
+  await phone.readCallHistory();
+  onTestFinished(phone.owedHangUps.start());
+  phone.server.on("phone.discardCall", refusal(503, "DOWN"), ok());
+  requested();
+  phone.reportCall({ type: "declined", callId: "c" });
+  await phone.whenCallWorkDone();
+  const triedBefore = discards().length;
+  phone.testPlatform.appState.set("background");
+  phone.testPlatform.appState.set("active");
+  await expect.poll(() => discards().length).toBeGreaterThan(triedBefore);
 });
 
 it("leaves one notification of a missed call, which a look at the history removes", async () => {

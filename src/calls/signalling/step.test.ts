@@ -177,9 +177,9 @@ describe("a call that is being answered", () => {
       ["over", "answered", "stopRinging", "say"],
     ],
     [
-      "falls silent when that fails",
+      "falls silent when that fails, at the caller's end too",
       [rang, accepted, notEntered("failure")],
-      ["over", "ringing", "stopRinging", "say"],
+      ["over", "ringing", "stopRinging", "hangUp", "say"],
     ],
     [
       "says nothing of a failure after its end",

@@ -10,8 +10,6 @@ export const {
   updateConversationInfo,
   applyProtocolColumns,
   bumpLastMessageAt,
-  findConversationByLastMessage,
-  latestMessage,
   latestPreviewMessage,
   getMessageByMsgId,
   getMessageByServerId,

@@ -11,7 +11,6 @@ it.each<[string, (db: ChatDb) => Promise<unknown>]>([
   ["msg_files", (db) => db.keepMessagesAfter("chat", 1)],
   ["msg_unparsed", (db) => db.getUnparsedMessages()],
   ["msg_media", (db) => db.markMediaDeletedByBlobIds(["blob"])],
-  ["conversation_last_message", (db) => db.findConversationByLastMessage("id")],
   ["megolm_index_time", (db) => db.pruneMegolmIndexes()],
 ])("%s serves %s", async (index, ask) => {
   const { connection } = await openTestDb();

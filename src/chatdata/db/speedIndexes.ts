@@ -18,8 +18,6 @@ const SPEED_INDEXES = {
   /** This index lists the files of a history that is cut off. */
   msg_files:
     "messages (conversation_id, media_path, media_thumb_path) WHERE media_path IS NOT NULL OR media_thumb_path IS NOT NULL",
-  /** This index finds the conversation whose last message has changed its status. */
-  conversation_last_message: "conversations (last_message_msg_id) WHERE last_message_msg_id IS NOT NULL",
   /** These three find the rows that are old enough to be pruned. */
   ingested_time: "ingested (at)",
   megolm_index_time: "megolm_indexes (sent_at)",

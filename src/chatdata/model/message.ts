@@ -29,6 +29,11 @@ export type OwnMessageStatus = "sending" | "queued" | "sent" | "failed";
 /** Every message of another sender and every system line is "received". */
 export type MessageStatus = OwnMessageStatus | "received";
 
+/** Whether the message will go out by itself, and then get the server's time. */
+export function isOnItsWay({ status }: { status?: MessageStatus }): boolean {
+  return status === "sending" || status === "queued";
+}
+
 /** "local" is the sender's own file; "missing" has a descriptor, but no file on this device yet. */
 export type MediaState =
   "local" | "missing" | "downloading" | "downloaded" | "failed" | "expired" | "deleted" | "unavailable";

@@ -1,5 +1,4 @@
 import { t } from "../../foundation/i18n/translate";
-import { now } from "../../platform/clock";
 import type { ParticipantAction } from "../../wire/updates";
 import type { ConversationMeta, Member, StorePatch } from "../model/conversation";
 import type { Streak } from "../model/streak";
@@ -33,7 +32,7 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
   const update = (id: string, name: string, change: (meta: ConversationMeta) => StorePatch | undefined) =>
     writer.updateStoreColumns(id, change, name);
   const setColumns = (id: string, name: string, columns: StorePatch) => run(update(id, name, () => columns));
-  const announce = (conversationId: string, body: string, sentAt = now(), lineId?: string) =>
+  const announce = (conversationId: string, body: string, sentAt?: number, lineId?: string) =>
     writer.appendSystem({ conversationId, body, sentAt, lineId });
 
   return {
@@ -44,6 +43,7 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
       run(writer.reconcileServerConversations(items, requestedAt)),
     clearHistory: (id: string) => run(writer.clearHistory(id)),
     removeConversation: (id: string, asOf?: number) => run(writer.removeConversation(id, asOf)),
+    removeSeen: (id: string, seenUpTo?: number) => run(writer.removeSeen(id, seenUpTo)),
 
     appendOutgoing: (message: OutgoingMessage) => run(writer.appendOutgoing(message)),
     appendSystem: (line: SystemLineRequest) => run(writer.appendSystem(line)),

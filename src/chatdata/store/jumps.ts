@@ -1,7 +1,7 @@
 import { withEntry } from "../../foundation/records";
 import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
 import { type ChatMemoryState, raised } from "./chatState";
-import type { MemoryContext } from "./memoryContext";
+import { type MemoryContext, upToDate } from "./memoryContext";
 import type { PagingActions } from "./paging";
 
 /** "stale": a later jump, or the loss of the history, overtook this one. */
@@ -26,30 +26,27 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
   const { get, set, reads, writer, ledger, pageSize, track } = context;
 
   async function readAround(id: string, { senderId, msgId }: MessageRef): Promise<Stretch | undefined> {
-    await writer.idle();
     const found = await reads.getMessageByAddress(id, senderId, msgId);
     if (found?.dbId === undefined) return undefined;
-    // The message is read again together with its neighbours, because it may have been deleted meanwhile.
-    const [older, anchor, newer] = await Promise.all([
+    const [older, newer] = await Promise.all([
       reads.getMessagesBefore(id, found.sentAt, found.dbId, pageSize),
-      reads.getMessageByAddress(id, senderId, msgId),
       reads.getMessagesAfter(id, found.sentAt, found.dbId, pageSize),
     ]);
-    if (!anchor) return undefined;
     return {
-      window: [...older, anchor, ...newer],
+      window: [...older, found, ...newer],
       hasOlder: older.length === pageSize,
       detached: newer.length === pageSize,
     };
   }
 
   async function readLatest(id: string): Promise<Stretch> {
-    await writer.idle();
     const window = await reads.getRecentMessages(id, pageSize);
     return { window, hasOlder: window.length === pageSize, detached: false };
   }
 
-  function land(id: string, { window, hasOlder, detached }: Stretch, also?: Partial<ChatMemoryState>) {
+  function land(id: string, stretch: Stretch, also?: Partial<ChatMemoryState>) {
+    const { hasOlder, detached } = stretch;
+    const window = upToDate(context, stretch.window);
     const { messages, hasMore, hasNewer } = get();
     ledger.markJumpApplied(id);
     set({
@@ -64,7 +61,7 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
     async jumpToMessage(id, target) {
       const isCurrent = ledger.startJump(id);
       if (get().messages[id]?.some((message) => isSameMessage(message, target))) return "shown";
-      const stretch = await track(() => readAround(id, target)).catch((error) => {
+      const stretch = await track(() => writer.between(() => readAround(id, target))).catch((error) => {
         console.warn(`[chat] jumpToMessage(${id}) не удался:`, error);
         return undefined;
       });
@@ -82,7 +79,7 @@ export function createJumps(context: MemoryContext, paging: PagingActions): Jump
     async jumpToLatest(id) {
       const isCurrent = ledger.startJump(id);
       try {
-        const stretch = await track(() => readLatest(id));
+        const stretch = await track(() => writer.between(() => readLatest(id)));
         if (isCurrent()) land(id, stretch, { latestJumps: raised(get().latestJumps, id) });
       } catch (error) {
         console.warn(`[chat] jumpToLatest(${id}) не удался:`, error);

@@ -1,9 +1,10 @@
 import type { Retries } from "../../foundation/async/retries";
 import type { ChatDb } from "../db/chatDb";
-import type { MessageRef } from "../model/message";
+import type { ChatMessage, MessageRef } from "../model/message";
 import type { ChatWriter } from "../writer/chatWriter";
 import type { KnownMediaFiles } from "../writer/inputs";
 import type { ChatMemoryState } from "./chatState";
+import { withMediaPatch } from "./mediaPatch";
 import type { WindowLedger } from "./windowLedger";
 
 /** These reads go to the database directly, without waiting in the writer's queue. */
@@ -42,6 +43,15 @@ export interface MemoryContext {
   pageSize: number;
   hooks: ChatMemoryHooks;
   track<T>(work: () => Promise<T>): Promise<T>;
+}
+
+/**
+ * A media state shows before it is written, so a page may have been read without it. Every page passes through here on
+ * its way into a window.
+ */
+export function upToDate({ get }: MemoryContext, page: readonly ChatMessage[]): ChatMessage[] {
+  const { mediaPatches } = get();
+  return page.map((message) => withMediaPatch(message, mediaPatches));
 }
 
 export function unlinkMediaFiles(

@@ -49,15 +49,16 @@ export function createMessageMarks({ get, set, writer, ledger, hooks }: MemoryCo
     },
 
     attachMediaMeta(msgId, media) {
-      void quietly(writer.attachMediaMeta(msgId, media));
-      const attach: Revision = ({ pendingMediaKind: _, ...message }) => ({
-        ...message,
-        kind: "media",
-        media,
-      });
-      const messages = reviseOwnMessage(get().messages, msgId, attach);
-      if (messages === get().messages) ledger.tails = reviseOwnMessage(ledger.tails, msgId, attach);
-      else set({ messages });
+      const attach: Revision = ({ pendingMediaKind: _, ...message }) =>
+        message.media === media ? undefined : { ...message, kind: "media", media };
+      const show = () => {
+        const messages = reviseOwnMessage(get().messages, msgId, attach);
+        if (messages === get().messages) ledger.tails = reviseOwnMessage(ledger.tails, msgId, attach);
+        else set({ messages });
+      };
+      show();
+      // The thread may have been opened meanwhile, with a page that was read before.
+      void quietly(writer.attachMediaMeta(msgId, media).then(show));
     },
 
     async applyMediaDeleted(blobIds, mediaState = "deleted") {

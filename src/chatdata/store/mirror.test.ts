@@ -7,11 +7,12 @@ import type { ChatMessage, MessageRef } from "../model/message";
 
 // Random deeds, several at once, after which the store must show exactly what the database holds. To run other
 // seeds, change this list.
-const SEEDS = [18, 30, 42, 56, 85, 129, 187, 295, 1346, 2140];
+const SEEDS = [18, 30, 42, 56, 85, 129, 187, 295, 1346, 2140, 5023, 5232];
 const ROUNDS = 60;
 
 withFreshHistory();
 
+const opened = () => chats().hydrateConversation("chat");
 const everything = () => chatDbLazy.getRecentMessages("chat", 100_000);
 
 function deedsOf(random: SeededRandom) {
@@ -22,7 +23,6 @@ function deedsOf(random: SeededRandom) {
   const placeholders: string[] = [];
   const anyMessage = () => random.pick(known);
   const anyTime = () => time - random.int(0, 30);
-  const opened = () => chats().hydrateConversation("chat");
 
   function arriving() {
     const n = ++last;
@@ -70,7 +70,6 @@ function deedsOf(random: SeededRandom) {
         conversationId: "chat",
         senderId,
         targetMsgId: msgId,
-        placeholder: "gone",
       });
     },
     () => chats().removeMessageLocal("chat", anyMessage().senderId, anyMessage().msgId),
@@ -97,6 +96,8 @@ const fieldsOf = (message: ChatMessage | undefined) => ({ ...message, deleted: m
 
 async function expectMirrorOfDisk(): Promise<void> {
   await chatWriter.idle();
+  // Whoever looks at a thread has opened it.
+  if (chats().messages.chat) await opened();
   const { conversations, messages, hasMore, hasNewer } = chats();
   expect(conversations.chat).toEqual((await chatDbLazy.getConversation("chat")) ?? undefined);
 

@@ -1,7 +1,7 @@
 import { withEntry } from "../../foundation/records";
 import { type ChatMessage, isSameMessage } from "../model/message";
-import type { MemoryContext } from "./memoryContext";
-import { mergeWindow } from "./messageOrder";
+import { type MemoryContext, upToDate } from "./memoryContext";
+import { attachTail, mergeWindow } from "./messageOrder";
 
 export const MESSAGES_PAGE = 30;
 
@@ -18,9 +18,17 @@ export function createPaging(context: MemoryContext): PagingActions {
   const { get, set, reads, writer, ledger, retries, pageSize, track } = context;
   const firstReads = new Map<string, { epoch: string; done: Promise<void> }>();
 
+  /** Opening a thread does not wait for the writer, unless that has just changed what was read. */
+  async function readNewest(id: string): Promise<ChatMessage[]> {
+    const read = () => reads.getRecentMessages(id, pageSize);
+    ledger.outdatedReads.delete(id);
+    const page = await read();
+    return ledger.outdatedReads.has(id) ? writer.between(read) : page;
+  }
+
   async function readNewestPage(id: string, epoch: string) {
     const appliedJumps = ledger.appliedJumpsOf(id);
-    const page = await track(() => reads.getRecentMessages(id, pageSize)).catch((error) => {
+    const page = await track(() => readNewest(id)).catch((error) => {
       console.warn(`[chat] hydrateConversation(${id}): тред не прочитался:`, error);
     });
     if (firstReads.get(id)?.epoch === epoch) firstReads.delete(id);
@@ -34,8 +42,9 @@ export function createPaging(context: MemoryContext): PagingActions {
     if (!page) return retries.later(id, () => void hydrateConversation(id));
     retries.forget(id);
     const { messages, hasMore } = get();
+    const join = page.length === pageSize ? attachTail : mergeWindow;
     set({
-      messages: withEntry(messages, id, mergeWindow(page, messages[id] ?? [])),
+      messages: withEntry(messages, id, join(upToDate(context, page), messages[id] ?? [])),
       hasMore: withEntry(hasMore, id, page.length === pageSize),
     });
   }
@@ -43,7 +52,7 @@ export function createPaging(context: MemoryContext): PagingActions {
   function appendNewerPage(id: string, window: ChatMessage[], page: ChatMessage[]) {
     const { messages, hasNewer } = get();
     const detached = page.length === pageSize;
-    const extended = [...window, ...page];
+    const extended = [...window, ...upToDate(context, page)];
     set({
       messages: withEntry(messages, id, detached ? extended : ledger.attachWindow(id, extended)),
       hasNewer: withEntry(hasNewer, id, detached),
@@ -51,7 +60,8 @@ export function createPaging(context: MemoryContext): PagingActions {
   }
 
   async function hydrateConversation(id: string) {
-    if (get().messages[id]) return;
+    // A window that began with a message that has just arrived may lack others, and has never been read.
+    if (get().messages[id] && get().hasMore[id] !== undefined) return;
     const epoch = ledger.windowEpochOf(id);
     const running = firstReads.get(id);
     if (running?.epoch === epoch) return running.done;
@@ -74,7 +84,8 @@ export function createPaging(context: MemoryContext): PagingActions {
       // The window has changed at this end; the screen will ask again.
       if (window?.[0] !== first) return;
       set({
-        messages: page.length > 0 ? withEntry(messages, id, [...page, ...window]) : messages,
+        messages:
+          page.length > 0 ? withEntry(messages, id, [...upToDate(context, page), ...window]) : messages,
         hasMore: withEntry(hasMore, id, page.length === pageSize),
       });
     } catch (error) {

@@ -75,7 +75,7 @@ it.each([
   ["a repeated message", () => chatWriter.appendIncoming([incoming(1)], { pending: { chat: 1 } })],
   ["equal pending counts", () => chats().setPendingIncoming({ chat: 1 })],
   ["an outdated edit", () => chats().applyEdit({ ...ofAnna(1), body: "older", editedAt: 4 })],
-  ["the deletion of an unknown message", () => chats().applyDelete({ ...ofAnna(7), placeholder: "gone" })],
+  ["the deletion of an unknown message", () => chats().applyDelete(ofAnna(7))],
   ["the removal of an unknown message", () => chats().removeMessageLocal("chat", "anna", "m7")],
   ["a status for a peer's message", () => chats().markFailed("m1")],
   ["the deletion of unknown blobs", () => chats().applyMediaDeleted(["none"])],
@@ -91,7 +91,7 @@ describe("an own message", () => {
     await receive(incoming(2));
     await send("mine", 1);
     await chats().markQueued("mine");
-    expect([shown()[0]?.status, chats().latestJumps.chat]).toEqual(["queued", 1]);
+    expect([shown()[1]?.status, chats().latestJumps.chat]).toEqual(["queued", 1]);
     await chats().markSent("mine", "s-mine", 3);
     expect(shownTimes()).toEqual([2, 3]);
     await expectMirrorOfDisk();
@@ -124,8 +124,8 @@ it("mirrors edits, tombstones, late decryption, reports and removals as the data
   await chats().applyEdit({ ...ofAnna(1), body: "bold", entities, editedAt: 10 });
   await chats().applyEdit({ ...ofAnna(1), body: "plain", editedAt: 10, franking });
   await chats().applyEdit({ ...ofAnna(2), body: "bold", entities, editedAt: 10 });
-  await chats().applyDelete({ ...ofAnna(2), placeholder: "gone", notice: "law" });
-  await chats().applyDelete({ ...ofAnna(2), placeholder: "gone" });
+  await chats().applyDelete({ ...ofAnna(2), notice: "law" });
+  await chats().applyDelete(ofAnna(2));
   await chats().applyEdit({ ...ofAnna(2), body: "back again", editedAt: 20 });
   await chats().markReported("chat", [annas(2), annas(3)], 30);
   await chats().markReported("chat", [annas(3)], 40);
@@ -161,7 +161,7 @@ it("keeps a placeholder that turns out to repeat another message's address", asy
 
 describe("media files", () => {
   it.each([
-    ["deleted", () => chats().applyDelete({ ...ofAnna(1), placeholder: "gone" })],
+    ["deleted", () => chats().applyDelete(ofAnna(1))],
     ["removed", () => chats().removeMessageLocal("chat", "anna", "m1")],
     ["withdrawn by the server", () => chats().applyMediaDeleted(["blob1"])],
     ["cleared with the history", () => chats().clearHistory("chat")],

@@ -19,13 +19,15 @@ import {
 
 /** Mirrors each commit of the writer in one change of the store. */
 export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jumps: JumpActions): ChatSink {
-  function store(messages: Windows, patch?: ConversationPatch) {
+  /** A first page that is being read may have missed the change. */
+  function store(id: string, messages: Windows, patch?: ConversationPatch) {
+    if (get().hasMore[id] === undefined) ledger.outdatedReads.add(id);
     set({ messages, conversations: applyPatches(get().conversations, [patch]) });
   }
 
   const deletionsWith = (conversationId: string) => raised(get().deletions, conversationId);
 
-  /** What became of the windows by the deletion of one message, which the database has known or not. */
+  /** Without `known`, the database held no such message, and no list has lost anything. */
   function storeDeletion(id: string, messages: Windows, known?: KnownMediaFiles, patch?: ConversationPatch) {
     set({
       messages,
@@ -39,11 +41,14 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
   }
 
   // A late message that is older than the window would become the cursor for older pages, and hide every
-  // message between itself and the window. So it is left out until its own page is read.
+  // message between itself and the window. So it is left out until its own page is read, which may be happening.
   function isOnUnreadPage(message: ChatMessage): boolean {
     const { messages, hasMore } = get();
-    const first = messages[message.conversationId]?.[0];
-    return hasMore[message.conversationId] !== false && first !== undefined && isAfter(first, message);
+    const { conversationId: id } = message;
+    const first = messages[id]?.[0];
+    const isUnread = hasMore[id] !== false && first !== undefined && isAfter(first, message);
+    if (isUnread) ledger.outdatedReads.add(id);
+    return isUnread;
   }
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
@@ -95,18 +100,22 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     statusChanged(change, sent, patch) {
       const { messages, hasNewer } = get();
       const revised = reviseOwnMessage(messages, change.msgId, afterStatusChange(change));
-      if (!sent) return store(revised, patch);
+      if (!sent) return set({ messages: revised, conversations: applyPatches(get().conversations, [patch]) });
       const { conversationId: id } = sent;
       const placed = revised === messages ? placeIfInReach(messages, sent) : revised;
       // The next page of a detached window begins behind its last message. If that were this one, which may have
       // overtaken others, the page would pass over them.
       const isBeyond = hasNewer[id] && isSameMessage(placed[id]?.at(-1), sent);
-      store(isBeyond ? removeMessage(placed, id, sent) : carrySeriesAlong(placed, sent), patch);
+      store(id, isBeyond ? removeMessage(placed, id, sent) : carrySeriesAlong(placed, sent), patch);
     },
 
     edited(edit, patch) {
       const target = { senderId: edit.senderId, msgId: edit.targetMsgId };
-      store(reviseMessage(get().messages, edit.conversationId, target, afterEdit(edit)), patch);
+      store(
+        edit.conversationId,
+        reviseMessage(get().messages, edit.conversationId, target, afterEdit(edit)),
+        patch,
+      );
     },
 
     deleted({ conversationId, senderId, targetMsgId, notice, known }, patch) {
@@ -122,7 +131,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       const { conversationId: id, serverId } = content;
       const placeholder = messages[id]?.find((message) => message.serverId === serverId);
       const opened = placeholder && reviseMessage(messages, id, placeholder, afterRetroDecrypt(content));
-      store(opened ?? messages, patch);
+      store(id, opened ?? messages, patch);
     },
 
     messageRemoved(removal, patch) {
@@ -135,15 +144,16 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     systemAppended(line) {
-      store(placeIfInReach(get().messages, line));
+      store(line.conversationId, placeIfInReach(get().messages, line));
     },
 
     peerSecurityApplied({ lines, mark }) {
       const { messages } = get();
       const placed = lines.reduce(placeIfInReach, messages);
-      if (!mark) return store(placed);
+      for (const { conversationId } of lines) ledger.outdatedReads.add(conversationId);
+      if (!mark) return set({ messages: placed });
       ledger.tails = reviseAllWindows(ledger.tails, afterSuspicion(mark));
-      store(reviseAllWindows(placed, afterSuspicion(mark)));
+      set({ messages: reviseAllWindows(placed, afterSuspicion(mark)) });
     },
 
     conversationsChanged(patches) {

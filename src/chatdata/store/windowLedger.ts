@@ -16,6 +16,9 @@ export class WindowLedger {
   /** The conversations whose next newer page is being read. */
   readonly newerLoads = new Set<string>();
 
+  /** The conversations of which something was changed that no window holds, since their first page was asked for. */
+  readonly outdatedReads = new Set<string>();
+
   private generation = 0;
   private readonly stamps = new Map<string, number>();
   private readonly startedJumps = new Map<string, number>();

@@ -12,6 +12,7 @@ import {
   storeHistory,
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
+import { aDescriptor } from "../../../tests/support/messages";
 import { announceConnection } from "../../foundation/onReturn";
 import { chatDbHandle } from "../db/handle";
 
@@ -40,6 +41,27 @@ describe("paging", () => {
     page.release();
     await opened;
     expect(shownTimes()).toEqual([1, 2, 3]);
+  });
+
+  it("keeps the end of a download, and of an upload, that came while a page was on its way", async () => {
+    const photo = aDescriptor("photo");
+    await receive(incoming(1, { kind: "media", media: photo, mediaState: "downloading" }));
+    await chats().appendOutgoing({
+      msgId: "own",
+      conversationId: "chat",
+      senderId: "me",
+      body: "",
+      sentAt: 2,
+      kind: "media",
+      pendingMediaKind: "photo",
+    });
+    await chats().rehydrate();
+    const opened = chats().hydrateConversation("chat");
+    chats().setMediaState("chat", "anna", "m1", "downloaded", "/file");
+    chats().attachMediaMeta("own", photo);
+    await opened;
+    expect(shown()[0]).toMatchObject({ mediaState: "downloaded", mediaPath: "/file" });
+    await expect.poll(() => shown()[1]?.media).toEqual(photo);
   });
 
   it.each([

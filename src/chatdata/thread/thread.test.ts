@@ -38,6 +38,7 @@ describe("the rows of a thread", () => {
     ["photos mixed with a video", [photo, photo, video], "day (0 1 2)"],
     ["an album with a hole", [photo, { ...photo, deleted: true }, photo, photo], "day (0 1 2..3)"],
     ["a peer who reuses the group id", [photo, { ...photo, senderId: "boris" }], "day (0) (1)"],
+    ["a message that was overtaken on its way", [{ status: "sending" }, { sentAt: NEXT_DAY }], "day (1 0)"],
     ["an album across midnight", [photo, photo, { ...text, sentAt: NEXT_DAY }], "day (0..1) day (2)"],
   ])("for %s", (_, messages, expected) => {
     expect(sketch(buildThreadItems(windowOf(...messages)))).toBe(expected);

@@ -1,5 +1,5 @@
 import { formatCallDate, localMidnight } from "../../foundation/format/dates";
-import { type ChatMessage, isSameMessage, type MessageRef } from "../model/message";
+import { type ChatMessage, isOnItsWay, isSameMessage, type MessageRef } from "../model/message";
 import { messageMediaKind } from "../previews/messagePreview";
 
 export const UNREAD_DIVIDER_KEY = "unread-divider";
@@ -28,8 +28,12 @@ interface Group {
 }
 
 /** The rows of a window, newest first: the list is drawn from the bottom up. */
-export function buildThreadItems(window: readonly ChatMessage[], unreadAnchor?: MessageRef): ThreadItem[] {
-  const bubbles = seriesOf(window).flatMap(bubblesOf);
+export function buildThreadItems(
+  window: readonly ChatMessage[],
+  unreadAnchor?: MessageRef,
+  now?: number,
+): ThreadItem[] {
+  const bubbles = seriesOf(unsentLast(window), dayLabeller(now)).flatMap(bubblesOf);
   const firstUnread =
     unreadAnchor && bubbles.find(({ messages }) => messages.some((m) => isSameMessage(m, unreadAnchor)));
   const undivided = (upper: Group, lower: Group) => upper.day === lower.day && lower !== firstUnread;
@@ -74,11 +78,18 @@ function isContinuedBy({ messages: [a] }: Group, { messages: [b] }: Group): bool
   return b.kind === "text" && isSameSeries(a, b);
 }
 
-function seriesOf(window: readonly ChatMessage[]): Group[] {
+/** A message that is on its way will get a later time than all that is there already. */
+function unsentLast(window: readonly ChatMessage[]): readonly ChatMessage[] {
+  const unsent = window.filter(isOnItsWay);
+  return unsent.length === 0 ? window : [...window.filter((message) => !isOnItsWay(message)), ...unsent];
+}
+
+function seriesOf(messages: readonly ChatMessage[], dayOf: (sentAt: number) => string): Group[] {
   const series: Group[] = [];
-  const dayOf = dayLabeller();
-  for (const message of window) {
-    const day = dayOf(message.sentAt);
+  let latest = 0;
+  for (const message of messages) {
+    latest = Math.max(latest, message.sentAt);
+    const day = dayOf(latest);
     const current = series.at(-1);
     if (current?.day === day && isSameSeries(current.messages[0], message)) current.messages.push(message);
     else series.push({ messages: [message], day });
@@ -87,11 +98,11 @@ function seriesOf(window: readonly ChatMessage[]): Group[] {
 }
 
 /** Formats each day's label only once, since all rows of a long window are built anew with every page. */
-function dayLabeller(): (sentAt: number) => string {
+function dayLabeller(now?: number): (sentAt: number) => string {
   const labels = new Map<number, string>();
   return (sentAt) => {
     const midnight = localMidnight(sentAt);
-    const label = labels.get(midnight) ?? formatCallDate(sentAt);
+    const label = labels.get(midnight) ?? formatCallDate(sentAt, now);
     labels.set(midnight, label);
     return label;
   };

@@ -1,7 +1,8 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { incoming, msgIds, openTestDb, photo } from "../../../tests/support/chatDatabase";
+import { setLanguage } from "../../foundation/i18n/translate";
 import { PROTOCOL_KEYS } from "../model/conversation";
-import { createChatWriter } from "./chatWriter";
+import { type ChatWriter, createChatWriter } from "./chatWriter";
 import type { OutgoingMessage } from "./inputs";
 import type { ChatSink } from "./sink";
 
@@ -126,11 +127,11 @@ describe("incoming messages", () => {
     ]);
   });
 
-  it("lets a late message take the preview only while there is none", async () => {
+  it("previews the newest of the messages that were written before the conversation was known", async () => {
     const { writer, chat } = await setUp();
     await writer.ensureDirectConversation("chat", "peer");
     await writer.appendIncoming([incoming("late"), incoming("later", { sentAt: 150 })]);
-    expect(await chat()).toMatchObject({ lastMessagePreview: "late", lastMessageAt: NOW, unreadCount: 2 });
+    expect(await chat()).toMatchObject({ lastMessagePreview: "later", lastMessageAt: NOW, unreadCount: 2 });
   });
 
   it("shows the status of a message from the user's other device until the peer answers", async () => {
@@ -216,7 +217,7 @@ describe("outgoing messages", () => {
 });
 
 describe("changes to a message", () => {
-  it("shows an edit in the preview while it took effect and nothing is newer", async () => {
+  it("shows an edit of the newest message in the preview, if it took effect", async () => {
     const { db, writer, chat } = await setUp();
     await writer.appendIncoming([incoming("a"), incoming("b")]);
 
@@ -226,7 +227,11 @@ describe("changes to a message", () => {
     await writer.appendSystem({ conversationId: "chat", body: "line", sentAt: 500 });
     await writer.applyEdit({ ...fromPeer("b"), body: "behind a line", editedAt: 40 });
 
-    expect(await chat()).toMatchObject({ lastMessagePreview: "edited", lastMessageAt: 100, unreadCount: 2 });
+    expect(await chat()).toMatchObject({
+      lastMessagePreview: "behind a line",
+      lastMessageAt: 100,
+      unreadCount: 2,
+    });
     expect(await db.hasIngested("edit")).toBe(true);
   });
 
@@ -237,8 +242,7 @@ describe("changes to a message", () => {
       incoming("live", { kind: "live_location", live: { sessionId: "session" } }),
     ]);
 
-    for (const id of ["photo", "live", "live", "unknown"])
-      await writer.applyDelete({ ...fromPeer(id), placeholder: `no ${id}` });
+    for (const id of ["photo", "live", "live", "unknown"]) await writer.applyDelete({ ...fromPeer(id) });
 
     expect(sink.deleted.mock.calls.map(([{ known }]) => known)).toEqual([
       { mediaPath: "/file" },
@@ -251,12 +255,23 @@ describe("changes to a message", () => {
       senderId: "peer",
       sessionId: "session",
     });
-    expect((await chat()).lastMessagePreview).toBe("no live");
+    expect((await chat()).lastMessagePreview).toBe("Сообщение удалено");
+  });
+
+  it("gives the previews of a new language once", async () => {
+    const { writer, sink, chat } = await setUp();
+    await writer.appendIncoming([incoming("photo", { kind: "media", media: photo() })]);
+    await writer.appendSystem({ conversationId: "chat", body: "line", sentAt: 500 });
+    setLanguage("en");
+    for (let start = 0; start < 2; start++) await writer.translatePreviews("en");
+    setLanguage("ru");
+    expect((await chat()).lastMessagePreview).toBe("📷 Photo · photo");
+    expect(sink.conversationsChanged).toHaveBeenCalledTimes(1);
   });
 
   it("falls back to the message before a removed one, and to nothing", async () => {
     const { writer, sink, chat } = await setUp();
-    await writer.appendIncoming([incoming("theirs", { sentAt: 300 })]);
+    await writer.appendIncoming([incoming("theirs", { sentAt: 150 })]);
     await writer.appendOutgoing(outgoing("mine"));
     await writer.appendSystem({ conversationId: "chat", body: "line", sentAt: 500 });
     await writer.appendIncoming([incoming("newest", { sentAt: 400 })]);
@@ -264,7 +279,7 @@ describe("changes to a message", () => {
       writer.removeMessage({ conversationId: "chat", senderId, msgId });
 
     await remove("peer", "theirs");
-    expect(sink.messageRemoved.mock.lastCall?.[1]).toBeUndefined();
+    expect(sink.messageRemoved.mock.lastCall?.[1].changed).toEqual(["unreadCount"]);
     await remove("peer", "newest");
     expect(await chat()).toMatchObject({
       lastMessageAt: 200,
@@ -277,7 +292,7 @@ describe("changes to a message", () => {
       type: "direct",
       lastMessageAt: 200,
       lastMessagePreview: "",
-      unreadCount: 2,
+      unreadCount: 0,
     });
     expect(sink.messageRemoved.mock.lastCall?.[1].meta).toStrictEqual(await chat());
   });
@@ -315,6 +330,94 @@ describe("changes to a message", () => {
     expect([await db.getReactions("chat"), await db.hasIngested("envelope")]).toEqual([[row], true]);
     expect(hooks.reactionApplied).toHaveBeenCalledWith(row, false);
   });
+});
+
+describe("the chat list", () => {
+  const asked = () => outgoing("asks", { sentAt: 200 });
+  const sentAt = (time: number) => ({ msgId: "asks", status: "sent", serverId: "s", sentAt: time }) as const;
+  const says = (time: number) => incoming("says", { sentAt: time });
+
+  it.each<[string, (writer: ChatWriter) => Promise<unknown>[], object]>([
+    [
+      "the answer that the server took last, though it came first",
+      (writer) => [
+        writer.appendOutgoing(asked()),
+        writer.appendIncoming([says(190)]),
+        writer.setStatus(sentAt(180)),
+      ],
+      { lastMessagePreview: "says", lastMessageAt: 190, unreadCount: 1 },
+    ],
+    [
+      "the question that the server took last",
+      (writer) => [
+        writer.appendOutgoing(asked()),
+        writer.appendIncoming([says(210)]),
+        writer.setStatus(sentAt(220)),
+      ],
+      { lastMessagePreview: "Вы: asks", lastMessageAt: 220, lastMessageStatus: "sent" },
+    ],
+    [
+      "what is still on its way, while earlier messages are being sent",
+      (writer) => [
+        writer.appendOutgoing(asked()),
+        writer.appendOutgoing(outgoing("goes on", { sentAt: 201 })),
+        writer.setStatus(sentAt(300)),
+      ],
+      { lastMessagePreview: "Вы: goes on", lastMessageStatus: "sending" },
+    ],
+    [
+      "a deletion behind a system line, and no more unread message",
+      (writer) => [
+        writer.appendIncoming([says(100)]),
+        writer.appendSystem({ conversationId: "chat", body: "line" }),
+        writer.applyDelete(fromPeer("says")),
+      ],
+      { lastMessagePreview: "Сообщение удалено", unreadCount: 0 },
+    ],
+    [
+      "that a message stays unread when an older one is deleted",
+      (writer) => [
+        writer.appendIncoming([incoming("read", { sentAt: 90 })]),
+        writer.markReadUpTo("chat", 90),
+        writer.appendIncoming([says(100)]),
+        writer.applyDelete(fromPeer("read")),
+      ],
+      { lastMessagePreview: "says", unreadCount: 1 },
+    ],
+  ])("shows %s", async (_, work, expected) => {
+    const { writer, chat } = await setUp();
+    await writer.appendIncoming([incoming("first", { sentAt: 1, own: true })]);
+    await Promise.all(work(writer));
+    expect(await chat()).toMatchObject(expected);
+  });
+
+  it("keeps nothing of a cleared history", async () => {
+    const { writer, sink, chat } = await setUp();
+    await writer.appendIncoming([incoming("theirs")]);
+    await writer.appendOutgoing(outgoing("mine"));
+    await writer.setStatus({ msgId: "mine", status: "failed" });
+    await writer.clearHistory("chat");
+    expect(await chat()).toEqual({
+      id: "chat",
+      type: "direct",
+      lastMessageAt: 200,
+      lastMessagePreview: "",
+      unreadCount: 0,
+    });
+    expect(sink.historyCleared.mock.lastCall?.[1].meta).toStrictEqual(await chat());
+  });
+});
+
+it("puts what is written on this device behind all other messages, however slow its clock is", async () => {
+  const { db, writer } = await setUp();
+  await writer.appendIncoming([incoming("newest", { sentAt: NOW + 500 })]);
+  await writer.appendOutgoing(outgoing("mine"));
+  await writer.appendSystem({ conversationId: "chat", body: "line" });
+  expect((await db.getRecentMessages("chat", 9)).map(({ body, sentAt }) => [body, sentAt])).toEqual([
+    ["newest", NOW + 500],
+    ["mine", NOW + 500],
+    ["line", NOW + 500],
+  ]);
 });
 
 describe("system lines", () => {

@@ -1,5 +1,5 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
-import { now as systemNow } from "../../platform/clock";
+import { serverClock } from "../../session/serverClock";
 import type { ChatDb } from "../db/chatDb";
 import type { ConversationPatch } from "../model/conversation";
 import type { ChatMessage } from "../model/message";
@@ -25,8 +25,9 @@ import * as conversations from "./operations/conversations";
 import * as incoming from "./operations/incoming";
 import * as changes from "./operations/messageChanges";
 import * as outgoing from "./operations/outgoing";
+import * as previews from "./operations/previews";
 import * as systemLines from "./operations/systemLines";
-import type { ChatSink, PendingCounts } from "./sink";
+import type { ChatSink, PendingCounts, TrimmedHistory } from "./sink";
 import { createWriteChain } from "./writeChain";
 
 export interface ChatWriterDeps {
@@ -48,8 +49,8 @@ export type ChatWriter = ReturnType<typeof createChatWriter>;
 
 /** The only way to change chat state. When an operation completes, the sink has already heard of it. */
 export function createChatWriter(deps: ChatWriterDeps) {
-  const { enqueue, commit, idle } = createWriteChain(deps.db);
-  const now = deps.now ?? systemNow;
+  const { enqueue, commit, between, idle } = createWriteChain(deps.db);
+  const now = deps.now ?? serverClock.now;
   const preview: WriteContext["preview"] = (message, own) => previewOf(message, own, deps.stickerEmoji);
 
   function write<T>(
@@ -79,6 +80,8 @@ export function createChatWriter(deps: ChatWriterDeps) {
   const announceLine = (line: ChatMessage | null) => {
     if (line) sink()?.systemAppended(line);
   };
+  const announceRemoval = (id: string, trimmed: TrimmedHistory | undefined) =>
+    trimmed ? sink()?.historyTrimmed(id, trimmed) : sink()?.conversationRemoved(id);
   const announceDeletion = ({ deletion, patch, liveSessionId: sessionId }: changes.AppliedDeletion) => {
     const { conversationId, senderId } = deletion;
     sink()?.deleted(deletion, patch);
@@ -87,6 +90,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
 
   return {
     enqueue,
+    between,
     idle,
 
     /**
@@ -257,10 +261,16 @@ export function createChatWriter(deps: ChatWriterDeps) {
       await write(
         "removeConversation",
         (context) => conversations.removeConversation(context, conversationId, asOf),
-        (trimmed) =>
-          trimmed
-            ? sink()?.historyTrimmed(conversationId, trimmed)
-            : sink()?.conversationRemoved(conversationId),
+        (trimmed) => announceRemoval(conversationId, trimmed),
+      );
+    },
+
+    /** For the user's own deletion: what has come since `seenUpTo` stays, and keeps the conversation. */
+    async removeSeen(conversationId: string, seenUpTo?: number) {
+      await write(
+        "removeSeen",
+        (context) => conversations.removeSeen(context, conversationId, seenUpTo),
+        (trimmed) => announceRemoval(conversationId, trimmed),
       );
     },
 
@@ -269,6 +279,15 @@ export function createChatWriter(deps: ChatWriterDeps) {
         "clearHistory",
         (context) => conversations.clearHistory(context, conversationId),
         (patch) => patch && sink()?.historyCleared(conversationId, patch),
+      );
+    },
+
+    /** Does nothing when the previews are in that language already. */
+    async translatePreviews(language: string) {
+      await write(
+        "translatePreviews",
+        (context) => previews.translatePreviews(context, language),
+        announceAll,
       );
     },
 

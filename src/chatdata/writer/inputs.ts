@@ -53,7 +53,8 @@ export interface SystemLineRequest {
   lineId?: string;
   conversationId: string;
   body: string;
-  sentAt: number;
+  /** Absent for what happens at this moment: the line then stands behind all messages. */
+  sentAt?: number;
 }
 
 export type StatusChange =
@@ -79,8 +80,6 @@ export interface MessageDeletion {
   conversationId: string;
   senderId: string;
   targetMsgId: string;
-  /** Becomes the conversation's preview when the message was its newest. */
-  placeholder: string;
   notice?: HiddenNotice;
   known?: KnownMediaFiles;
 }

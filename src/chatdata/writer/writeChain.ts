@@ -37,10 +37,15 @@ export function createWriteChain(openDb: () => Promise<ChatDb>) {
     });
   }
 
+  /** Several reads see one state between two writes, with everything that was enqueued before. */
+  function between<T>(read: () => Promise<T>): Promise<T> {
+    return queue(read);
+  }
+
   /** Completes, and never fails, once everything that was enqueued before has finished. */
   function idle(): Promise<void> {
     return queue(() => undefined);
   }
 
-  return { enqueue, commit, idle };
+  return { enqueue, commit, between, idle };
 }

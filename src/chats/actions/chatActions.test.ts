@@ -1,5 +1,5 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import { createGroupActions } from "./groupActions";
 
 const BORIS = { userId: "boris", name: "Борис" };
@@ -87,6 +87,24 @@ describe("deleting a chat", () => {
     expect(chats().conversations[id]).toBeUndefined();
   });
 
+  it("spares the message that comes while the server is asked, but nothing that was being sent", async () => {
+    const { server, chats, lines, chatWriter, chatActions } = await setUp();
+    const answer = later<ReturnType<typeof ok>>();
+    server.on("chat.deleteConversation", answer.promise);
+    const address = { conversationId: "chat", senderId: "anna" };
+    await chats().appendOutgoing({ ...address, msgId: "mine", body: "mine", sentAt: Date.now() });
+    const seen = chats().conversations.chat?.lastMessageAt ?? 0;
+
+    const deleted = chatActions.deleteChat("chat", "forMe");
+    const message = { msgId: "m", serverId: "s", conversationType: "direct", body: "wait!" } as const;
+    await chatWriter.appendIncoming([{ ...address, senderId: "boris", ...message, sentAt: seen + 1 }]);
+    answer.resolve(ok());
+    await deleted;
+
+    expect(await lines("chat")).toEqual(["wait!"]);
+    expect(chats().conversations.chat).toMatchObject({ lastMessagePreview: "wait!", unreadCount: 1 });
+  });
+
   it("keeps it when the server refuses", async () => {
     const { server, chats, alerts, confirmDeleteChat } = await setUp();
     server.on("chat.deleteConversation", refusal(400, "UNHEARD_OF"));
@@ -100,7 +118,7 @@ describe("deleting a chat", () => {
   });
 });
 
-it("restores a streak after the payment, and tells of it once", async () => {
+it("restores a streak after the payment", async () => {
   const { server, chats, lines, chatActions } = await setUp();
   const streak = { style: "fire", length: 7, best: 7 };
   const restored = ok({ type: "streakRestored", streak });
@@ -116,7 +134,8 @@ it("restores a streak after the payment, and tells of it once", async () => {
   expect(await restore()).toEqual({ kind: "paymentRequired" });
   expect([await restore(), await restore()]).toEqual([{ kind: "restored" }, { kind: "restored" }]);
   expect(chats().conversations.chat?.streak).toEqual(streak);
-  expect(await lines("chat")).toEqual(["Вы восстановили серию"]);
+  // The update log writes the line.
+  expect(await lines("chat")).toEqual([]);
   await expect(restore()).rejects.toMatchObject({ name: "UpdateRequiredError" });
 });
 
@@ -142,21 +161,23 @@ it("opens a direct chat as a draft until it has been created, which happens once
 describe("changing a group while its session cannot be reset and it cannot be read", () => {
   async function setUpGroup() {
     const phone = await setUp();
+    const hydrate = vi.fn(async () => {}).mockRejectedValueOnce(new Error("offline"));
     const groups = createGroupActions({
       api: phone.chatApi,
       memory: phone.chats,
       resetGroupSession: () => Promise.reject(new Error("no reset")),
-      hydrate: () => Promise.reject(new Error("offline")),
+      hydrate,
       me: () => ({ userId: "anna", name: "Анна" }),
     });
-    return { ...phone, groups, members: () => phone.chats().conversations.group?.members };
+    return { ...phone, groups, hydrate, members: () => phone.chats().conversations.group?.members };
   }
 
-  it("creates it all the same", async () => {
-    const { server, groups } = await setUpGroup();
+  it("creates it once, and asks for it until it can be opened", async () => {
+    const { server, groups, hydrate } = await setUpGroup();
     server.on("chat.createGroup", ok({ conversationId: "new" }));
     expect(await groups.create("random", "  Поход ", ["boris"])).toBe("new");
     expect(server.calls("chat.createGroup")).toMatchObject([{ data: { title: "Поход" } }]);
+    expect(hydrate).toHaveBeenCalledTimes(2);
   });
 
   it("adds several members with one call, and leaves their lines to the update log", async () => {

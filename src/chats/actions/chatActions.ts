@@ -1,11 +1,11 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { parseMuteUntil, parsePinnedAt } from "../../chatdata/model/serverTimes";
-import { parseStreak, type Streak, sameStreak } from "../../chatdata/model/streak";
+import { parseStreak } from "../../chatdata/model/streak";
+import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { type ChatApi, chatApi } from "../../engine/chatApi";
 import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
-import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import type { ConversationType } from "../../wire/chat";
@@ -17,8 +17,7 @@ export type StreakRestoreResult = { kind: "restored" } | { kind: "paymentRequire
 
 export interface ChatActionsPorts {
   api: ChatApi;
-  memory(): ChatWrites;
-  streakOf(conversationId: string): Streak | undefined;
+  memory(): ChatWrites & Pick<ChatMemoryState, "conversations">;
   refreshLimits(): Promise<void>;
   now?(): number;
 }
@@ -35,22 +34,16 @@ export function revokesForAll(mode: ChatDeleteMode): boolean {
   return mode !== "forMe";
 }
 
-/** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
-export function createChatActions({
-  api,
-  memory,
-  streakOf,
-  refreshLimits,
-  now = currentTime,
-}: ChatActionsPorts) {
-  async function takeRestoredStreak(conversationId: string, streak: Streak | undefined) {
-    // The update log may have reported this streak first, and has then written its line already.
-    const isKnown = streak !== undefined && sameStreak(streak, streakOf(conversationId));
-    if (streak) await memory().setStreak(conversationId, streak);
-    if (!isKnown)
-      await memory().appendSystem({ conversationId, body: t("streak.restoredByMe"), sentAt: now() });
-  }
+/** The chats that the user deletes on this device. Their threads close without a word. */
+const deletedHere = new Set<string>();
 
+export const isDeletedHere = (conversationId: string) => deletedHere.has(conversationId);
+
+/** A chat can come back under its old id. */
+export const noteChatOpened = (conversationId: string) => void deletedHere.delete(conversationId);
+
+/** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
+export function createChatActions({ api, memory, refreshLimits, now = currentTime }: ChatActionsPorts) {
   return {
     /** `null` unmutes. */
     async setMute(conversationId: string, option: MuteOption | null): Promise<void> {
@@ -74,7 +67,9 @@ export function createChatActions({
       const { data } = await api.restoreStreak(conversationId, randomId);
       if (data.type === "streakRestorePaymentRequired") return { kind: "paymentRequired" };
       if (data.type !== "streakRestored") throw updateRequired(data, "chat.restoreStreak");
-      await takeRestoredStreak(conversationId, parseStreak(data.streak));
+      // The line that tells of it comes with the update log, to this device too.
+      const streak = parseStreak(data.streak);
+      if (streak) await memory().setStreak(conversationId, streak);
       await refreshLimits();
       return { kind: "restored" };
     },
@@ -85,8 +80,10 @@ export function createChatActions({
     },
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
+      const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
+      deletedHere.add(conversationId);
       await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
-      await memory().removeConversation(conversationId);
+      await memory().removeSeen(conversationId, seenUpTo);
     },
 
     /** On this device only. */
@@ -97,6 +94,5 @@ export function createChatActions({
 export const chatActions = createChatActions({
   api: chatApi,
   memory: useChatStore.getState,
-  streakOf: (conversationId) => useChatStore.getState().conversations[conversationId]?.streak,
   refreshLimits: () => useLimitsStore.getState().refresh(),
 });

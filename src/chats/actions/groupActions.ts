@@ -7,6 +7,9 @@ import { type ChatApi, chatApi } from "../../engine/chatApi";
 import { fetchConversation } from "../../engine/chatEngine";
 import { e2ee } from "../../engine/e2ee/e2ee";
 import { unlessAlreadyOut } from "../../engine/notParticipant";
+import { untilDone } from "../../foundation/async/retries";
+import { isRefusal } from "../../foundation/errors/errorBody";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { useAuthStore } from "../../session/account/authStore";
 import type { ParticipantAction } from "../../wire/updates";
 
@@ -29,11 +32,20 @@ export function canCreateGroup(title: string, memberIds: readonly string[]): boo
 }
 
 export function createGroupActions({ api, memory, resetGroupSession, hydrate, me }: GroupActionsPorts) {
-  async function loadSoftly(conversationId: string): Promise<string> {
-    await hydrate(conversationId).catch((error) =>
-      console.warn("[group] мета не дотянута, догонит апдейт:", error),
-    );
-    return conversationId;
+  /** A thread opens only for a group that is stored, so this asks until the server answers. */
+  function whenStored(conversationId: string): Promise<string> {
+    return new Promise((resolve, reject) => {
+      async function load() {
+        try {
+          await hydrate(conversationId);
+          resolve(conversationId);
+        } catch (error) {
+          if (!isRefusal(error) && !(error instanceof StayOverError)) throw error;
+          reject(error);
+        }
+      }
+      untilDone(load, "[group] мета не дотянута:");
+    });
   }
 
   /**
@@ -63,12 +75,12 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     /** Gives the group's id. A retry passes the same `randomId`, and so makes no second group. */
     async create(randomId: string, title: string, userIds: readonly string[]): Promise<string> {
       const { conversationId } = await api.createGroup(randomId, title.trim(), userIds);
-      return loadSoftly(conversationId);
+      return whenStored(conversationId);
     },
 
     async joinByInvite(token: string): Promise<string> {
       const { conversationId } = await api.importInvite(token);
-      return loadSoftly(conversationId);
+      return whenStored(conversationId);
     },
 
     rename: (conversationId: string, title: string) =>
@@ -112,10 +124,11 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     },
 
     async leave(conversationId: string): Promise<void> {
+      const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
       await change(
         conversationId,
         () => api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
-        () => memory().removeConversation(conversationId),
+        () => memory().removeSeen(conversationId, seenUpTo),
       );
       await resetGroupSession(conversationId).catch((error) =>
         console.warn("[group] сессия группы не сброшена:", error),

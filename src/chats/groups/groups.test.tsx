@@ -6,6 +6,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import type { Member } from "../../chatdata/model/conversation";
 import { chatApi } from "../../engine/chatApi";
+import { StackActions } from "../../platform/navigation";
 import { testPlatform } from "../../platform/testing";
 import { useAuthStore } from "../../session/account/authStore";
 import { authUserFromFull } from "../../session/account/authUser";
@@ -166,9 +167,12 @@ describe("a group's card", () => {
     expect(screen.getByTestId("inviteCode").textContent).toBe(CODE);
   });
 
-  it("closes, with the thread under it, when the group leaves the store", () => {
-    const { stack } = show("member");
+  it("closes when the group leaves the store, but never a chat above it in which the user may be writing", () => {
+    const { stack, navigation } = show("member");
+    act(() => navigation.dispatch(StackActions.push("ChatThread")));
     act(() => useChatStore.setState({ conversations: {} }));
-    expect(stack()).toEqual(["Main"]);
+    expect(stack()).toEqual(["Main", "ChatThread", "GroupInfo", "ChatThread"]);
+    act(() => navigation.goBack());
+    expect(stack()).toEqual(["Main", "ChatThread"]);
   });
 });

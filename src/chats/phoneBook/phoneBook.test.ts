@@ -17,8 +17,8 @@ import {
 import { buildPhoneBookMap, listPhoneBookContacts, loadPhoneBookNames } from "./names";
 import { requestContactsPermission } from "./permission";
 import { phoneBookApi } from "./phoneBookApi";
-import { usePhoneBookStore } from "./phoneBookStore";
-import { syncPhoneBook, whenPhoneBookUploadEnded } from "./sync";
+import { isPhoneBookDue, usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
+import { syncPhoneBook, syncPhoneBookIfDue, whenPhoneBookUploadEnded } from "./sync";
 
 vi.mock("./phoneBookApi");
 vi.mock("../../chatdata/db/handle", () => ({ chatDbLazy: { getKv: vi.fn(), setKv: vi.fn(async () => {}) } }));
@@ -38,6 +38,7 @@ const signInAs = (id: string, phoneNumber: string | null = null) =>
   useAuthStore.setState({ user: authUserFromFull(fullUser(id, { phoneNumber }), null) });
 
 beforeEach(() => {
+  endStay();
   beginStay("anna");
   vi.resetAllMocks();
   testPlatform.reset();
@@ -62,7 +63,7 @@ describe("an upload", () => {
       ["h1", ["+79001110002"]],
     ]);
     expect(confirmImport).toHaveBeenCalledExactlyOnceWith("h2");
-    expect(store().shouldSync()).toBe(false);
+    expect(await isPhoneBookDue()).toBe(false);
   });
 
   it.each([
@@ -87,7 +88,7 @@ describe("an upload", () => {
       "phonebook_sync_failed",
       "stage=import entries=3 batch=2/2 http=400 code=IMPORT_HASH_INVALID err=no",
     );
-    expect(store().shouldSync()).toBe(true);
+    expect(await isPhoneBookDue()).toBe(true);
   });
 
   it.each([
@@ -114,9 +115,7 @@ describe("an upload", () => {
     const stored = later<string>();
     const getItem = vi.spyOn(keyValues, "getItem").mockReturnValue(stored.promise);
     onTestFinished(() => getItem.mockRestore());
-    void store().load();
-    const outcome = syncPhoneBook();
-    await import("./numbers");
+    const outcome = syncPhoneBookIfDue();
     setTimeout(stored.resolve, 100, "0");
     expect(await outcome).toBe("skipped");
     expect(importContacts).not.toHaveBeenCalled();
@@ -130,9 +129,9 @@ describe("an upload", () => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
     await setItem("phoneBookSyncEnabled", storedSwitch);
-    await store().load();
+    await whenPhoneBookLoaded();
     store().setLastSyncAt(now() - ageMs);
-    expect(store().shouldSync()).toBe(isDue);
+    expect(await isPhoneBookDue()).toBe(isDue);
   });
 });
 

@@ -7,6 +7,7 @@ import { now } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { currentStay, perStay } from "../../session/account/stay";
 
 export const PHONE_BOOK_KV_KEY = "phoneBook.byPhone";
 /** The switch belongs to the device, the time of the last upload to the account. */
@@ -30,16 +31,37 @@ export interface PhoneBookState {
   setLastSyncAt(ms: number): void;
   setSyncing(isSyncing: boolean): void;
   setSyncEnabled(enabled: boolean): void;
-  shouldSync(): boolean;
-  /** Reads the time of the last upload and the upload switch. */
-  load(): Promise<void>;
 }
 
-const runningLoads = new Set<Promise<unknown>>();
+/** Each account has its own time of the last upload, so every stay reads the settings once. */
+const settingsOfStay = perStay((): { reading?: Promise<void> } => ({}));
 
-/** While a load runs, `syncEnabled` may still be the default instead of the user's choice. Never rejects. */
+/**
+ * Reads the upload switch and the time of the last upload, which mean nothing before. Never fails: after an error the
+ * next caller reads them again.
+ */
 export async function whenPhoneBookLoaded(): Promise<void> {
-  await Promise.allSettled(runningLoads);
+  const settings = settingsOfStay();
+  settings.reading ??= readSettings().catch((error) => {
+    console.warn("[phonebook] настройки не прочитались:", error);
+    settings.reading = undefined;
+    // The user may have switched the upload off, so it stays off until the switch has been read.
+    usePhoneBookStore.setState({ syncEnabled: false });
+  });
+  await settings.reading;
+}
+
+async function readSettings(): Promise<void> {
+  const [time, enabled] = await currentStay().within(
+    Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]),
+  );
+  usePhoneBookStore.setState({ lastSyncAt: time ? Number(time) : null, syncEnabled: enabled !== "0" });
+}
+
+export async function isPhoneBookDue(): Promise<boolean> {
+  await whenPhoneBookLoaded();
+  const { syncEnabled, lastSyncAt } = usePhoneBookStore.getState();
+  return syncEnabled && (!lastSyncAt || now() - lastSyncAt > SYNC_INTERVAL_MS);
 }
 
 function isNamePair(item: unknown): item is [string, string] {
@@ -79,23 +101,5 @@ export const usePhoneBookStore = create<PhoneBookState>()((set, get) => ({
   setSyncEnabled(syncEnabled) {
     bestEffort(setItem(SYNC_ENABLED_KEY, syncEnabled ? "1" : "0"), "[phonebook] переключатель не записался:");
     set({ syncEnabled });
-  },
-
-  shouldSync() {
-    const { syncEnabled, lastSyncAt } = get();
-    return syncEnabled && (!lastSyncAt || now() - lastSyncAt > SYNC_INTERVAL_MS);
-  },
-
-  load() {
-    const loading = Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]).then(
-      ([time, enabled]) => set({ lastSyncAt: time ? Number(time) : null, syncEnabled: enabled !== "0" }),
-      (error: unknown) => {
-        // The user may have switched the upload off, so it stays off until the switch has been read.
-        set({ syncEnabled: false });
-        throw error;
-      },
-    );
-    runningLoads.add(loading);
-    return loading.finally(() => runningLoads.delete(loading));
   },
 }));

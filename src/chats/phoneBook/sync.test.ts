@@ -6,13 +6,13 @@ const BOOK = [{ givenName: "Boris", familyName: "", displayName: "", phoneNumber
 
 async function setUp() {
   const phone = await scriptedPhone({
-    load: async () => ({ ...(await import("./sync")), ...(await import("./phoneBookStore")) }),
+    load: () => import("./sync"),
   });
   await phone.signIn();
   phone.testPlatform.permissions.set("READ_CONTACTS", "granted");
   phone.testPlatform.phoneBook.set(BOOK);
   phone.server.on("contacts.importContacts", ok({ importHash: "chain" }));
-  return { ...phone, store: phone.usePhoneBookStore.getState };
+  return phone;
 }
 
 beforeEach(() => {
@@ -38,15 +38,12 @@ describe("an upload whose consent is in doubt", () => {
   });
 
   it("sends nothing while the stored switch cannot be read", async () => {
-    const { server, store, syncPhoneBook, testPlatform } = await setUp();
+    const { server, syncPhoneBookIfDue, testPlatform } = await setUp();
     testPlatform.kv.fail(new Error("storage is broken"));
-    await expect(store().load()).rejects.toThrow();
-    testPlatform.kv.fail(null);
-
-    expect(await syncPhoneBook()).toBe("skipped");
+    expect(await syncPhoneBookIfDue()).toBe("skipped");
     expect(server.calls("contacts.importContacts")).toEqual([]);
 
-    await store().load();
-    expect(await syncPhoneBook()).toBe("synced");
+    testPlatform.kv.fail(null);
+    expect(await syncPhoneBookIfDue()).toBe("synced");
   });
 });

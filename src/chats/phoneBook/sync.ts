@@ -8,7 +8,7 @@ import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { logContacts } from "./log";
 import { requestContactsPermission } from "./permission";
 import { phoneBookApi } from "./phoneBookApi";
-import { usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
+import { isPhoneBookDue, usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
 import { describeSyncFailure, describeSyncProgress, type SyncProgress } from "./syncProgress";
 
 const STALL_REPORT_MS = 120_000;
@@ -39,6 +39,11 @@ export async function syncPhoneBook({ interactive = true } = {}): Promise<PhoneB
     .finally(() => setSyncing(false));
   latestUpload = outcome;
   return outcome;
+}
+
+/** For whatever happens often: the book goes to the server every three days. Never rejects. */
+export async function syncPhoneBookIfDue(): Promise<PhoneBookSyncOutcome> {
+  return (await isPhoneBookDue()) ? syncPhoneBook({ interactive: false }) : "skipped";
 }
 
 async function askAndUpload(upload: Upload, interactive: boolean): Promise<PhoneBookSyncOutcome> {

@@ -5,14 +5,16 @@ import { activateThisDevice, localKeyFault, topUpOneTimeKeysIfNeeded } from "./a
 import type { SmallCrypto } from "./crypto/nativeCrypto";
 import { decryptAhead, decryptFrom } from "./deviceDecryption";
 import { createDeviceDirectory, findDevice } from "./deviceDirectory";
-import { encryptForDevice, encryptForUsers } from "./deviceEncryption";
+import { encryptForDevice, encryptForDevicesLocked, encryptForUsers } from "./deviceEncryption";
 import { resetDevicesOf } from "./deviceReset";
 import type { E2eeApi } from "./e2eeApi";
+import { createGroupEncryption } from "./groupEncryption";
 import { checkKeyOwner, decryptGroupWithIndex, exportGroupKeyAt, handleRoomKey } from "./groupReceiving";
 import {
-  encryptGroupMessage,
+  encryptInSession,
   exportCurrentGroupKey,
   markRoomKeysShared,
+  planRoomKeys,
   resetGroupSession,
 } from "./groupSending";
 import { createKeyring, type Keyring } from "./store/keyring";
@@ -95,7 +97,14 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     resetDevicesOf: onChain(resetDevicesOf),
     knownDevicesOf: async (userId) => (await directory.cachedDevicesOf(userId))?.length ?? 0,
 
-    encryptGroupMessage: onChain(encryptGroupMessage),
+    encryptGroupMessage: createGroupEncryption(
+      { directory, api, env },
+      {
+        planRoomKeys: onChain(planRoomKeys),
+        encryptForDevices: onChain(encryptForDevicesLocked),
+        encryptInSession: onChain(encryptInSession),
+      },
+    ),
     exportCurrentGroupKey: onChain(exportCurrentGroupKey),
     markRoomKeysShared: onChain(markRoomKeysShared),
     resetGroupSession: onChain(resetGroupSession),

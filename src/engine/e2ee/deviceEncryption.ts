@@ -47,18 +47,21 @@ export async function encryptForDevice(
   return ciphertext ?? null;
 }
 
-/** In the order of the targets. A device that has no session and gets no bundle is left out. */
+/**
+ * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed
+ * here, unless the caller has done that.
+ */
 export async function encryptForDevicesLocked(
   { keyring, api }: Task,
   targets: readonly DeviceTarget[],
   plaintext: string,
+  claimed?: ReadonlyMap<string, KeyBundle>,
 ): Promise<DeviceCiphertext[]> {
   if (targets.length === 0) return [];
   const pickleKey = await keyring.unlock();
   const senderKey = await keyring.identityKey();
   const records = await readSessionRecords(keyring.storage, targets);
-  const strangers = targets.filter((target, index) => records[index]?.k !== target.identityKey);
-  const bundles = await claimBundles(api, strangers);
+  const bundles = claimed ?? (await claimBundles(api, strangersAmong(targets, records)));
   let accountPickle: string | undefined;
 
   async function encryptFor(target: DeviceTarget, record: OlmSessionRecord | undefined) {
@@ -95,8 +98,17 @@ export async function encryptForDevicesLocked(
   return ciphertexts;
 }
 
+/** The devices with which there is no session yet. The records are theirs, in the same order. */
+export const strangersAmong = (
+  targets: readonly DeviceTarget[],
+  records: readonly (OlmSessionRecord | undefined)[],
+) => targets.filter((target, index) => records[index]?.k !== target.identityKey);
+
 /** By device address. */
-async function claimBundles(api: E2eeApi, targets: readonly DeviceTarget[]): Promise<Map<string, KeyBundle>> {
+export async function claimBundles(
+  api: E2eeApi,
+  targets: readonly DeviceTarget[],
+): Promise<Map<string, KeyBundle>> {
   const bundles = new Map<string, KeyBundle>();
   for (const chunk of chunks(targets, CLAIM_CHUNK_SIZE)) {
     const { data } = await api.claimKeys(chunk.map(({ userId, deviceId }) => ({ userId, deviceId })));

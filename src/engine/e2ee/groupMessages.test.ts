@@ -7,6 +7,7 @@ import {
   readPost,
   refusal,
   type TestDevice,
+  tell,
 } from "../../../tests/support/keyServer";
 import { fromBase64, toBase64 } from "../../platform/base64";
 import { parseMegolmPayload } from "./payloads";
@@ -92,6 +93,21 @@ describe("sending to a group", () => {
       expect(await lacking({}, ["clara", "boris"])).toEqual([boris.deviceId]);
     }
   });
+
+  it.each(["getDevices", "claimKeys"] as const)(
+    "lets other chats go on while it waits for %s",
+    async (call) => {
+      await tell(boris, anna, "hi");
+      await server.addDevice("clara");
+      let fail: ((error: Error) => void) | undefined;
+      vi.spyOn(anna.api, call).mockImplementation(() => new Promise<never>((_, reject) => (fail = reject)));
+      const sending = anna.encryptGroupMessage(GROUP, ["clara"], "…");
+      await vi.waitFor(() => expect(fail).toBeDefined());
+      expect(await tell(boris, anna, "meanwhile")).toBe("meanwhile");
+      fail?.(new Error("offline"));
+      await expect(sending).rejects.toThrow("offline");
+    },
+  );
 
   it("shuts out whoever has left once the session is reset, and keeps the past readable", async () => {
     const before = await post(anna, [boris], "before");

@@ -1,7 +1,5 @@
 import { encodeRoomKeyEnvelope } from "../../content/envelope/encode";
-import { httpErrorCode } from "../../foundation/errors/errorBody";
-import { ApiErrorCode } from "../../wire/errors";
-import { encryptForDevicesLocked } from "./deviceEncryption";
+import { strangersAmong } from "./deviceEncryption";
 import { E2eeError } from "./errors";
 import {
   createInboundGroupSession,
@@ -20,43 +18,65 @@ import { readSessionRecords } from "./store/sessionRecords";
 import { groupInKeyOf, groupOutKeyOf } from "./store/storage";
 import { addressOf, type DeviceTarget, targetsOf, thisDevice } from "./targets";
 import type { Task } from "./task";
-import type { DeviceCiphertext, GroupEncryptOptions, GroupEncryptResult, RoomKey } from "./types";
+import type { GroupEncryptResult, RoomKey } from "./types";
 
-export async function encryptGroupMessage(
+/** What has to be sent before the next message, so that every device can read it. */
+interface RoomKeyPlan {
+  sessionId: string;
+  /** The envelope with the session's key. It is empty when no device lacks that. */
+  envelope: string;
+  lacking: DeviceTarget[];
+  /** Those of them with which there is no olm session yet. */
+  strangers: DeviceTarget[];
+  /** The devices that count as holders no more. */
+  formerHolders: ReadonlySet<string>;
+}
+
+/** The device lists of the users must be known. */
+export async function planRoomKeys(
   task: Task,
   conversationId: string,
-  memberIds: readonly string[],
-  plaintext: string,
-  { refresh = [], reshare = [] }: GroupEncryptOptions = {},
-): Promise<GroupEncryptResult> {
-  const { storage } = task.keyring;
-  const pickleKey = await task.keyring.unlock();
-  const senderKey = await task.keyring.identityKey();
+  userIds: readonly string[],
+  reshare: readonly string[],
+): Promise<RoomKeyPlan> {
+  const { keyring, directory } = task;
   const record =
-    (await readOutbound(storage, conversationId)) ?? (await startSession(task, conversationId, senderKey));
-  const { sessionId } = record;
-
-  const targets = await reachableTargets(task, [...memberIds, ...refresh, task.env.myUserId()], refresh);
+    (await readOutbound(keyring.storage, conversationId)) ?? (await startSession(task, conversationId));
+  const targets = await targetsOf(directory, userIds, await thisDevice(task), []);
   const holders = record.sharedWith.filter((address) => !reshare.includes(address));
-  const sharedWith = await confirmedHolders(task, holders, targets);
-  const lacking = targets.filter((target) => !sharedWith.has(addressOf(target)));
+  const confirmed = await confirmedHolders(task, holders, targets);
+  const lacking = targets.filter((target) => !confirmed.has(addressOf(target)));
+  // The key is exported before the message advances the session, or it would not open this message.
+  const { sessionId } = record;
+  const exported = lacking.length > 0 && exportGroupSessionKey(await keyring.unlock(), record.pickle);
+  return {
+    sessionId,
+    envelope: exported ? encodeRoomKeyEnvelope(conversationId, sessionId, exported.sessionKey) : "",
+    lacking,
+    strangers: strangersAmong(lacking, await readSessionRecords(keyring.storage, lacking)),
+    formerHolders: new Set(record.sharedWith.filter((address) => !confirmed.has(address))),
+  };
+}
 
-  let roomKeys: DeviceCiphertext[] = [];
-  if (lacking.length > 0) {
-    // The key is exported before the message advances the session, or it would not open this message.
-    const { sessionKey } = exportGroupSessionKey(pickleKey, record.pickle);
-    const envelope = encodeRoomKeyEnvelope(conversationId, sessionId, sessionKey);
-    roomKeys = await encryptForDevicesLocked(task, lacking, envelope);
-  }
-
-  const { sessionPickle, body, messageIndex } = encryptWithGroupSession(pickleKey, record.pickle, plaintext);
-  await writeOutbound(storage, conversationId, {
-    ...record,
-    pickle: sessionPickle,
-    sharedWith: [...sharedWith],
-  });
+/** Completes with nothing when the session has been dropped since the plan was made. */
+export async function encryptInSession(
+  { keyring }: Task,
+  conversationId: string,
+  { sessionId, formerHolders }: RoomKeyPlan,
+  plaintext: string,
+): Promise<Omit<GroupEncryptResult, "roomKeys"> | undefined> {
+  const record = await readOutbound(keyring.storage, conversationId);
+  if (record?.sessionId !== sessionId) return undefined;
+  const senderKey = await keyring.identityKey();
+  const { sessionPickle, body, messageIndex } = encryptWithGroupSession(
+    await keyring.unlock(),
+    record.pickle,
+    plaintext,
+  );
+  const sharedWith = record.sharedWith.filter((address) => !formerHolders.has(address));
+  await writeOutbound(keyring.storage, conversationId, { ...record, pickle: sessionPickle, sharedWith });
   const payload: MegolmPayload = { algorithm: MEGOLM_ALGORITHM, senderKey, sessionId, body };
-  return { payload: JSON.stringify(payload), sessionId, messageIndex, roomKeys };
+  return { payload: JSON.stringify(payload), sessionId, messageIndex };
 }
 
 export async function markRoomKeysShared(
@@ -82,11 +102,8 @@ export function resetGroupSession({ keyring }: Task, conversationId: string): Pr
 }
 
 /** Stores an inbound copy, with which this device reads its own messages and answers key requests. */
-async function startSession(
-  { keyring }: Task,
-  conversationId: string,
-  senderKey: string,
-): Promise<GroupOutboundRecord> {
+async function startSession({ keyring }: Task, conversationId: string): Promise<GroupOutboundRecord> {
+  const senderKey = await keyring.identityKey();
   const pickleKey = await keyring.unlock();
   const { sessionPickle, sessionId, sessionKey } = createOutboundGroupSession(pickleKey);
   const inbound = createInboundGroupSession(pickleKey, sessionKey);
@@ -94,23 +111,9 @@ async function startSession(
     groupInKeyOf(conversationId, senderKey, sessionId),
     inbound.sessionPickle,
   );
-  return { pickle: sessionPickle, sessionId, sharedWith: [], v: GROUP_OUTBOUND_VERSION };
-}
-
-/** A member who cannot get keys must not silence the group. */
-async function reachableTargets(task: Task, userIds: readonly string[], refresh: readonly string[]) {
-  const self = await thisDevice(task);
-  const targets: DeviceTarget[] = [];
-  for (const userId of new Set(userIds)) {
-    try {
-      targets.push(...(await targetsOf(task.directory, [userId], self, refresh)));
-    } catch (error) {
-      const code = httpErrorCode(error);
-      if (code !== ApiErrorCode.E2eePeerNotEnabled && code !== ApiErrorCode.ContactNotFound) throw error;
-      console.warn(`[chat] участнику ${userId} room key не выдан — пропускаю`);
-    }
-  }
-  return targets;
+  const record = { pickle: sessionPickle, sessionId, sharedWith: [], v: GROUP_OUTBOUND_VERSION };
+  await writeOutbound(keyring.storage, conversationId, record);
+  return record;
 }
 
 /** A device that has changed its identity since it got the key has lost the key with it. */

@@ -6,6 +6,7 @@ import { isVideoKind } from "../../content/envelope/payloads";
 import { useAuthStore } from "../../session/account/authStore";
 import { getAppBuild } from "../../session/device/appBuild";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
+import { serverClock } from "../../session/serverClock";
 import { chatApi } from "../chatApi";
 import { e2ee } from "../e2ee/e2ee";
 import { enginePorts } from "../ports";
@@ -20,6 +21,7 @@ export const appDeps: ChatProtocolDeps = {
   sink: chatSink,
   api: chatApi,
   e2ee,
+  clock: serverClock,
   appBuild: () => String(getAppBuild()),
   state: {
     myUserId: () => useAuthStore.getState().user?.id ?? "",
@@ -38,6 +40,7 @@ export const appDeps: ChatProtocolDeps = {
     outgoingSent: typingSender.cancel,
     deleteOwnMedia: (blobIds) => enginePorts.media.deleteMedia(blobIds),
     retryMedia: (msgId) => enginePorts.media.retryMediaItem(msgId),
+    incomingIngested: ({ id }, result) => enginePorts.notifications.noteBroughtByHub(id, result),
   },
 };
 

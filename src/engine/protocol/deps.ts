@@ -5,6 +5,7 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import type { ChatWriter } from "../../chatdata/writer/chatWriter";
 import type { PendingCounts } from "../../chatdata/writer/sink";
 import type { StickerRef } from "../../content/envelope/payloads";
+import type { ServerClock } from "../../session/serverClock";
 import type { TransportEnvelope } from "../../wire/hub";
 import type { UserCard } from "../../wire/records";
 import type { chatApi } from "../chatApi";
@@ -68,7 +69,7 @@ export interface ChatProtocolHooks {
   /** Completes with true when the media send queue took the retry. */
   retryMedia(msgId: string): Promise<boolean>;
   /** Hears of every envelope from the socket, once it has been handled. */
-  incomingIngested?(
+  incomingIngested(
     ref: Pick<TransportEnvelope, "id" | "conversationId" | "senderId">,
     result: IncomingResult,
   ): void;
@@ -108,5 +109,6 @@ export interface ChatProtocolDeps {
   hooks: ChatProtocolHooks;
   /** Without it, messages of unknown kinds are never read again. */
   appBuild?(): string;
-  now?(): number;
+  /** What is written here gets the server's time anew when it has been sent, and should not move by that. */
+  clock: ServerClock;
 }

@@ -1,7 +1,6 @@
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import { Lifetime } from "../../foundation/async/lifetime";
 import { createRetries } from "../../foundation/async/retries";
-import { now as systemNow } from "../../platform/clock";
 import { createConversationNotes } from "./conversationNotes";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createHealing } from "./heal/healing";
@@ -19,7 +18,8 @@ export type Period = ReturnType<typeof createPeriod>;
  * `start` on, but takes pushes before.
  */
 export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknown>) {
-  const { sink, hooks, appBuild, now = systemNow } = deps;
+  const { sink, hooks, appBuild, clock } = deps;
+  const { now } = clock;
   const lifetime = new Lifetime();
   const db = lifetime.guardAnswers(deps.db);
   let channel: ProtocolChannel | undefined;
@@ -53,7 +53,13 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
     api: lifetime.guardAnswers(deps.api),
     e2ee: lifetime.guardAnswers(deps.e2ee),
     hub: lifetime.guardAnswers<Pick<ProtocolChannel, "send" | "sendRoomKeys" | "ping">>({
-      send: async (request) => runningChannel().send(request),
+      async send(request) {
+        const noteServerTime = clock.ask();
+        const answer = await runningChannel().send(request);
+        const takenAt = parseIsoTime(answer.createdAt);
+        if (takenAt !== undefined) noteServerTime(takenAt);
+        return answer;
+      },
       sendRoomKeys: async (...message) => runningChannel().sendRoomKeys(...message),
       ping: async () => runningChannel().ping(),
     }),

@@ -1,3 +1,4 @@
+import type { Stop } from "../../foundation/async/bestEffort";
 import { now, setTimer } from "../../platform/clock";
 import { create } from "../../platform/store";
 import type { RealtimeEventOf } from "../realtime/eventBus";
@@ -16,6 +17,8 @@ interface TypingState {
   watched: string | null;
   activity: TypingActivity | null;
   setWatched(conversationId: string | null): void;
+  /** The returned function does nothing once another screen watches, even if it is the same conversation. */
+  watch(conversationId: string): Stop;
   receive(event: RealtimeEventOf<"userTyping">, myUserId: string): void;
   /** A message of that user has arrived, so they are done with it. */
   clearFrom(conversationId: string, userId: string): void;
@@ -23,7 +26,8 @@ interface TypingState {
 }
 
 export const useTypingStore = create<TypingState>()((set, get) => {
-  let cancelExpiry: (() => void) | undefined;
+  let cancelExpiry: Stop | undefined;
+  let latestWatch: object | undefined;
 
   function show(activity: TypingActivity | null) {
     cancelExpiry?.();
@@ -38,6 +42,15 @@ export const useTypingStore = create<TypingState>()((set, get) => {
     setWatched(watched) {
       show(null);
       set({ watched });
+    },
+
+    watch(conversationId) {
+      const watch = {};
+      latestWatch = watch;
+      get().setWatched(conversationId);
+      return () => {
+        if (latestWatch === watch) get().setWatched(null);
+      };
     },
 
     receive({ conversationId, userId, action }, myUserId) {

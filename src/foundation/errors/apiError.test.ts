@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { PlatformError } from "../../platform/nativeModule";
 import { extractApiError, getErrorCode, getErrorParams, getRetryAfter, getStatus } from "./apiError";
 import { errorCodeOf, errorDetailsOf, parseHubError } from "./errorBody";
 import { UpdateRequiredError } from "./unknownVariant";
@@ -37,6 +38,11 @@ describe("the text for the user", () => {
     ["that message even when it is empty", answered({ error: "NEW", message: "" }), ""],
     ["the fallback for a message that is no text", answered({ message: { ru: "Нельзя" } }), "fallback"],
     ["the fallback for a hub error", hubError, "fallback"],
+    [
+      "what to do when the device's storage has failed",
+      new PlatformError("SQLITE_IOERR", "disk I/O error"),
+      "Чаты не сохраняются. Освободите место на диске, а если это приватное окно, откройте Zuna в обычном.",
+    ],
   ])("is %s", (_, error, text) => {
     expect(extractApiError(error, "fallback")).toBe(text);
   });

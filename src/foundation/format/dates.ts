@@ -88,6 +88,10 @@ export function localMidnight(ms: number): number {
   return new Date(ms).setHours(0, 0, 0, 0);
 }
 
+export function nextMidnight(ms: number): number {
+  return new Date(ms).setHours(24, 0, 0, 0);
+}
+
 function relativeAge(ms: number, now: number): string {
   const months = wholeMonthsBetween(new Date(ms), new Date(now));
   if (months >= 12) return t("time.yearsAgo", { n: Math.floor(months / 12) });

@@ -16,11 +16,11 @@ import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
 import { useMainNavigation } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
+import { UserAvatar } from "../../uikit/UiKit";
 import { EarthIcon } from "./EarthIcon";
 import { useLiveLocationStore } from "./liveLocationStore";
 import type { LiveSessionShare } from "./liveSession";
 import { activeShares, liveUserIds } from "./rules";
-import { SharerAvatar } from "./SharerAvatar";
 import { useLiveLocation } from "./useLiveLocation";
 import { liveNamesText, updatedAgoText } from "./wording";
 
@@ -83,7 +83,7 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
       <View style={styles.faces}>
         {userIds.slice(0, MAX_FACES).map((userId, index) => (
           <View key={userId} style={index > 0 && styles.overlapping}>
-            <SharerAvatar userId={userId} name={nameOf(userId)} size={FACE_SIZE} ringColor={colors.surface} />
+            <UserAvatar userId={userId} name={nameOf(userId)} size={FACE_SIZE} ringColor={colors.surface} />
           </View>
         ))}
         {userIds.length > MAX_FACES && (

@@ -1,10 +1,10 @@
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { UserAvatar } from "../../uikit/UiKit";
 import { distanceMeters, formatDistance, type GeoPoint } from "../geoPoint";
 import type { LiveSessionShare } from "../live/liveSession";
 import { isStale } from "../live/rules";
-import { SharerAvatar } from "../live/SharerAvatar";
 import { minutesLeft, updatedAgoText } from "../live/wording";
 
 interface SharerProps {
@@ -19,7 +19,7 @@ export function SharerMarker({ share, name, now }: SharerProps) {
   const stale = isStale(share, now);
   return (
     <>
-      <SharerAvatar
+      <UserAvatar
         userId={share.userId}
         name={name}
         size={40}
@@ -57,7 +57,7 @@ export function SharerRow(props: SharerRowProps) {
       onPress={() => share.snapshot && onShow(share.snapshot)}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
-      <SharerAvatar userId={share.userId} name={name} size={36} />
+      <UserAvatar userId={share.userId} name={name} size={36} />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={styles.name}>
           {name}

@@ -1,8 +1,9 @@
 // The photo editor: crop, text and ink over a working copy of the photo, kept as a document with an undo
 // history and turned into pixels only when it is saved. It is loaded when it is first opened.
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { onHistoryKey } from "../../platform/deskInput";
+import { keepOwnScale } from "../../platform/ownScale";
 import type { EdgeInsets } from "../../platform/safeArea";
 import { useShallow, useStore } from "../../platform/store";
 import { AppModal } from "../../uikit/modals/AppModal";
@@ -25,9 +26,11 @@ export interface PhotoEditorProps {
 
 export function PhotoEditor({ target, onDone, onCancel }: PhotoEditorProps) {
   const editing = useEditing(target, { onDone, onCancel });
+  const isOpen = target !== null;
+  useLayoutEffect(() => (isOpen ? keepOwnScale() : undefined), [isOpen]);
   const onClose = () => (editing ? close(editing) : onCancel());
   return (
-    <AppModal visible={target !== null} animationType="fade" onRequestClose={onClose}>
+    <AppModal visible={isOpen} animationType="fade" onRequestClose={onClose}>
       {(insets) => (
         <View
           testID="photo-editor"

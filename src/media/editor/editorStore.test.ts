@@ -2,6 +2,8 @@ import { expect, it } from "vitest";
 import { sampleText } from "../../../tests/support/sampleEdits";
 import { createDoc } from "./document/editDoc";
 import { createEditorStore, type EditorStore, shownDoc, shownTool } from "./editorStore";
+import { boxOf } from "./text/drawText";
+import { objectLocalScale } from "./text/objectGeometry";
 
 function withCaption(maxObjects = 2) {
   const editor = createEditorStore(
@@ -16,6 +18,8 @@ function withCaption(maxObjects = 2) {
     steps: () => state().session.history.past.length,
   };
 }
+
+const LONG = "A caption that is as long as a line can be";
 
 const startNew = (editor: EditorStore) => editor.tapEmpty({ x: 1, y: 1 }, 0);
 const openOld = (editor: EditorStore) => editor.editObject("o3");
@@ -69,4 +73,19 @@ it("lets a draft follow the toolbar without a step, and the next text take the l
   editor.switchTab("text");
   startNew(editor);
   expect([objects()[0]?.color, state().draft?.color]).toEqual(["#123456", "#123456"]);
+});
+
+it.each([
+  ["keeps the size of a short text", "Hello", [500, 1000], true],
+  ["fits a long one into a tall photo", LONG, [500, 1000], false],
+  ["keeps the size of a long one on a wide photo", LONG, [1000, 500], true],
+] as const)("%s", (_, text, [width, height], keepsSize) => {
+  const editor = createEditorStore(createDoc(width, height), { maxLayers: 9, maxObjects: 9 });
+  startNew(editor);
+  editor.typeText(text);
+  editor.finishEditing();
+  const { source, objects } = shownDoc(editor.state.getState());
+  const [caption] = objects;
+  expect(caption?.transform.scale === 1).toBe(keepsSize);
+  expect(caption && objectLocalScale(source, caption) * boxOf(caption).w).toBeLessThanOrEqual(width + 0.01);
 });

@@ -14,7 +14,9 @@ import {
   updateGesture,
 } from "./document/session";
 import { addLayer, type Brush, DEFAULT_BRUSH } from "./ink/inkLayers";
+import { boxOf } from "./text/drawText";
 import { ensureFont } from "./text/fontLoader";
+import { fittedInto } from "./text/objectGeometry";
 import {
   applyTool,
   clampText,
@@ -87,7 +89,8 @@ export function createEditorStore(doc: EditDoc, limits: PhotoEditLimits) {
   function finishEditing(): void {
     const { draft } = get();
     if (!draft) return;
-    step((present) => commitText(present, draft, limits));
+    const isNew = !objectById(shownDoc(get()), draft.id);
+    step((present) => commitText(present, isNew ? fittedInto(present, draft, boxOf(draft)) : draft, limits));
     set({ draft: null, selectedId: isBlankText(draft.text) ? null : draft.id });
   }
 

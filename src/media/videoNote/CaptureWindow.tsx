@@ -21,9 +21,8 @@ const MAX_SIDE = 320;
 const RIM = 8;
 const PROGRESS_THICKNESS = 4;
 const TRACK_COLOR = "rgba(255,255,255,0.25)";
-const DIMMING = "rgba(0,0,0,0.72)";
 
-/** Dims the camera's picture except for the window in its middle. */
+/** The window in the middle of the screen, with what goes on around it. */
 export function CaptureWindow({ mode, moodKind, progress, below, children }: CaptureWindowProps) {
   const { colors, palette } = useTheme();
   const moodColor = useMoodColor(moodKind);
@@ -34,14 +33,12 @@ export function CaptureWindow({ mode, moodKind, progress, below, children }: Cap
   const isSquare = mode === "mood" && palette === "console";
   const borderRadius = isSquare ? CONSOLE_MAX_RADIUS : side / 2;
   const Corners = isSquare ? Fragment : KeepRound;
-  // A shadow that spreads over the whole screen leaves a hole of exactly the window's shape.
-  const boxShadow = `0 0 0 ${Math.max(window.width, window.height)}px ${DIMMING}`;
 
   return (
     <View style={[StyleSheet.absoluteFill, styles.centred]} onLayout={onLayout}>
       <View style={{ width: side, height: side }}>
         <Corners>
-          <View style={[styles.window, styles.centred, { borderRadius, boxShadow }]}>{children}</View>
+          <View style={[styles.window, styles.centred, { borderRadius }]}>{children}</View>
           {moodColor && (
             <View
               style={[

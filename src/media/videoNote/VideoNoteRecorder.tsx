@@ -1,11 +1,12 @@
 // Round video notes and square mood videos: filming, cropping and reviewing them, and which note plays.
 
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, spacing } from "../../foundation/theme";
 import { ActivityIndicator, AppState, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { type CameraDevice, type CameraHandle, CameraView, useCameraDevice } from "../../platform/camera";
+import { keepOwnScale } from "../../platform/ownScale";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useStore } from "../../platform/store";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
@@ -62,6 +63,7 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
   const isRecording = state === "recording";
   const moodKind = mode === "mood" ? props.moodKind : undefined;
 
+  useLayoutEffect(keepOwnScale, []);
   const [wasInterrupted, setInterrupted] = useState(false);
   const giveWay = useEffectEvent(() => {
     setInterrupted(true);
@@ -76,17 +78,6 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
 
   return (
     <>
-      {device && !clip && (
-        <CameraView
-          ref={camera}
-          device={device}
-          isActive={state === "idle" || isRecording}
-          video
-          audio={hasSound}
-          format={CAMERA_FORMAT}
-          style={StyleSheet.absoluteFill}
-        />
-      )}
       <CaptureWindow
         mode={mode}
         moodKind={moodKind}
@@ -99,6 +90,18 @@ function OpenRecorder({ mode = "note", ...props }: Omit<VideoNoteRecorderProps, 
         }
       >
         {!device && <Text style={styles.text}>{t("videoNote.noCamera")}</Text>}
+        {/* In the window it shows exactly the square that will be cut out. */}
+        {device && !clip && (
+          <CameraView
+            ref={camera}
+            device={device}
+            isActive={state === "idle" || isRecording}
+            video
+            audio={hasSound}
+            format={CAMERA_FORMAT}
+            style={StyleSheet.absoluteFill}
+          />
+        )}
         {clip && <ClipPreview path={clip.path} startsPaused={wasInterrupted} held={state === "sending"} />}
       </CaptureWindow>
       {moodKind !== undefined && props.moodHint}

@@ -28,7 +28,6 @@ beforeEach(async () => {
 it.each<[string, object, IncomingResult, number, string | undefined]>([
   ["shows the decrypted text", {}, HELLO, 1, "Hello"],
   ["stores a silent message and shows nothing", { silent: "1" }, HELLO, 1, undefined],
-  ["shows nothing for what the hub has brought already", {}, { kind: "duplicate" }, 1, undefined],
   ["still tells of a message that cannot be read", {}, { kind: "undecryptable" }, 1, "New message"],
   [
     "still tells of a message that came without its ciphertext",
@@ -55,10 +54,32 @@ it.each([
   expect(ingest).toHaveBeenCalledWith(expect.objectContaining({ id: "7", createdAt: iso }));
 });
 
-it("leaves a message to the hub while the app is on screen", async () => {
-  const ingest = engineAnswers(HELLO);
-  await phone.push(PUSH, "active");
-  expect(ingest).not.toHaveBeenCalled();
+describe("a message that the hub brings too", () => {
+  const { push, hub, leave, comeBack } = {
+    push: () => phone.push(PUSH, phone.AppState.currentState === "active" ? "active" : "background"),
+    hub: async () => phone.noteBroughtByHub("7", await phone.engine.ingestFromPush({} as never)),
+    leave: async () => phone.testPlatform.appState.set("background"),
+    comeBack: async () => phone.testPlatform.appState.set("active"),
+  };
+
+  it.each([
+    ["once, when its push comes second", [leave, hub, push], 1],
+    ["once, when its push comes first", [leave, push, hub], 1],
+    ["once, when only its push had come before the user left", [push, leave, hub], 1],
+    ["never, when it had come before the user left", [hub, leave, push], 0],
+    ["never, when both had come on screen", [hub, push, leave], 0],
+    ["never, when both had come on screen, the push first", [push, hub, leave], 0],
+    ["never, when the user is back before its push", [leave, hub, comeBack, push, leave], 0],
+  ])("is announced %s", async (_, steps, times) => {
+    vi.useFakeTimers();
+    const display = vi.spyOn(phone.Notifications, "display");
+    // The engine takes in whichever copy is first.
+    engineAnswers({ kind: "duplicate" }).mockResolvedValueOnce(HELLO);
+    await comeBack();
+    for (const step of steps) await step();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(display).toHaveBeenCalledTimes(times);
+  });
 });
 
 it("keeps quiet about a chat that was opened while the message was still being decrypted", async () => {

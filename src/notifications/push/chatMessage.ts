@@ -12,6 +12,7 @@ import {
 } from "../chatNotification";
 import { toFileUri, waitForMediaPreviewPath } from "../mediaPreviewPath";
 import { notificationAvatarUrl } from "../notificationAvatar";
+import { takeBroughtByHub } from "./broughtByHub";
 import { type PushPayload, positiveNumber } from "./payload";
 
 export type ChatMessagePush = PushPayload & { messageId: string };
@@ -77,7 +78,8 @@ export async function handleChatMessagePush(push: ChatMessagePush): Promise<void
     return isSilent ? undefined : showPlaceholder();
   }
 
-  const result = await ingestFromPush(envelope);
+  const ingested = await ingestFromPush(envelope);
+  const result = (ingested.kind === "duplicate" && takeBroughtByHub(messageId)) || ingested;
   const outcome = `исход=${result.kind} kind=${envelope.envelopeKind}${isSilent ? " (без звука)" : ""}`;
   diagLog("push", `chat_message msgId=${messageId} ${outcome}`);
   if (isSilent) return;

@@ -19,6 +19,7 @@ import {
   showPeerCompromisedNotification,
   showPrimarySwitchNotification,
 } from "./accountNotices";
+import { leaveToHub } from "./broughtByHub";
 import { handleChatMessagePush } from "./chatMessage";
 import { handleContactPush } from "./contact";
 import { handleGroupCallEnded, handleGroupCallMute } from "./groupCallSignals";
@@ -92,9 +93,8 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
     case "streak_reminder":
       return showStreakReminder(data);
     case "chat_message":
-      // On screen the hub brings the message.
-      if (background && messageId) await handleChatMessagePush({ ...data, messageId });
-      return;
+      if (!messageId) return;
+      return background ? handleChatMessagePush({ ...data, messageId }) : leaveToHub(messageId, data);
     case "call_accepted":
       if (callId) reportCall({ type: "taken", callId });
       return;

@@ -1,11 +1,13 @@
-import { stopAll } from "../../foundation/async/bestEffort";
+import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { flushDiagLog } from "../../foundation/diagnostics/diagLog";
 import { isRecord } from "../../foundation/json";
+import { AppState, type AppStateStatus } from "../../foundation/trackedToolkit";
 import { Notifications } from "../../platform/notifications";
 import { Messaging } from "../../platform/push";
 import { loadHmsPush } from "../../session/push/hms";
 import { setupIosNotificationCategories } from "../permissions";
 import { handleNotifeeEvent } from "../presses";
+import { takeLeftToHub } from "./broughtByHub";
 import { handleRemoteMessage, withSessionLoaded } from "./dispatch";
 import type { PushPayload } from "./payload";
 
@@ -34,12 +36,21 @@ export function setupNotifeeBackgroundHandler(): void {
 
 /** For as long as a user is signed in. */
 export function setupForegroundHandler(): () => void {
+  const leaving = AppState.addEventListener("change", announceLeftToHub);
   return stopAll([
+    () => leaving.remove(),
+    () => void takeLeftToHub(),
     Messaging.onMessage(({ data }) =>
       handleRemoteMessage(data, false).catch(warnAs("[call] foreground handler failed:")),
     ),
     Notifications.onForegroundEvent((event) => handleNotifeeEvent(event).catch(warnOfPress)),
   ]);
+}
+
+function announceLeftToHub(state: AppStateStatus): void {
+  if (state === "active") return;
+  for (const push of takeLeftToHub())
+    bestEffort(handleRemoteMessage(push, true), "[call] пуш, оставленный хабу, не обработан:");
 }
 
 export function setupHmsHandlers(): () => void {

@@ -7,8 +7,17 @@ const ru = {
   dialog: "Диалог",
   loading: "Загрузка",
   map: "Карта",
+  mapMissing: "Этот браузер не может показать карту",
   otherTabTitle: "Zuna уже открыта в другой вкладке",
   otherTabHint: "Перейдите в неё или закройте её, чтобы продолжить здесь.",
+  noStorageTitle: "Здесь Zuna не сможет хранить чаты",
+  noStorageHint:
+    "Чаты хранятся в браузере. Откройте Zuna в обычном окне, а не в приватном, в свежей версии браузера и разрешите сайту хранить данные.",
+  insecureHint:
+    "Браузер хранит данные только для адресов https:// и localhost. Откройте Zuna по такому адресу.",
+  inMemoryTitle: "Для чатов нужно обычное окно",
+  inMemoryHint:
+    "Это окно держит данные только в памяти: чаты пропадут, когда оно закроется, а может быть, и раньше. Откройте Zuna не в приватном окне.",
   mute: "Выключить микрофон",
   unmute: "Включить микрофон",
   hangUp: "Завершить",
@@ -51,8 +60,16 @@ const en: typeof ru = {
   dialog: "Dialog",
   loading: "Loading",
   map: "Map",
+  mapMissing: "This browser can’t show the map",
   otherTabTitle: "Zuna is already open in another tab",
   otherTabHint: "Switch to that tab, or close it to go on here.",
+  noStorageTitle: "Zuna can’t keep chats here",
+  noStorageHint:
+    "Chats are kept in the browser. Open Zuna in an ordinary window, not a private one, of an up-to-date browser, and let the site store data.",
+  insecureHint: "The browser stores data only for https:// and localhost. Open Zuna at such an address.",
+  inMemoryTitle: "Chats need an ordinary window",
+  inMemoryHint:
+    "This window keeps data in memory only: your chats are lost when it closes, and perhaps sooner. Open Zuna in a window that isn’t private.",
   mute: "Mute",
   unmute: "Unmute",
   hangUp: "Hang up",

@@ -4,6 +4,7 @@ import type { TextKey } from "../../foundation/i18n/bundles";
 import { t } from "../../foundation/i18n/translate";
 import { exportNameOf, exportToGallery } from "../../media/galleryExport";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { hasGallery } from "../../platform/gallery";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMyUserId } from "../../session/account/myUserId";
 import { ActionSheetLayer } from "../../uikit/modals/ActionSheetLayer";
@@ -44,7 +45,7 @@ export function GalleryMenu({ message, host, onClose, onNotice }: GalleryMenuPro
   const offered = galleryActions(message, {
     myUserId: useMyUserId(),
     fileReady: isMediaReady(message),
-    autoSaveToGallery: useMediaSettingsStore((state) => state.saveToGallery),
+    autoSaveToGallery: useMediaSettingsStore((state) => state.saveToGallery) && hasGallery,
     readOnly: host.readOnly ?? false,
   });
 

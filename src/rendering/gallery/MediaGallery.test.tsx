@@ -110,9 +110,7 @@ describe("deleting", () => {
   it("by the sender takes away only the deleted item", async () => {
     await open(3, 2);
     drag(-200, 0);
-    await act(() =>
-      chats().applyDelete({ conversationId: "chat", senderId: "anna", targetMsgId: "m2", placeholder: "" }),
-    );
+    await act(() => chats().applyDelete({ conversationId: "chat", senderId: "anna", targetMsgId: "m2" }));
     await waitFor(() => expect(screen.getByTestId("gallery").textContent).toContain("2 из 2"));
     await shows(3);
   });

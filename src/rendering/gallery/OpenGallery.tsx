@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { type ChatMessage, isMediaGone } from "../../chatdata/model/message";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { formatWhen } from "../../foundation/format/dates";
@@ -7,6 +7,7 @@ import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundatio
 import { StatusBar, Text, View } from "../../foundation/trackedToolkit";
 import { downloadMedia } from "../../media/download/download";
 import { setTimer } from "../../platform/clock";
+import { keepOwnScale } from "../../platform/ownScale";
 import type { ZoomHandle } from "../../platform/zoom";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { isMediaReady, isVideo } from "../media/mediaFacts";
@@ -51,6 +52,7 @@ export function OpenGallery({ start, ...host }: OpenGalleryProps) {
     layer: layer === "menu" ? undefined : layer,
     setLayer,
   });
+  useLayoutEffect(keepOwnScale, []);
   useAutoDownload(message);
   useCloseWhen(current < 0, host.onClose);
 

@@ -2,10 +2,10 @@ import { useCallback, useEffect, useMemo } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import type { ChatMessage, MediaIndexEntry, MessageRef } from "../../chatdata/model/message";
+import { withMediaPatch } from "../../chatdata/store/mediaPatch";
 import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { untilDone } from "../../foundation/async/retries";
 import { create, useStore } from "../../platform/store";
-import { withMediaPatch } from "../media/mediaPatch";
 import { galleryKey, galleryRange, missingDbIds, placeAfterDeletion, positionOf } from "./galleryIndex";
 
 interface GalleryState {

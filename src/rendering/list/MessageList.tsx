@@ -3,8 +3,10 @@ import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } fro
 import { addrKey } from "../../chatdata/model/message";
 import { buildThreadItems, type ThreadItem } from "../../chatdata/thread/threadItems";
 import { isMessageItem, itemMessages, threadItemKey } from "../../chatdata/thread/threadLookup";
+import { nextMidnight } from "../../foundation/format/dates";
 import { makeStyles, spacing } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
+import { useSteppingClock } from "../../uikit/timers/useSteppingClock";
 import { ThreadViewportContext } from "../chrome/viewport";
 import { DayDivider, UnreadDivider } from "./dividers";
 import { JumpToLatestButton } from "./JumpToLatestButton";
@@ -26,7 +28,11 @@ export function MessageList(props: MessageListProps) {
   const { messages, unreadAnchor, renderMessage, highlightKey, detached = false, onJumpToLatest } = props;
   const styles = useStyles();
   const list = useRef<LegendListRef>(null);
-  const items = useMemo(() => buildThreadItems(messages, unreadAnchor), [messages, unreadAnchor]);
+  const today = useSteppingClock(nextMidnight);
+  const items = useMemo(
+    () => buildThreadItems(messages, unreadAnchor, today),
+    [messages, unreadAnchor, today],
+  );
   const oldestFirst = useMemo(() => items.toReversed(), [items]);
   const scrolling = useListScrolling(list, items, props);
   const [hints] = useState(createThreadViewport);

@@ -65,7 +65,7 @@ export function AudioBubble(props: KindBubbleProps) {
         </View>
         <View style={styles.details}>
           {!isVoice && fileName ? (
-            <Text numberOfLines={1} style={[styles.name, { color: tone.text }]}>
+            <Text numberOfLines={2} style={[styles.name, { color: tone.text }]}>
               {fileName}
             </Text>
           ) : null}

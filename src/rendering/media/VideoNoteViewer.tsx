@@ -1,10 +1,11 @@
-import { useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, KeepRound, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
 import { videoNoteViewerSize } from "../../media/videoNote/videoNoteRules";
+import { keepOwnScale } from "../../platform/ownScale";
 import { VideoView } from "../../platform/videoView";
 import { type Point, type ZoomHandle, ZoomSurface } from "../../platform/zoom";
 import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
@@ -26,6 +27,8 @@ export function VideoNoteViewer({ message, onClose }: { message: ChatMessage; on
   const [paused, setPaused] = useState(false);
   const [position, setPosition] = useState(0);
   const [loadedLength, setLoadedLength] = useState<number>();
+
+  useLayoutEffect(keepOwnScale, []);
 
   const length = loadedLength ?? (stated(message.media?.durationMs) ?? 0) / 1000;
   const side = videoNoteViewerSize({ w: window.width, h: window.height });

@@ -6,6 +6,7 @@ import { downloadThumb, ensureMediaShown } from "../../media/download/download";
 import { documentDir, unlink, writeText } from "../../platform/files";
 import { computePhotoBubbleSize, mediaBoxWidth } from "./mediaBox";
 import { verifyMediaFiles } from "./mediaFilesCheck";
+import { pictureUriOf } from "./mediaStatus";
 
 vi.mock("../../media/download/download", () => ({ ensureMediaShown: vi.fn(), downloadThumb: vi.fn() }));
 
@@ -28,6 +29,14 @@ it.each([
   [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 176],
 ])("a picture of %s by %s is %i high", (width, height, boxHeight) => {
   expect(computePhotoBubbleSize(width, height, 234)).toEqual({ width: 234, height: boxHeight });
+});
+
+it.each([
+  ["a photo by its preview", 1600, 1200, "file:///thumb"],
+  ["a panorama by the photo itself, since its preview is too thin", 8000, 1000, "file:///photo"],
+])("shows %s", (_, width, height, uri) => {
+  const files = { mediaState: "downloaded", mediaPath: "/photo", mediaThumbPath: "/thumb" } as const;
+  expect(pictureUriOf(aMessage("m", { ...asMedia("photo", { width, height }), ...files }))).toBe(uri);
 });
 
 describe("checking a message's files", () => {

@@ -8,6 +8,7 @@ import { mediaGoneLabel } from "../../uikit/indicators/mediaGoneLabel";
 import { IconAudio, IconDownload, IconFile, IconLink, IconTile, ListRow } from "../../uikit/UiKit";
 import { isMediaReady, stated } from "../media/mediaFacts";
 import { useMediaFilesCheck } from "../media/mediaFilesCheck";
+import { useFileName } from "../media/mediaStatus";
 import { TransferRing } from "../media/TransferRing";
 import { linkHost } from "./links";
 
@@ -29,7 +30,7 @@ export function SharedFileRow({ message, ...presses }: RowProps) {
     <ListRow
       {...presses}
       variant="flat"
-      title={media?.fileName || t(isAudio ? "chats.preview.audio" : "chats.preview.file")}
+      title={useFileName(message) || t(isAudio ? "chats.preview.audio" : "chats.preview.file")}
       subtitle={facts.filter(Boolean).join(" · ")}
       left={
         <IconTile Icon={isAudio ? IconAudio : IconFile} color={colors.brandSoft} iconColor={colors.brand} />

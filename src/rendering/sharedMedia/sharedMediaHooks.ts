@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
+import { withMediaPatch } from "../../chatdata/store/mediaPatch";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { useLatest } from "../../foundation/useLatest";
 import { setTimer } from "../../platform/clock";
 import { useFocusEffect } from "../../platform/navigation";
 import { useStore } from "../../platform/store";
-import { withMediaPatch } from "../media/mediaPatch";
 import type { MonthBucket } from "./months";
 import { createSharedListStore, type SharedListState } from "./sharedListStore";
 import {

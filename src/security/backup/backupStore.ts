@@ -4,7 +4,7 @@ import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
 import { perStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
-import type { BackupPinReason } from "./policy";
+import { type BackupPinReason, savedBackupOf } from "./policy";
 import type { BackupProgress } from "./progress";
 
 /** These are stored for each user, and outlive a sign-out. */
@@ -69,7 +69,12 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
 
   hydrate: () => settingsRead(),
 
-  setRemote: (remote) => set({ remote }),
+  setRemote(remote) {
+    set({ remote });
+    // The PIN has been removed elsewhere, so nothing waits for it any more.
+    const isProtected = savedBackupOf(remote)?.pin.type === "backupPinSet";
+    if (!isProtected && get().pinNeeded === "continue") set({ pinNeeded: null });
+  },
   setRestoreResolved: (restoreResolved) => set({ restoreResolved }),
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),

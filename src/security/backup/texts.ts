@@ -9,18 +9,20 @@ import type { BackupStore } from "./backupStore";
 import { type BackupPinReason, savedBackupOf } from "./policy";
 import { type BackupProgress, progressFraction } from "./progress";
 
-export function backupErrorText(error: unknown): string {
+/** A key that the phone itself has found is not the user's mistake. */
+export function backupErrorText(error: unknown, isKeyTyped = false): string {
   // The failures of the keys and of the cipher have their code as their message.
   const code = errorMessageOf(error);
-  if (code === "GCM_TAG_INVALID") return t("backup.error.keyMismatch");
-  if (code === "CLOUD_KEY_MISSING") return t("backup.error.noCloudKey");
+  if (code === "GCM_TAG_INVALID" && isKeyTyped) return t("backup.error.keyMismatch");
+  if (code === "GCM_TAG_INVALID" || code === "CLOUD_KEY_MISSING") return t("backup.error.noCloudKey");
   if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return t("backup.error.unavailable");
   return extractApiError(error, t("backup.error.generic"));
 }
 
-export function backupPinLine(pin: BackupPinState | undefined): string {
-  if (pin?.type === "backupPinSet") return t("backup.pinSet");
-  return t(pin?.type === "backupPinLocked" ? "backup.pinLocked" : "backup.pinNone");
+export function backupPinLine({ type }: BackupPinState, needed: BackupPinReason | null): string {
+  if (type === "backupPinSet") return t("backup.pinSet");
+  if (needed === "protect") return t("backup.pinUnused");
+  return t(type === "backupPinLocked" ? "backup.pinLocked" : "backup.pinNone");
 }
 
 export function backupPinReasonText(reason: BackupPinReason): { sheet: string; notice: string } {

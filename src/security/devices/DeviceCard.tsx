@@ -20,7 +20,13 @@ import {
   lastSeenLine,
 } from "./deviceRules";
 
-export function DeviceCard({ device, onAction }: { device: DeviceAuthorization; onAction(): void }) {
+interface DeviceCardProps {
+  device: DeviceAuthorization;
+  /** Without it, the session cannot be ended from here. */
+  onAction?: () => void;
+}
+
+export function DeviceCard({ device, onAction }: DeviceCardProps) {
   const { colors } = useTheme();
   const styles = useStyles();
   const badge = deviceRoleBadge(device);
@@ -38,7 +44,14 @@ export function DeviceCard({ device, onAction }: { device: DeviceAuthorization; 
           <Text style={[styles.line, styles.warning]}>{t("devices.noPushToken")}</Text>
         )}
         {badge && <Text style={[styles.line, device.role === "primary" && styles.primary]}>{badge}</Text>}
-        <TextButton destructive title={deviceActionLabel(device)} onPress={onAction} style={styles.action} />
+        {onAction && (
+          <TextButton
+            destructive
+            title={deviceActionLabel(device)}
+            onPress={onAction}
+            style={styles.action}
+          />
+        )}
       </View>
     </Panel>
   );

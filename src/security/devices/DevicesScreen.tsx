@@ -16,10 +16,11 @@ import { useAuthStore } from "../../session/account/authStore";
 import { Note } from "../../uikit/forms/Note";
 import { SettingsRow } from "../../uikit/rows/settingsRows";
 import { IconLogout, Panel, PrimaryButton } from "../../uikit/UiKit";
+import type { DeviceAuthorization } from "../../wire/account";
 import { canUseAdminConsole } from "../adminLogin/adminCodes";
 import { DeviceCard } from "./DeviceCard";
 import { confirmEndOtherSessions, confirmEndSession, loadDevices } from "./deviceActions";
-import { canLinkDevices } from "./deviceRules";
+import { canEndSession, canLinkDevices } from "./deviceRules";
 import { useDevicesStore } from "./devicesStore";
 import { LogoutSheet } from "./LogoutSheet";
 
@@ -27,6 +28,7 @@ export function DevicesScreen() {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const { items, loading, refreshing, loaded } = useDevicesStore();
+  const isLinked = useAuthStore((state) => state.linked);
   const [isLogoutOpen, setLogoutOpen] = useState(false);
 
   useEffect(() => {
@@ -35,6 +37,11 @@ export function DevicesScreen() {
     void loadDevices();
     return onReturn(() => bestEffort(useDevicesStore.getState().refresh({ silent: true })));
   }, [loaded]);
+
+  function end(device: DeviceAuthorization): void {
+    if (device.isCurrent) setLogoutOpen(true);
+    else confirmEndSession(device);
+  }
 
   function signOut(wipeData: boolean): void {
     setLogoutOpen(false);
@@ -48,12 +55,9 @@ export function DevicesScreen() {
         data={items}
         keyExtractor={({ deviceId }) => deviceId}
         renderItem={({ item }) => (
-          <DeviceCard
-            device={item}
-            onAction={() => (item.isCurrent ? setLogoutOpen(true) : confirmEndSession(item))}
-          />
+          <DeviceCard device={item} onAction={canEndSession(item, isLinked) ? () => end(item) : undefined} />
         )}
-        ListHeaderComponent={<Actions canLink={canLinkDevices(items, loaded)} />}
+        ListHeaderComponent={isLinked ? undefined : <Actions canLink={canLinkDevices(items, loaded)} />}
         ListEmptyComponent={
           <Note style={styles.empty}>{t(loaded ? "devices.empty" : "devices.loadFailed")}</Note>
         }

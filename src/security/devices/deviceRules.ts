@@ -18,6 +18,10 @@ export function lastSeenLine({ lastSeenAt }: DeviceAuthorization): string {
   return t("devices.lastSeen", { when: Number.isNaN(time) ? lastSeenAt : formatWhen(time) });
 }
 
+/** With the primary phone, its linked devices are signed out too. So none of them ends it. */
+export const canEndSession = ({ role }: DeviceAuthorization, isLinked: boolean): boolean =>
+  !isLinked || role !== "primary";
+
 export function deviceActionLabel({ isCurrent, role }: DeviceAuthorization): string {
   if (isCurrent) return t("devices.logout");
   return t(role === "linked" ? "devices.unlink" : "devices.terminate");

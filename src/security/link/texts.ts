@@ -12,9 +12,11 @@ export function linkDeviceTitle({ kind, deviceName }: LinkRequest["device"]): st
   return deviceName ? `${deviceName} · ${kindName(kind)}` : kindName(kind);
 }
 
-export function linkIncomingLine(incoming: IncomingHistory): string | null {
+/** The history is late when a try to take it in has failed. */
+export function linkIncomingLine(incoming: IncomingHistory, isLate: boolean): string | null {
+  if (incoming === "importing") return t("deviceLink.incomingImporting");
   if (incoming === "waiting") return t("deviceLink.incomingWaiting");
-  return incoming === "importing" ? t("deviceLink.incomingImporting") : null;
+  return isLate ? t("deviceLink.incomingLate") : null;
 }
 
 export function linkPhoneStageLine(stage: LinkPhoneStage): string | null {

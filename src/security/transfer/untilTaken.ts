@@ -1,22 +1,49 @@
 import { isFinalFailure } from "../../engine/e2ee/errors";
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
-import { currentStay } from "../../session/account/stay";
+import { onReturn } from "../../foundation/onReturn";
+import { create } from "../../platform/store";
+import { currentStay, type Stay } from "../../session/account/stay";
 
-/** Each may fetch the whole history anew, so they have to end. The next start of the app goes on. */
-const MAX_TRIES = 8;
+/** Each may fetch the whole history anew. After them, only a connection or a user that returns begins another. */
+const TRIES_IN_A_ROW = 8;
 
-/** Takes in a history that waits for this device. Nobody would ask for it again, so a failed try is repeated. */
-export async function untilTaken<History>(take: () => Promise<History>): Promise<History> {
+/** A history is late in this stay, because a try to take it in has failed. */
+export const useLateHistoryStore = create<{ stay: Stay | null }>()(() => ({ stay: null }));
+
+/**
+ * Takes in a history that waits for this device. Nobody would ask for it again, so a failed try is repeated.
+ * `onHeldUp` is called when this has begun to take long.
+ */
+export async function untilTaken<History>(
+  take: () => Promise<History>,
+  onHeldUp?: () => unknown,
+): Promise<History> {
   const stay = currentStay();
   const retries = createRetries();
-  for (let tries = 1; ; tries++) {
-    try {
-      return await take();
-    } catch (error) {
-      if (isRefusal(error) || isFinalFailure(error) || tries === MAX_TRIES || stay.isOver) throw error;
-      console.warn("[transfer] историю принять не удалось, повторю:", error);
-      await new Promise<void>((repeat) => retries.later("take", repeat));
+  try {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await stay.within(take);
+      } catch (error) {
+        if (isRefusal(error) || isFinalFailure(error) || stay.isOver) throw error;
+        console.warn("[transfer] историю принять не удалось, повторю:", error);
+      }
+      useLateHistoryStore.setState({ stay });
+      if (tries === TRIES_IN_A_ROW) onHeldUp?.();
+      if (tries < TRIES_IN_A_ROW) await new Promise<void>((repeat) => retries.later("take", repeat));
+      else await nextReturn();
     }
+  } finally {
+    useLateHistoryStore.setState({ stay: null });
   }
+}
+
+function nextReturn(): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = onReturn(() => {
+      stop();
+      resolve();
+    });
+  });
 }

@@ -15,6 +15,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "updatesCursor",
   "lastPhoneBookSyncAt",
   "owedLiveStops",
+  "owedHangUps",
   "owedConsentWithdrawal",
   "pinOfferPostponedAt",
   "pinOfferDeclined",

@@ -23,11 +23,14 @@ it.each([
   expect(waitProgress(start, end, 0)).toBe(progress);
 });
 
-it("a contested switch cannot be confirmed by PIN", () => {
+it.each<[string, Partial<PrimarySwitchPending>, object]>([
+  ["a contested switch cannot be confirmed by PIN", {}, { mode: "contested", pin: false, setupHint: true }],
+  [
+    "a switch whose chats are on their way waits for nothing else",
+    { isHandedOver: true, phoneMethods: ["sms"], contested: false },
+    { mode: "moving", phone: false, pin: false, setupHint: false },
+  ],
+])("%s", (_, differences, layout) => {
   const pending: Partial<PrimarySwitchPending> = { contested: true, pinAvailable: true, phoneMethods: [] };
-  expect(waitingLayout(pending as PrimarySwitchPending)).toMatchObject({
-    mode: "contested",
-    pin: false,
-    setupHint: true,
-  });
+  expect(waitingLayout({ ...pending, ...differences } as PrimarySwitchPending)).toMatchObject(layout);
 });

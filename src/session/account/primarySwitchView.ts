@@ -7,7 +7,7 @@ import type { IsoTime } from "../../wire/records";
 export type SwitchView = { kind: "none" } | { kind: "waiting" | "asked"; pending: PrimarySwitchPending };
 
 export interface WaitingLayout {
-  mode: "contested" | "timer";
+  mode: "moving" | "contested" | "timer";
   phone: boolean;
   pin: boolean;
   oldDevice: boolean;
@@ -20,6 +20,9 @@ export function switchView(state: PrimarySwitchState | null): SwitchView {
 }
 
 export function waitingLayout(pending: PrimarySwitchPending): WaitingLayout {
+  // The old phone has been asked, and any other confirmation would leave the chats behind.
+  if (pending.isHandedOver)
+    return { mode: "moving", phone: false, pin: false, oldDevice: false, setupHint: false };
   const phone = pending.phoneMethods.length > 0;
   const pin = !pending.contested && pending.pinAvailable;
   return {

@@ -5,10 +5,11 @@ import { bareHttp } from "../../platform/http";
 import type { AnswerOf } from "../../wire/api";
 import { deviceRoleOf } from "../account/stage";
 import { sessionKeySigner } from "../device/sessionKey";
+import { serverClock } from "../serverClock";
 import { clientHeaders } from "./clientHeaders";
 import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpointStore";
 import { apiHooks } from "./hooks";
-import { createProofClock, makeSessionProof, staleProofServerTime } from "./sessionProof";
+import { makeSessionProof, staleProofServerTime } from "./sessionProof";
 import { changeTokens, readRefreshToken, writeAccessToken, writeRefreshToken } from "./tokenStorage";
 
 /**
@@ -36,8 +37,6 @@ class SessionChangedError extends Error {
   }
 }
 
-const proofClock = createProofClock();
-
 /**
  * Only a refusal of the refresh token ends the session; after any other failure the session may well be
  * alive.
@@ -55,7 +54,7 @@ async function assertSameSession(refreshToken: string): Promise<void> {
 
 /** This call bypasses the interceptors, which would answer a 401 by waiting for this very refresh. */
 async function post(refreshToken: string): Promise<RefreshAnswer> {
-  const proof = await makeSessionProof(sessionKeySigner, proofClock);
+  const proof = await makeSessionProof(sessionKeySigner, serverClock);
   const response = await bareHttp.post<RefreshAnswer>(
     `${getApiBaseUrl()}/api/auth.refreshAuthorization`,
     { refreshToken, proof },
@@ -66,12 +65,13 @@ async function post(refreshToken: string): Promise<RefreshAnswer> {
 
 /** Changes nothing on the device, so it also serves a session that is no longer the stored one. */
 export async function requestTokens(refreshToken: string): Promise<RefreshAnswer> {
+  const noteServerTime = serverClock.ask();
   try {
     return await post(refreshToken);
   } catch (error) {
     const serverTime = staleProofServerTime(getStatus(error), getErrorParams(error));
     if (serverTime === null) throw error;
-    proofClock.adjust(serverTime);
+    noteServerTime(serverTime);
     diagLog("auth", "refresh proof clock adjusted");
     return post(refreshToken);
   }

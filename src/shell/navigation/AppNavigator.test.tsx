@@ -26,6 +26,7 @@ import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
+import { useLateHistoryStore } from "../../security/transfer/untilTaken";
 import { setAccountItem, setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -34,14 +35,20 @@ import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
+const broken = vi.hoisted(() => new Set<string>());
+
 // Where the user is taken does not depend on what the screens draw, so each is only its way out.
 vi.mock("./lazyScreen", async () => {
   const { WayOut } = await import("./WayOut");
-  const Placeholder = () => (
-    <div data-testid="screen">
-      <WayOut />
-    </div>
-  );
+  const { useRoute } = await import("../../platform/navigation");
+  function Placeholder() {
+    if (broken.has(useRoute().name)) throw new Error("broken");
+    return (
+      <div data-testid="screen">
+        <WayOut />
+      </div>
+    );
+  }
   return { lazyScreen: () => Placeholder };
 });
 
@@ -139,6 +146,19 @@ describe("a screen that failed to load", () => {
     await press("Выйти");
     expect(clearAuth).toHaveBeenCalledOnce();
   });
+});
+
+it("a screen that crashes takes no other with it, and can be opened again", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  await start();
+  broken.add("RestoreBackup");
+  await settle(() => openRoute("RestoreBackup"));
+  screen.getByText("Что-то пошло не так");
+  broken.clear();
+  await press("Повторить");
+  expect(screen.queryByText("Что-то пошло не так")).toBeNull();
+  await press("Назад");
+  expect(where()).toBe("Chats");
 });
 
 describe("a pending target", () => {
@@ -257,10 +277,21 @@ describe("the history of another device", () => {
     expect(where()).toBe("Chats");
   });
 
-  it("gives way to the offer of a backup when it fails to arrive", async () => {
+  it("gives way to the offer of a backup when it fails to arrive, which the user is told", async () => {
     vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
     await start();
     expect(where()).toBe("RestoreBackup");
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
+  });
+
+  it("is asked for again as soon as the user returns", async () => {
+    vi.mocked(takeTransferIfAny).mockRejectedValueOnce(new Error("503")).mockResolvedValue(MOVED);
+    await start();
+    expect(useLateHistoryStore.getState().stay).not.toBeNull();
+    await settle(() => testPlatform.appState.set("background"));
+    await settle(() => testPlatform.appState.set("active"));
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Теперь этот телефон основной" }]);
+    expect(useLateHistoryStore.getState().stay).toBeNull();
   });
 
   it("is not announced after a sign-out", async () => {

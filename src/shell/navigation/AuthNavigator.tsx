@@ -2,6 +2,7 @@ import { createStackNavigator } from "../../platform/navigation";
 import type { AuthRoutes } from "../../routes/routes";
 import { isTabletDevice } from "../../session/device/deviceId";
 import { useFrameOptions } from "./frames";
+import { guardedScreen } from "./guardedScreen";
 import { AUTH_ROUTES } from "./tables/authRoutes";
 import { entriesOf } from "./tables/routeEntry";
 
@@ -12,7 +13,7 @@ export function AuthNavigator() {
   // A tablet is usually a second device, which joins through the phone.
   const first = isTabletDevice() ? "LinkThisDevice" : "Login";
   return (
-    <Stack.Navigator initialRouteName={first} screenOptions={optionsOf("bare")}>
+    <Stack.Navigator initialRouteName={first} screenOptions={optionsOf("bare")} screenLayout={guardedScreen}>
       {entriesOf(AUTH_ROUTES).map(([name, entry]) => (
         <Stack.Screen key={name} name={name} component={entry.screen} />
       ))}

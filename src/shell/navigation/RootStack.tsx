@@ -5,6 +5,7 @@ import type { RootRoutes } from "../../routes/routes";
 import type { AppStage } from "../../session/account/stage";
 import { useIsBootstrapBusy } from "../startup/bootstrap/runner";
 import { useFrameOptions } from "./frames";
+import { guardedScreen } from "./guardedScreen";
 import { MAIN_ROUTES, STAGE_ROUTES, type StackEntry } from "./tables/rootRoutes";
 import { entriesOf } from "./tables/routeEntry";
 
@@ -21,7 +22,7 @@ const ROUTES_OF_STAGE: Record<AppStage, [keyof RootRoutes, StackEntry][]> = {
 export const RootStack = memo(function RootStack({ stage }: { stage: AppStage }) {
   const optionsOf = useFrameOptions();
   return (
-    <Stack.Navigator>
+    <Stack.Navigator screenLayout={guardedScreen}>
       {ROUTES_OF_STAGE[stage].map(([name, entry]) => (
         <Stack.Screen
           key={name}
@@ -35,9 +36,8 @@ export const RootStack = memo(function RootStack({ stage }: { stage: AppStage })
   );
 });
 
-const afterBootstrap = ({ children }: { children: ReactElement }) => (
-  <AfterBootstrap>{children}</AfterBootstrap>
-);
+const afterBootstrap = ({ children }: { children: ReactElement }) =>
+  guardedScreen({ children: <AfterBootstrap>{children}</AfterBootstrap> });
 
 /** The PIN field would raise the keyboard under the bootstrap's overlay. */
 function AfterBootstrap({ children }: { children: ReactElement }) {

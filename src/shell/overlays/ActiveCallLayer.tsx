@@ -2,10 +2,13 @@ import { useEffect } from "react";
 import { abandonCall } from "../../calls/state/abandonCall";
 import { useCallStore } from "../../calls/state/callStore";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { t } from "../../foundation/i18n/translate";
 import { StyleSheet } from "../../foundation/trackedToolkit";
 import { giveWayToCall } from "../../media/giveWay";
 import { initialWindowMetrics, SafeAreaProvider } from "../../platform/safeArea";
+import { CrashBoundary } from "../../uikit/frames/CrashBoundary";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
+import { SecondaryButton } from "../../uikit/UiKit";
 
 const ActiveCall = lazyComponent(
   async () => (await import("../../calls/oneToOne/ActiveCall")).ActiveCall,
@@ -36,11 +39,12 @@ export function ActiveCallLayer() {
   if (!call) return null;
   return (
     <SafeAreaProvider initialMetrics={initialWindowMetrics} style={StyleSheet.absoluteFill}>
-      {call.type === "groupCall" ? (
-        <GroupActiveCall key={call.id} call={call} />
-      ) : (
-        <ActiveCall key={call.id} />
-      )}
+      <CrashBoundary
+        key={call.id}
+        wayOut={<SecondaryButton title={t("call.hangup")} onPress={abandonCall} />}
+      >
+        {call.type === "groupCall" ? <GroupActiveCall call={call} /> : <ActiveCall />}
+      </CrashBoundary>
     </SafeAreaProvider>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
+import { hasGallery } from "../../platform/gallery";
 import { useMainNavigation } from "../../routes/routes";
 import { useBackupStore } from "../../security/backup/backupStore";
 import { refreshBackupState } from "../../security/backup/restoreQuestion";
@@ -12,7 +13,7 @@ import { IconCamera, IconRefresh, Panel } from "../../uikit/UiKit";
 export function SettingsChatsScreen() {
   return (
     <SettingsPage>
-      <SaveToGalleryRow />
+      {hasGallery && <SaveToGalleryRow />}
       <BackupRow />
     </SettingsPage>
   );

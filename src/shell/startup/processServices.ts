@@ -1,7 +1,7 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
-import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
+import { whenPhoneBookLoaded } from "../../chats/phoneBook/phoneBookStore";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
@@ -42,7 +42,7 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    usePhoneBookStore.getState().load(),
+    whenPhoneBookLoaded(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     useLiveLocationStore.getState().hydrate(),

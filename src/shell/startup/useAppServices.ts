@@ -17,6 +17,7 @@ import {
   startMessaging,
   startPushServices,
   startUpkeep,
+  translatePreviews,
 } from "./userServices";
 
 /**
@@ -48,6 +49,11 @@ export function useAppServices(): void {
   useEffect(() => {
     if (userId && !isPending) return startMessaging();
   }, [userId, isPending]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each language asks for its own previews
+  useEffect(() => {
+    if (userId && !isPending) bestEffort(translatePreviews(), "[chat] превью не переведены:");
+  }, [userId, isPending, language]);
 
   useEffect(() => {
     if (userId && !isPending && !isBootstrapRunning) return startForegroundChecks();

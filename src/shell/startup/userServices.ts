@@ -1,11 +1,13 @@
+import { owedHangUps } from "../../calls/signalling/owedHangUps";
 import { readCallHistory } from "../../calls/signalling/runner";
-import { useChatStore } from "../../chatdata/chatData";
+import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
+import { useStickerStore } from "../../chatdata/stickers/stickerStore";
 import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
-import { syncPhoneBook } from "../../chats/phoneBook/sync";
+import { syncPhoneBookIfDue } from "../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { startChat, stopChat } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
@@ -20,9 +22,11 @@ import { startMediaQueue, stopMediaQueue } from "../../media/queue/mediaQueue";
 import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
 import { setupForegroundHandler } from "../../notifications/push/handlers";
+import { keepStorage } from "../../platform/lastingStorage";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
+import { useLanguageStore } from "../../session/language/languageStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
@@ -48,8 +52,15 @@ export function hydrateAccount(userId: string, isPending: boolean): Stop | undef
   ]);
 }
 
+/** The previews in the chat list follow the language. */
+export async function translatePreviews(): Promise<void> {
+  await Promise.all([useLanguageStore.getState().hydrate(), useStickerStore.getState().hydrate()]);
+  await chatWriter.translatePreviews(useLanguageStore.getState().resolved);
+}
+
 /** The media queue sends through the chat engine, so it starts after it and stops before it. */
 export function startMessaging(): Stop {
+  bestEffort(keepStorage(), "[app] браузер не ответил, сохранит ли данные:");
   startChat();
   startMediaQueue();
   const stopFirstMessages = sendFirstMessages();
@@ -69,6 +80,7 @@ export function startForegroundChecks(): Stop {
   return stopAll([
     owedStops.start(),
     owedWithdrawal.start(),
+    owedHangUps.start(),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
   ]);
@@ -102,7 +114,7 @@ async function checkFullScreenCalls(): Promise<void> {
 
 /** Uploads the phone book and makes a backup when they are due: now, and at every return to the foreground. */
 export function startUpkeep(userId: string): Stop {
-  syncPhoneBookIfDue();
+  void syncPhoneBookIfDue();
   const backUpIfDue = () => bestEffort(maybeAutoBackup());
   backUpIfDue();
   // At a cold start the device learns only a moment later that it is the one that makes backups.
@@ -112,12 +124,8 @@ export function startUpkeep(userId: string): Stop {
       backUpIfDue();
   });
   const stopForeground = onForeground(() => {
-    syncPhoneBookIfDue();
+    void syncPhoneBookIfDue();
     backUpIfDue();
   });
   return stopAll([stopWaitingForKeys, stopForeground]);
-}
-
-function syncPhoneBookIfDue(): void {
-  if (usePhoneBookStore.getState().shouldSync()) bestEffort(syncPhoneBook({ interactive: false }));
 }

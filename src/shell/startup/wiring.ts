@@ -34,6 +34,7 @@ import { retryMediaItem } from "../../media/queue/mediaQueue";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
 import { endPlaybackFrom } from "../../media/voice/currentPlayback";
+import { noteBroughtByHub } from "../../notifications/push/broughtByHub";
 import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
@@ -136,6 +137,7 @@ function wireEngine(): void {
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
     moodPhotos: { reset: useMoodPhotosStore.getState().reset },
+    notifications: { noteBroughtByHub },
   } satisfies EnginePorts);
 }
 

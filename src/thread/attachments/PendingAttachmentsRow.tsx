@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
-import type { MediaKind } from "../../content/envelope/payloads";
+import { isVideoKind, type MediaKind } from "../../content/envelope/payloads";
+import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import {
@@ -62,7 +63,7 @@ export function PendingAttachmentsRow({ items, arriving, onRemove, onEdit }: Pen
 
 function CellContent({ item, onEdit }: { item: PendingAttachment; onEdit(): void }) {
   const styles = useStyles();
-  if (item.mediaKind === "video") return <VideoThumb item={item} />;
+  if (isVideoKind(item.mediaKind)) return <VideoThumb item={item} />;
   if (item.mediaKind !== "photo") return <Chip item={item} />;
   return (
     <>
@@ -121,13 +122,13 @@ function useFirstFrame(path: string): string | undefined {
   return uri;
 }
 
-function Chip({ item: { mediaKind, fileName = "" } }: { item: PendingAttachment }) {
+function Chip({ item: { mediaKind, fileName, durationMs = 0 } }: { item: PendingAttachment }) {
   const styles = useStyles();
   return (
     <View style={[styles.fill, styles.chip]}>
       <KindIcon kind={mediaKind} />
       <Text numberOfLines={2} style={styles.name}>
-        {fileName}
+        {fileName ?? formatMediaDuration(durationMs)}
       </Text>
     </View>
   );

@@ -118,6 +118,24 @@ describe("sending attachments", () => {
     expect(vi.mocked(enqueueMediaBatch).mock.lastCall?.[2]?.caption).toBeUndefined();
     expect(outbox.draft.getState().text).toBe("later");
   });
+
+  it("gives back a recording that the queue refuses, which can then be sent or removed", async () => {
+    const outbox = outboxWith({});
+    vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));
+    await sendVoice(outbox, "/voice", 2000, [1, 2]);
+    expect(outbox.draft.getState().attachments).toMatchObject([{ mediaKind: "voice", srcPath: "/voice" }]);
+    expect(outbox.removed).toEqual([]);
+
+    await sendPendingAttachments(outbox);
+    const [first, second] = vi.mocked(enqueueMediaBatch).mock.calls.map(([, items]) => items);
+    expect(second).toEqual(first);
+
+    outbox.draft
+      .getState()
+      .giveBack({ attachments: [{ mediaKind: "voice", srcPath: "/b", mime: "", tempSource: true }] });
+    removeAttachment(outbox, 0);
+    expect(outbox.removed).toEqual(["/b"]);
+  });
 });
 
 describe("the files of an edited photo", () => {

@@ -5,7 +5,8 @@ import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { DraftStore } from "../sending/draftStore";
 import type { Outbox } from "../sending/outbox";
 
-// An edited photo owns two temporary files: its export, and the source that the editor prepared.
+// An edited photo owns two temporary files: its export, and the source that the editor prepared. A recording that could
+// not be sent owns its own.
 // The file that the user picked is never ours to delete, but the picker's copy of it is.
 
 export function removeAttachment({ draft }: Outbox, index: number): void {
@@ -45,5 +46,6 @@ function withEdit(photo: PendingAttachment, result: PhotoEditResult): PendingAtt
 }
 
 function tempFilesOf(attachment: PendingAttachment | undefined): string[] {
-  return attachment?.edit ? [attachment.srcPath, attachment.edit.sourcePath] : [];
+  if (attachment?.edit) return [attachment.srcPath, attachment.edit.sourcePath];
+  return attachment?.tempSource ? [attachment.srcPath] : [];
 }

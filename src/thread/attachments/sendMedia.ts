@@ -69,15 +69,17 @@ export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
 }
 
 function toBatchItem(attachment: PendingAttachment): MediaBatchItem {
-  const { mediaKind, srcPath, fileName, width, height, durationMs, videoTranscode = "compress" } = attachment;
+  const { mediaKind, srcPath, fileName, width, height, durationMs, waveform } = attachment;
+  const { videoTranscode = "compress", tempSource } = attachment;
   const pick = {
     mime: sentMime(attachment),
     fileName,
     width,
     height,
     durationMs,
+    waveform,
     videoTranscode: mediaKind === "video" ? videoTranscode : undefined,
-    tempSource: attachment.edit && (true as const),
+    tempSource: attachment.edit ? (true as const) : tempSource,
   };
   return { mediaKind, srcPath, pick };
 }
@@ -98,9 +100,10 @@ export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: 
   await sendRecording(outbox, { mediaKind: "videoNote", srcPath: path, pick });
 }
 
-/** A recording that the queue has not taken has no other owner who would delete it. */
-async function sendRecording(outbox: Outbox, item: MediaBatchItem): Promise<void> {
-  if (!(await sendMediaItems(outbox, [item], { takeDraft: false }))) await removeTemp(item.srcPath);
+/** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
+async function sendRecording(outbox: Outbox, { mediaKind, srcPath, pick }: MediaBatchItem): Promise<void> {
+  if (await sendMediaItems(outbox, [{ mediaKind, srcPath, pick }], { takeDraft: false })) return;
+  outbox.draft.getState().giveBack({ attachments: [{ mediaKind, srcPath, ...pick }] });
 }
 
 export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {

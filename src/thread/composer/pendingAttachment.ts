@@ -3,7 +3,7 @@ import type { MediaKind } from "../../content/envelope/payloads";
 import type { PhotoEdit } from "../../media/editor/photoEdit";
 
 /** A file that waits above the input until it is sent or removed. */
-export interface PendingAttachment extends Omit<MediaPick, "waveform" | "tempSource"> {
+export interface PendingAttachment extends MediaPick {
   mediaKind: MediaKind;
   /** Without "file://". */
   srcPath: string;

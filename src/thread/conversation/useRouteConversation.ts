@@ -1,45 +1,53 @@
 import { useEffect, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
-import { draftMeta, draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { draftConversationId, draftMeta, draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
+import { isDeletedHere, noteChatOpened } from "../../chats/actions/chatActions";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
 import { useIsFocused } from "../../platform/navigation";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
+import { useCloseWhen } from "../../routes/useCloseWhen";
 
-/** The conversation that the route names. The route follows a draft that becomes real, and leaves a chat that is gone. */
+/**
+ * The conversation that the route names. The route follows a draft that becomes real, and leaves a chat that is gone.
+ * A direct chat that the other person has deleted becomes a draft again, because the user may be writing in it.
+ */
 export function useRouteConversation(): ConversationMeta | undefined {
   const navigation = useMainNavigation();
   const focused = useIsFocused();
   const { conversationId } = useRouteParams<"ChatThread">();
-  const draftPeer = draftPeerOf(conversationId);
   const hydrated = useChatStore((state) => state.hydrated);
   const stored = useChatStore((state) => state.conversations[conversationId]);
+  const lostPeer = useLostPeer(conversationId, stored);
+  const draftPeer = draftPeerOf(conversationId) ?? lostPeer;
   const realId = useChatStore((state) => draftPeer && findDirectConversation(state.conversations, draftPeer));
   const meta = useMemo(
-    () => (draftPeer ? draftMeta(conversationId, draftPeer) : stored),
-    [conversationId, draftPeer, stored],
+    () => (draftPeer ? draftMeta(draftConversationId(draftPeer), draftPeer) : stored),
+    [draftPeer, stored],
   );
 
   useEffect(() => {
     if (realId) navigation.setParams({ conversationId: realId });
   }, [navigation, realId]);
 
-  // Going back removes the screen on top, so this one waits until it is that screen.
-  const mustLeave = !meta && hydrated && focused;
   useEffect(() => {
-    if (mustLeave) navigation.goBack();
-  }, [navigation, mustLeave]);
+    if (!lostPeer || !focused) return;
+    navigation.setParams({ conversationId: draftConversationId(lostPeer) });
+    Alert.alert(t("chats.deletedRemotely"));
+  }, [navigation, lostPeer, focused]);
 
+  useCloseWhen(!meta && hydrated);
   return meta;
 }
 
-/** Changes with the conversation, except when a draft gets its real id: that is still the same visit. */
-export function useVisitKey(meta: ConversationMeta | undefined): string | undefined {
-  const [visit, setVisit] = useState({ id: meta?.id, key: meta?.id });
-  if (visit.id === meta?.id) return visit.key;
-
-  const becameReal = draftPeerOf(visit.id ?? "") === meta?.peerUserId;
-  const next = { id: meta?.id, key: becameReal ? visit.key : meta?.id };
-  setVisit(next);
-  return next.key;
+/** Whose direct chat was open until the other side, or another device, deleted it. */
+function useLostPeer(conversationId: string, stored: ConversationMeta | undefined): string | undefined {
+  const hydrated = useChatStore((state) => state.hydrated);
+  const [opened, setOpened] = useState<ConversationMeta>();
+  if (stored?.peerUserId && stored.id !== opened?.id) setOpened(stored);
+  useEffect(() => noteChatOpened(conversationId), [conversationId]);
+  const isLost = hydrated && !stored && opened?.id === conversationId && !isDeletedHere(conversationId);
+  return isLost ? opened.peerUserId : undefined;
 }

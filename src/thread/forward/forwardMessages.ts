@@ -12,11 +12,11 @@ import {
 } from "../../content/envelope/encode";
 import type { ForwardRef } from "../../content/envelope/payloads";
 import { sendPreparedEnvelope } from "../../engine/chatEngine";
-import { now } from "../../platform/clock";
 import { uuid } from "../../platform/random";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
 import { currentStay, type Stay } from "../../session/account/stay";
+import { serverClock } from "../../session/serverClock";
 import { copyMedia } from "./copyMedia";
 import { buildForwardRef } from "./forwardRef";
 
@@ -81,7 +81,7 @@ async function sendCopy(
   const msgId = uuid();
   const senderId = myUserId();
   const { content, envelope } = await stay.within(copyOf(message, conversationId, msgId, origin));
-  const sentAt = now();
+  const sentAt = serverClock.now();
   await stay.within(
     chatWriter.appendOutgoing({ ...content, conversationId, senderId, msgId, sentAt, forwardedFrom: origin }),
   );

@@ -6,13 +6,14 @@ import type { MessageListHandle } from "../../rendering/list/messageListProps";
 import { useRouteParams } from "../../routes/routes";
 import { myUserId } from "../../session/account/myUserId";
 import { createJumper, type JumpToAddress } from "./jumper";
+import { onWaking } from "./onWaking";
 import type { ReadTracker } from "./readTracker";
 
 export interface Jumps {
   listRef: RefObject<MessageListHandle | null>;
   jumpToAddress: JumpToAddress;
   highlightKey: string | undefined;
-  /** The first message that was unread when the thread opened, until the user writes. */
+  /** The first message that was unread when the user came, until they write. */
   unreadAnchor: MessageRef | undefined;
 }
 
@@ -25,18 +26,19 @@ export function useJumps(
   const { focusMessage } = useRouteParams<"ChatThread">();
   const listRef = useRef<MessageListHandle>(null);
   const [highlightKey, setHighlightKey] = useState<string>();
-  const [unread, setUnread] = useState<{ anchor: MessageRef; openedAt: number }>();
+  const [unread, setUnread] = useState<{ anchor: MessageRef; foundAt: number }>();
 
-  const jumper = useMemo(() => {
-    const openedAt = now();
-    return createJumper({
-      conversationId,
-      tracker,
-      list: () => listRef.current,
-      onHighlight: setHighlightKey,
-      onFirstUnread: (anchor) => setUnread({ anchor, openedAt }),
-    });
-  }, [conversationId, tracker]);
+  const jumper = useMemo(
+    () =>
+      createJumper({
+        conversationId,
+        tracker,
+        list: () => listRef.current,
+        onHighlight: setHighlightKey,
+        onFirstUnread: (anchor) => setUnread({ anchor, foundAt: now() }),
+      }),
+    [conversationId, tracker],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a message asked for later is no new opening
   useEffect(() => {
@@ -45,11 +47,20 @@ export function useJumps(
     return jumper.abandon;
   }, [conversationId, jumper]);
 
+  // Whoever comes back to unread messages meets them as in a thread that opens.
+  useEffect(
+    () =>
+      onWaking(conversationId, (hasUnread) =>
+        hasUnread ? void jumper.jumpToFirstUnread() : tracker.markVisibleRead(),
+      ),
+    [conversationId, jumper, tracker],
+  );
+
   useEffect(() => {
     if (focusMessage) void jumper.jumpToAddress(focusMessage);
   }, [jumper, focusMessage]);
 
-  if (unread && newest && isWrittenSince(newest, unread.openedAt)) setUnread(undefined);
+  if (unread && newest && isWrittenSince(newest, unread.foundAt)) setUnread(undefined);
 
   return { listRef, jumpToAddress: jumper.jumpToAddress, highlightKey, unreadAnchor: unread?.anchor };
 }

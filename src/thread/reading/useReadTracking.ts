@@ -18,11 +18,11 @@ export function useReadTracking(conversationId: string, covered: boolean): ReadT
   );
 
   useEffect(() => {
-    const subscription = AppState.addEventListener("change", (state) =>
-      state === "active" ? tracker.markVisibleRead() : noteChatUnseen(),
-    );
+    const subscription = AppState.addEventListener("change", (state) => {
+      if (state !== "active") noteChatUnseen();
+    });
     return () => subscription.remove();
-  }, [tracker]);
+  }, []);
 
   return tracker;
 }

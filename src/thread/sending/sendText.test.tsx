@@ -89,14 +89,14 @@ describe("sending the composer's text", () => {
   });
 
   it.each([
-    ["leaves a failure to the message's row", new Error("чат не запущен"), []],
-    ["tells that the chat is gone", new ChatDeletedError(), ["Чат удалён"]],
+    ["leaves a failure to the message's row", new Error("чат не запущен"), ""],
+    ["gives back what has gone with its chat", new ChatDeletedError(), "noon"],
   ])("%s", async (_, error, expected) => {
     vi.mocked(sendTextMessage).mockRejectedValue(error);
     const { draft, done } = send({ text: "noon" });
     await done;
-    expect(draft.getState().text).toBe("");
-    expect(alerts()).toEqual(expected);
+    expect(draft.getState().text).toBe(expected);
+    expect(alerts()).toEqual([]);
   });
 
   it.each<[string, (outbox: Outbox) => unknown]>([

@@ -1,9 +1,12 @@
 import { act, renderHook, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../tests/support/renderThemed";
+import { fullUser } from "../../../tests/support/scriptedPhone";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { testPlatform as t } from "../../platform/testing";
+import { useAuthStore } from "../../session/account/authStore";
+import { authUserFromFull } from "../../session/account/authUser";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useAvatarProvidersStore } from "./providersStore";
 import { UserAvatar, type UserAvatarProps } from "./UserAvatar";
@@ -40,6 +43,13 @@ beforeEach(async () => {
   vi.useFakeTimers();
 });
 afterEach(() => void vi.useRealTimers());
+
+it("has the initial of the user's own name where a list says 'You'", async () => {
+  useAuthStore.setState({ user: authUserFromFull(fullUser("anna"), null) });
+  await show({ name: "You" });
+  expect(screen.queryByText("A")).not.toBeNull();
+  useAuthStore.setState({ user: null });
+});
 
 describe("an avatar's address", () => {
   it("is the cached file, then the network, then none, and anew for another size", () => {

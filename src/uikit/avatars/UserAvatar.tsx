@@ -4,6 +4,7 @@ import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useTheme } from "../../foundation/theme";
 import { Pressable, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { useAuthStore } from "../../session/account/authStore";
 import { MOOD_BADGE_MIN_SIZE, satelliteAtCorner } from "../moods/badgeLayout";
 import { MoodHeroOverlay } from "../moods/MoodHeroOverlay";
 import { useShownMood } from "../moods/useShownMood";
@@ -36,6 +37,8 @@ export function UserAvatar({
   onPress,
 }: UserAvatarProps) {
   const { colors } = useTheme();
+  // A list calls the user "You", but the initials and the colour are those of the own name.
+  const ownName = useAuthStore(({ user }) => (user && user.id === userId ? user.displayName : undefined));
   const dotId = useId();
   const entry = useUserDirectoryStore(({ byId }) => selectDirectoryEntry(byId, userId));
   const isDeleted = entry?.isDeleted === true;
@@ -55,7 +58,7 @@ export function UserAvatar({
   const picture = (
     <View style={{ width: size, height: size }}>
       <Avatar
-        name={name}
+        name={ownName || name}
         userId={userId}
         avatarId={avatarId === undefined ? entry?.avatarId : avatarId}
         size={size}

@@ -1,10 +1,10 @@
+import { blobAt, runFileJob } from "../../../src/platform/internal/files/largeFiles";
 import { preparePlatform } from "../../../src/platform/start";
 
 export * as credentials from "../../../src/platform/credentialStore";
 export { openDatabase } from "../../../src/platform/database";
 export { DiagLog } from "../../../src/platform/diagnosticsFiles";
 export * as files from "../../../src/platform/files";
-export { blobAt } from "../../../src/platform/internal/files/largeFiles";
 export { piecesOf } from "../../../src/platform/internal/files/pieces";
 export * as keyValues from "../../../src/platform/keyValueStore";
 export { MediaCrypto } from "../../../src/platform/mediaCrypto";
@@ -13,8 +13,11 @@ export { SessionKey } from "../../../src/platform/sessionKey";
 export { testPlatform } from "../../../src/platform/testing";
 export { transfer } from "../../../src/platform/transfers";
 export { compressVideo } from "../../../src/platform/video";
+export { blobAt };
 
 await preparePlatform();
+
+export const isInMemory = () => runFileJob("isInMemory", "/main/trial");
 
 async function* filesBelow(folder: FileSystemDirectoryHandle): AsyncGenerator<File> {
   for await (const entry of folder.values()) {

@@ -1,4 +1,4 @@
-import type { Page, WebSocket } from "@playwright/test";
+import type { Page } from "@playwright/test";
 import { TRAY_LOCK } from "../../../src/platform/internal/notifications/protocol";
 import { expect } from "../fixture";
 
@@ -15,19 +15,9 @@ export interface ShownNotification {
 
 type FullNotification = Notification & { image: string; actions: { action: string; title: string }[] };
 
-/** Call it before the page is loaded. */
 export function visibilityOf(page: Page) {
-  const hubs: WebSocket[] = [];
-  page.on("websocket", (socket) => socket.url().includes("/hub/") && hubs.push(socket));
-  const set = (state: string) => page.evaluate(`testPlatform.appState.set("${state}")`);
-  return {
-    /** Waits until the hub has stopped: what that brings raises no notification. */
-    async hide(): Promise<void> {
-      await set("background");
-      await expect.poll(() => hubs.every((hub) => hub.isClosed()), { timeout: 30_000 }).toBe(true);
-    },
-    show: () => set("active"),
-  };
+  const set = (state: string) => page.evaluate<void>(`testPlatform.appState.set("${state}")`);
+  return { hide: () => set("background"), show: () => set("active") };
 }
 
 /** Those of every profile in the page's browser. */

@@ -8,8 +8,13 @@ export interface StoredEntry {
   head: string;
 }
 
+/** A page of whichever library drives the browser. */
+interface AnyPage {
+  evaluate(work: (headBytes: number) => Promise<StoredEntry[]>, headBytes: number): Promise<StoredEntry[]>;
+}
+
 /** All files and folders that the browser keeps for the app's origin, whoever wrote them. */
-export function storedFiles(page: Page, headBytes = 0): Promise<StoredEntry[]> {
+export function storedFiles(page: AnyPage, headBytes = 0): Promise<StoredEntry[]> {
   return page.evaluate(async (headBytes) => {
     async function walk(handle: FileSystemHandle, path: string): Promise<StoredEntry[]> {
       if (handle instanceof FileSystemFileHandle) {

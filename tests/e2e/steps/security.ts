@@ -48,5 +48,5 @@ export async function backUpNow(page: Page): Promise<void> {
 export async function showRecoveryKey(page: Page): Promise<string> {
   await expect(settingsRow(page, "Zuna PIN Set")).toBeVisible({ timeout: 120_000 });
   await settingsRow(page, "Recovery key").click();
-  return page.getByText(/^([0-9A-F]{4}-){15}[0-9A-F]{4}$/).innerText();
+  return page.getByText(/^([0-9A-F]{4}[-\s]){15}[0-9A-F]{4}$/).innerText();
 }

@@ -116,6 +116,12 @@ describe("the end", () => {
       1,
       ["Звонок продолжен на другом устройстве"],
     ],
+    [
+      "removal from the group, which closes the room",
+      () => [pingAnswers("CHAT_NOT_PARTICIPANT"), conference.readyToClose()],
+      1,
+      ["Вы больше не в этой группе"],
+    ],
     ["the server's push", () => calls().notifyGroupCallEnded("g"), 0, ENDED],
     ["a ping of an ended call", () => pingAnswers("GROUP_CALL_ENDED"), 0, ENDED],
     [

@@ -9,11 +9,17 @@ import { warnRequestFailed } from "../../api/warnRequestFailed";
 import { type ActiveGroupCall, useCallStore } from "../../state/callStore";
 import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../../state/closing";
 import { useGroupCallStore } from "../groupCallStore";
-import { type GoneReason, startGroupCallPresence, wasReplaced } from "../presence";
+import { type GoneReason, startGroupCallPresence, whyRoomClosed } from "../presence";
 import { liveDisappearVerdict } from "../rules";
 
 /** "local" sends no request: the server knows already. */
 type CloseMode = "leave" | "endForAll" | "local";
+
+const TEXT_OF_REASON = {
+  ended: "groupCall.endedToast",
+  removed: "groupCall.removedToast",
+  replaced: "groupCall.replacedOnOtherDevice",
+} as const satisfies Record<GoneReason, string>;
 
 async function tellServer(callId: string, mode: CloseMode): Promise<void> {
   try {
@@ -56,14 +62,13 @@ export function useGroupCallEnd(call: ActiveGroupCall, closeConference: () => vo
 
   /** The room often closes a moment before the reason arrives, and the user should still learn it. */
   function endAsGone(reason: GoneReason): void {
-    if (!knowsWhy.current)
-      toast(t(reason === "replaced" ? "groupCall.replacedOnOtherDevice" : "groupCall.endedToast"));
+    if (!knowsWhy.current) toast(t(TEXT_OF_REASON[reason]));
     knowsWhy.current = true;
     void finishGroupCall("local");
   }
 
   function onRoomClosed(): void {
-    if (!closing.current) void wasReplaced(call.id).then((isReplaced) => isReplaced && endAsGone("replaced"));
+    if (!closing.current) void whyRoomClosed(call.id).then((reason) => reason && endAsGone(reason));
     void finishGroupCall("leave");
   }
 

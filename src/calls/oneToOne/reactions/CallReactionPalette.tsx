@@ -8,6 +8,7 @@ import { animateTo, between, useAnimatedValue } from "../../../uikit/motion/anim
 import { CALL_REACTIONS, SERIES_COUNT, SINGLE_COUNT } from "../../../wire/phone";
 import { CALL_UI } from "../../conference/callUi";
 import type { ReactionAnchor } from "../../controls/CallControls";
+import { useOverlayBackKey } from "../../controls/useOverlayBackKey";
 
 export const LONG_PRESS_MS = 400;
 export const PALETTE_IDLE_MS = 3000;
@@ -32,6 +33,7 @@ export function CallReactionPalette({ anchor, onReact, onClose, onInteract }: Ca
   const close = useEffectEvent(onClose);
   useEffect(() => animateTo(entrance, 1, motion.enter).start(), [entrance]);
   useEffect(() => setTimer(() => close(), idle.ms), [idle]);
+  useOverlayBackKey(true, onClose);
 
   function send(emoji: string, count: number): void {
     onInteract();

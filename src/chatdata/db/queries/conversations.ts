@@ -19,9 +19,6 @@ export function conversationQueries(sql: Sql) {
 
     getConversation: (id: string) => sql.first(rowToMeta, "SELECT * FROM conversations WHERE id = ?", [id]),
 
-    findConversationByLastMessage: (msgId: string) =>
-      sql.first(rowToMeta, "SELECT * FROM conversations WHERE last_message_msg_id = ? LIMIT 1", [msgId]),
-
     /** If the conversation exists, only its store columns are updated; its type and its time are kept. */
     ensureConversation(
       meta: StorePatch & { id: string; type: ConversationType },

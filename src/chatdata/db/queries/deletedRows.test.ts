@@ -54,7 +54,6 @@ describe("a deleted history that is not erased yet", () => {
     ["getMessagesBySentAt", "chat", "peer", [100]],
     ["getGroupMessages", "chat", "peer", "series"],
     ["existingMessageIds", ["text", "other"]],
-    ["latestMessage", "chat"],
     ["latestPreviewMessage", "chat"],
     ["countIncomingAfter", "chat", 0],
     ["getNthIncomingFromEnd", "chat", 1],
@@ -93,6 +92,7 @@ describe("a deleted history that is not erased yet", () => {
       "is older than all of it",
       (db) => db.insertMessageWithId(message("text", { senderId: "x", sentAt: 1 })),
     ],
+    ["is written here", (db) => db.insertNewest(message("text", { senderId: "x", sentAt: 1 }))],
     ["is sent again", (db) => db.insertMessagesWithIds([message("text", { serverId: "again" })])],
     [
       "is restored",

@@ -35,9 +35,12 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
     clearConversationHistory: (id: string) =>
       sql.atomically(async (tx) => {
         await deleteHistory(tx, id);
-        await tx.run("UPDATE conversations SET last_message_preview = '', unread_count = 0 WHERE id = ?", [
-          id,
-        ]);
+        await tx.run(
+          `UPDATE conversations SET last_message_preview = '', last_message_msg_id = NULL,
+             last_message_status = NULL, unread_count = 0
+           WHERE id = ?`,
+          [id],
+        );
       }),
 
     /** The protocol's bookkeeping rows are not deleted, since they expire by themselves. */
@@ -53,6 +56,16 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
       sql.number("SELECT CAST(value AS INTEGER) FROM kv WHERE key = ?", [DELETED_AT + id]),
 
     noteDeletedAt: (id: string, time: number) => keyValueQueries(sql).setKv(DELETED_AT + id, String(time)),
+
+    /** From then on a cut does not spare the messages up to the time that were on their way. */
+    giveUpSending: (id: string, time: number) =>
+      sql.atomically(async (tx) => {
+        await tx.run("DELETE FROM outgoing_media WHERE conversation_id = ?", [id]);
+        await tx.run(
+          `UPDATE messages SET status = 'failed' WHERE status = 'sending' AND +conversation_id = ?1 AND sent_at <= ?2`,
+          [id, time],
+        );
+      }),
 
     async hasMessagesAfter(id: string, time: number) {
       return (

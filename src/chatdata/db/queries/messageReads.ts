@@ -1,8 +1,5 @@
-import { withoutAbsent } from "../../../content/envelope/members";
-import type { ChatMessage } from "../../model/message";
-import { optionalText, text } from "../rows/columns";
 import { rowToMessage, rowToMsgId } from "../rows/messageRow";
-import { placeholders, type Sql, type SqlParams, type SqlRow } from "../sql";
+import { placeholders, type Sql, type SqlParams } from "../sql";
 import {
   AT_ADDRESS,
   cursorWhere,
@@ -61,14 +58,6 @@ export function messageReads(sql: Sql) {
       return new Set(await sql.all(rowToMsgId, statement, msgIds));
     },
 
-    /** The newest row, be it a system line or a tombstone. */
-    latestMessage: (conversationId: string) =>
-      sql.first(
-        rowToIdentity,
-        `SELECT sender_id, msg_id, server_id FROM messages WHERE ${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1`,
-        [conversationId],
-      ),
-
     latestPreviewMessage: (conversationId: string) =>
       first(`${IN_CONVERSATION} AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
 
@@ -114,12 +103,4 @@ export function messageReads(sql: Sql) {
         [myUserId],
       ),
   };
-}
-
-function rowToIdentity(row: SqlRow): Pick<ChatMessage, "senderId" | "msgId" | "serverId"> {
-  return withoutAbsent({
-    senderId: text(row.sender_id),
-    msgId: text(row.msg_id),
-    serverId: optionalText(row.server_id),
-  });
 }

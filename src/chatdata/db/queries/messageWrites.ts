@@ -10,10 +10,20 @@ import {
   parseFranking,
 } from "../rows/messageRow";
 import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
-import { AT_ADDRESS, OWN_WITH_MSG_ID } from "./clauses";
+import { AT_ADDRESS, IN_CONVERSATION, NEWEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+
+const NEWEST_TIME = `coalesce((SELECT sent_at FROM messages WHERE ${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1), 0)`;
 
 const INSERT_ONE = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS})
   VALUES (${placeholders(INSERT_MESSAGE_COLUMNS.split(","))}) RETURNING id`;
+
+/** The first parameter is the conversation's id, as `IN_CONVERSATION` needs it; the others are the columns. */
+const INSERT_NEWEST = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS})
+  VALUES (${INSERT_MESSAGE_COLUMNS.split(",")
+    .map((column, index) =>
+      column.trim() === "sent_at" ? `max(?${index + 2}, ${NEWEST_TIME})` : `?${index + 2}`,
+    )
+    .join(", ")}) RETURNING id, sent_at`;
 
 const DELETE_REACTIONS =
   "DELETE FROM reactions WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ?";
@@ -25,6 +35,16 @@ export function messageWrites(sql: Sql) {
   return {
     /** Completes with the new row id, or with null when the address or the server id is already stored. */
     insertMessageWithId: (message: ChatMessage) => sql.number(INSERT_ONE, insertMessageParams(message)),
+
+    /**
+     * Puts a message that was written on this device behind all others of its conversation, however slow the
+     * device's clock is. Completes with its place, or with null when the address is already stored.
+     */
+    insertNewest: (message: ChatMessage) =>
+      sql.first((row) => ({ dbId: number(row.id), sentAt: number(row.sent_at) }), INSERT_NEWEST, [
+        message.conversationId,
+        ...insertMessageParams(message),
+      ]),
 
     /**
      * `insertMessageWithId` for a batch, and much quicker: the search index writes a new segment after

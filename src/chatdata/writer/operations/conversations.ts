@@ -2,14 +2,19 @@ import { optionalName } from "../../../content/envelope/members";
 import type { ConversationType } from "../../../wire/chat";
 import { draftConversationId } from "../../conversations/draftConversation";
 import type { ChatDb } from "../../db/chatDb";
-import type { ConversationMeta, ConversationPatch, StorePatch } from "../../model/conversation";
+import {
+  type ConversationMeta,
+  type ConversationPatch,
+  PROTOCOL_KEYS,
+  type StorePatch,
+} from "../../model/conversation";
 import { applyFieldPatch, patchOf } from "../../model/patch";
 import { createdPatch, storeColumnsPatch } from "../conversationPatch";
 import type { GroupConversationInfo, MergeOptions, ServerConversationItem } from "../inputs";
 import { mergeServerItem } from "../serverListMerge";
 import type { TrimmedHistory } from "../sink";
 import type { WriteContext } from "./context";
-import { lastAfterRemoval } from "./lastMessage";
+import { followNewest } from "./lastMessage";
 
 /**
  * A conversation that the server's list lacks is spared when it was active this shortly before the list was
@@ -41,7 +46,7 @@ export async function ensureDirectConversation(context: WriteContext, id: string
   const created = !conversation;
   const draftId = draftConversationId(peerUserId);
   const messages = await db.moveToChat(draftId, id);
-  const patches = [patch, messages.length > 0 ? await lastAfterRemoval(context, id) : undefined];
+  const patches = [patch, messages.length > 0 ? await followNewest(context, id) : undefined];
   return { created, patches, first: { draftId, messages, areAll: created } };
 }
 
@@ -122,14 +127,28 @@ export async function removeConversation(
   id: string,
   asOf?: number,
 ): Promise<TrimmedHistory | undefined> {
+  if (asOf !== undefined) await context.db.noteDeletedAt(id, asOf);
+  return removeUpTo(context, id, asOf);
+}
+
+/** The user does not want to send any more what was on its way when the chat was deleted. */
+export async function removeSeen(context: WriteContext, id: string, seenUpTo?: number) {
+  if (seenUpTo !== undefined) await context.db.giveUpSending(id, seenUpTo);
+  return removeUpTo(context, id, seenUpTo);
+}
+
+async function removeUpTo(
+  context: WriteContext,
+  id: string,
+  asOf: number | undefined,
+): Promise<TrimmedHistory | undefined> {
   const { db } = context;
-  if (asOf !== undefined) await db.noteDeletedAt(id, asOf);
   if (asOf === undefined || !(await db.hasMessagesAfter(id, asOf))) {
     await db.deleteConversationCascade(id);
     return undefined;
   }
   const files = await db.keepMessagesAfter(id, asOf);
-  const patches = [await markReadUpTo(context, id, asOf), await lastAfterRemoval(context, id)];
+  const patches = [await markReadUpTo(context, id, asOf), await followNewest(context, id)];
   return { upTo: asOf, spared: await db.rowIdsUpTo(id, asOf), files, patches };
 }
 
@@ -137,9 +156,10 @@ export async function clearHistory({ db }: WriteContext, id: string): Promise<Co
   const conversation = await db.getConversation(id);
   if (!conversation) return undefined;
   await db.clearConversationHistory(id);
+  const { lastMessageMsgId: _, lastMessageStatus: __, ...kept } = conversation;
   return {
-    meta: { ...conversation, lastMessagePreview: "", unreadCount: 0 },
-    changed: ["lastMessagePreview", "unreadCount"],
+    meta: { ...kept, lastMessagePreview: "", unreadCount: 0 },
+    changed: PROTOCOL_KEYS,
   };
 }
 

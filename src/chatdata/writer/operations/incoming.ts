@@ -1,12 +1,12 @@
-import { type ConversationPatch, PROTOCOL_KEYS } from "../../model/conversation";
+import { type ConversationPatch, PROTOCOL_KEYS, type ProtocolColumns } from "../../model/conversation";
 import type { StoredMessage } from "../../model/message";
 import { applyFieldPatch, patchOf } from "../../model/patch";
-import { afterIncoming, protocolOf } from "../conversationRules";
 import { type IncomingMessage, incomingMessageOf } from "../inputs";
 import { inSuspiciousWindow } from "../peerSecurity";
 import type { CommittedIncoming } from "../sink";
 import type { WriteContext } from "./context";
 import { createConversation } from "./conversations";
+import { newestOf, shownInList } from "./lastMessage";
 
 /** What a batch has newly stored in one conversation. */
 interface Arrivals {
@@ -57,15 +57,18 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
 }
 
 async function countArrivals(
-  { db, preview }: WriteContext,
+  context: WriteContext,
   { meta, changed }: ConversationPatch,
   items: readonly CommittedIncoming[],
 ): Promise<ConversationPatch> {
-  const after = items.reduce(
-    (protocol, { message, own }) =>
-      afterIncoming(protocol, { msgId: message.msgId, sentAt: message.sentAt, own }, preview(message, own)),
-    protocolOf(meta),
-  );
+  const { db } = context;
+  const latest = items.reduce((a, b) => (b.message.sentAt < a.message.sentAt ? a : b)).message;
+  const after: ProtocolColumns = {
+    ...shownInList(context, await newestOf(db, meta, latest)),
+    // The server's list may have told of a newer message, which is still on its way.
+    lastMessageAt: Math.max(meta.lastMessageAt, latest.sentAt),
+    unreadCount: meta.unreadCount + items.filter(({ own }) => !own).length,
+  };
   const columns = patchOf(after, PROTOCOL_KEYS);
   await db.applyProtocolColumns(meta.id, columns);
   return { meta: applyFieldPatch(meta, columns), changed };

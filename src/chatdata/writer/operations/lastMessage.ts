@@ -5,10 +5,63 @@ import {
   PROTOCOL_KEYS,
   type ProtocolColumns,
 } from "../../model/conversation";
-import { type ChatMessage, isSameMessage } from "../../model/message";
+import type { ChatMessage } from "../../model/message";
 import { applyFieldPatch, presentKeys } from "../../model/patch";
-import { diffProtocol, protocolOf } from "../conversationRules";
+import { diffProtocol } from "../conversationRules";
 import type { WriteContext } from "./context";
+
+/** What the chat list shows of a conversation whose newest message is `last`. */
+export function shownInList(
+  { preview }: Pick<WriteContext, "preview">,
+  last: ChatMessage | null,
+): Omit<ProtocolColumns, "lastMessageAt" | "unreadCount"> {
+  if (!last) return { lastMessagePreview: "" };
+  const own = last.status !== "received";
+  return {
+    lastMessagePreview: preview(last, own && !last.deleted),
+    ...(own && { lastMessageMsgId: last.msgId, lastMessageStatus: last.status }),
+  };
+}
+
+/**
+ * Makes the chat list agree with the newest stored message, after anything that may have changed or moved it. So
+ * the conversation can also go back in time. System lines do not count. `unreadGone` messages were unread, and
+ * are not there any more.
+ */
+export async function followNewest(
+  context: WriteContext,
+  conversationId: string,
+  unreadGone = 0,
+): Promise<ConversationPatch | undefined> {
+  const { db } = context;
+  const [conversation, last] = await Promise.all([
+    db.getConversation(conversationId),
+    db.latestPreviewMessage(conversationId),
+  ]);
+  return conversation ? showNewest(context, conversation, last, unreadGone) : undefined;
+}
+
+/** Spares the live messages a read: nothing that is stored is newer than the conversation's time. */
+export async function newestOf(
+  db: ChatDb,
+  { id, lastMessageAt }: ConversationMeta,
+  candidate: ChatMessage,
+): Promise<ChatMessage | null> {
+  return candidate.sentAt >= lastMessageAt ? candidate : db.latestPreviewMessage(id);
+}
+
+export function showNewest(
+  context: WriteContext,
+  conversation: ConversationMeta,
+  last: ChatMessage | null,
+  unreadGone = 0,
+): Promise<ConversationPatch | undefined> {
+  return writeProtocol(context.db, conversation, {
+    ...shownInList(context, last),
+    lastMessageAt: last?.sentAt ?? conversation.lastMessageAt,
+    unreadCount: conversation.unreadCount - unreadGone,
+  });
+}
 
 /** Writes the protocol columns that differ; no patch when none does. */
 export async function writeProtocol(
@@ -21,33 +74,4 @@ export async function writeProtocol(
   if (changed.length === 0) return undefined;
   await db.applyProtocolColumns(conversation.id, difference);
   return { meta: applyFieldPatch(conversation, difference), changed };
-}
-
-/** Gives the conversation the preview of a changed message, if no row is newer: not even a system line. */
-export async function refreshPreview(
-  db: ChatDb,
-  message: ChatMessage,
-  preview: string,
-): Promise<ConversationPatch | undefined> {
-  if (!isSameMessage(await db.latestMessage(message.conversationId), message)) return undefined;
-  const conversation = await db.getConversation(message.conversationId);
-  if (!conversation) return undefined;
-  return writeProtocol(db, conversation, { ...protocolOf(conversation), lastMessagePreview: preview });
-}
-
-/** Falls back to the newest message that remains, so `lastMessageAt` can move back in time. */
-export async function lastAfterRemoval(
-  { db, preview }: WriteContext,
-  conversationId: string,
-): Promise<ConversationPatch | undefined> {
-  const conversation = await db.getConversation(conversationId);
-  if (!conversation) return undefined;
-  const last = await db.latestPreviewMessage(conversationId);
-  const own = last !== null && last.status !== "received";
-  return writeProtocol(db, conversation, {
-    lastMessageAt: last?.sentAt ?? conversation.lastMessageAt,
-    lastMessagePreview: last ? preview(last, own) : "",
-    ...(own && { lastMessageMsgId: last.msgId, lastMessageStatus: last.status }),
-    unreadCount: conversation.unreadCount,
-  });
 }

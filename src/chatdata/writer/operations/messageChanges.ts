@@ -1,7 +1,7 @@
 import { withoutAbsent } from "../../../content/envelope/members";
 import type { ChatDb } from "../../db/chatDb";
 import type { ConversationPatch } from "../../model/conversation";
-import { type ChatMessage, isSameMessage } from "../../model/message";
+import type { ChatMessage } from "../../model/message";
 import type {
   HeldChange,
   KnownMediaFiles,
@@ -11,7 +11,7 @@ import type {
   RetroDecryptedMessage,
 } from "../inputs";
 import type { WriteContext } from "./context";
-import { lastAfterRemoval, refreshPreview } from "./lastMessage";
+import { followNewest } from "./lastMessage";
 
 export interface AppliedDeletion {
   deletion: MessageDeletion;
@@ -21,15 +21,13 @@ export interface AppliedDeletion {
 }
 
 export async function applyEdit(context: WriteContext, edit: MessageEdit) {
-  const { db, preview } = context;
+  const { db } = context;
   const { conversationId, senderId, targetMsgId, body, entities, editedAt, franking } = edit;
   await db.updateMessageBody(conversationId, senderId, targetMsgId, { body, entities }, editedAt, franking);
-  const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
-  if (!message) await hold(context, edit, { edit });
-  const tookEffect = message && !message.deleted && message.body === body;
-  return tookEffect
-    ? refreshPreview(db, message, preview(message, message.status !== "received"))
-    : undefined;
+  if (await db.getMessageByAddress(conversationId, senderId, targetMsgId))
+    return followNewest(context, conversationId);
+  await hold(context, edit, { edit });
+  return undefined;
 }
 
 export async function applyDelete(
@@ -37,8 +35,9 @@ export async function applyDelete(
   deletion: MessageDeletion,
 ): Promise<AppliedDeletion> {
   const { db } = context;
-  const { conversationId, senderId, targetMsgId, notice, placeholder } = deletion;
+  const { conversationId, senderId, targetMsgId, notice } = deletion;
   const message = await db.getMessageByAddress(conversationId, senderId, targetMsgId);
+  const wasUnread = await isUnread(db, message);
   await db.markMessageDeleted(conversationId, senderId, targetMsgId, notice);
   if (!message) {
     await hold(context, deletion, { deletion });
@@ -46,7 +45,7 @@ export async function applyDelete(
   }
   return {
     deletion: { ...deletion, known: deletion.known ?? filesOf(message) },
-    patch: await refreshPreview(db, message, placeholder),
+    patch: await followNewest(context, conversationId, wasUnread ? 1 : 0),
     liveSessionId: message.deleted ? undefined : message.live?.sessionId,
   };
 }
@@ -57,14 +56,14 @@ export async function applyDelete(
  * message is stored already.
  */
 export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
-  const { db, preview } = context;
+  const { db } = context;
   const mediaState = input.kind === "media" && input.media ? "missing" : undefined;
   const content = withoutAbsent<RetroDecryptedMessage>({ ...input, mediaState });
   await db.applyRetroDecrypted(content.serverId, content);
   const message = await db.getMessageByServerId(content.serverId);
   if (message?.msgId !== content.msgId) return undefined;
   if (message.deleted) return { content };
-  const patch = await refreshPreview(db, message, preview(message, false));
+  const patch = await followNewest(context, message.conversationId);
   const { edit, deletion } = (await takeHeld(db, message)) ?? {};
   return {
     content,
@@ -78,13 +77,23 @@ export async function removeMessage(context: WriteContext, removal: MessageRemov
   const { db } = context;
   const { conversationId, senderId, msgId } = removal;
   const message = await db.getMessageByAddress(conversationId, senderId, msgId);
-  const wasLast = message && isSameMessage(await db.latestPreviewMessage(conversationId), message);
+  const wasUnread = await isUnread(db, message);
   await db.deleteMessageLocal(conversationId, senderId, msgId);
   if (!message) return { removal };
   return {
     removal: { ...removal, known: removal.known ?? filesOf(message) },
-    patch: wasLast ? await lastAfterRemoval(context, conversationId) : undefined,
+    patch: await followNewest(context, conversationId, wasUnread ? 1 : 0),
   };
+}
+
+/** The unread messages of a conversation are its newest received ones. */
+async function isUnread(db: ChatDb, message: ChatMessage | null): Promise<boolean> {
+  if (!message || message.deleted || message.kind === "system" || message.status !== "received") return false;
+  const [conversation, newer] = await Promise.all([
+    db.getConversation(message.conversationId),
+    db.countIncomingAfter(message.conversationId, message.sentAt),
+  ]);
+  return conversation !== null && newer < conversation.unreadCount;
 }
 
 /** Keeps a change that found no message. */

@@ -1,39 +1,44 @@
 import type { MediaDescriptor } from "../../../content/envelope/payloads";
 import type { ChatDb } from "../../db/chatDb";
-import type { ChatMessage } from "../../model/message";
-import { afterOutgoing, afterStatus, protocolOf } from "../conversationRules";
+import { type ChatMessage, isOnItsWay } from "../../model/message";
 import { type OutgoingMessage, outgoingMessageOf, type StatusChange } from "../inputs";
 import type { WriteContext } from "./context";
-import { refreshPreview, writeProtocol } from "./lastMessage";
+import { followNewest, newestOf, showNewest, shownInList, writeProtocol } from "./lastMessage";
 
 /** The message is stored even when its conversation is not; none is created for it. */
-export async function appendOutgoing({ db, preview }: WriteContext, input: OutgoingMessage) {
-  const record = outgoingMessageOf(input);
-  const [insertedId, conversation] = await Promise.all([
-    db.insertMessageWithId(record),
+export async function appendOutgoing(context: WriteContext, input: OutgoingMessage) {
+  const { db } = context;
+  // A message from the future would hide its answer in the chat list.
+  const record = outgoingMessageOf({ ...input, sentAt: Math.min(input.sentAt, context.now()) });
+  const [inserted, conversation] = await Promise.all([
+    db.insertNewest(record),
     db.getConversation(record.conversationId),
   ]);
-  const message = await withDbId(db, record, insertedId);
+  const message = { ...record, ...(inserted ?? (await placeOfFirst(db, record))) };
   if (!conversation) return { message };
-  const after = afterOutgoing(protocolOf(conversation), message, preview(message, true));
+  const { unreadCount } = conversation;
+  const after = { ...shownInList(context, message), lastMessageAt: message.sentAt, unreadCount };
   return { message, patch: await writeProtocol(db, conversation, after) };
 }
 
-export async function setStatus({ db }: WriteContext, change: StatusChange) {
-  const [, sent, conversation] = await Promise.all([
-    markStatus(db, change),
-    change.status === "sent" ? db.getOwnMessageByMsgId(change.msgId) : null,
-    db.findConversationByLastMessage(change.msgId),
-  ]);
-  const after = conversation && afterStatus(protocolOf(conversation), change.msgId, change.status);
-  return { sent, patch: after ? await writeProtocol(db, conversation, after) : undefined };
+export async function setStatus(context: WriteContext, change: StatusChange) {
+  const { db } = context;
+  const [, message] = await Promise.all([markStatus(db, change), db.getOwnMessageByMsgId(change.msgId)]);
+  const sent = change.status === "sent" ? message : null;
+  const conversation = message && (await db.getConversation(message.conversationId));
+  if (!conversation) return { sent };
+  const { lastMessageMsgId, lastMessageStatus: status } = conversation;
+  // What the user has written since, and is still on its way, stands behind this message whatever their times say.
+  if (isOnItsWay({ status }) && lastMessageMsgId !== message.msgId) return { sent };
+  return { sent, patch: await showNewest(context, conversation, await newestOf(db, conversation, message)) };
 }
 
 /** Runs after the upload, and replaces the provisional preview of the conversation with the final one. */
-export async function attachMediaMeta({ db, preview }: WriteContext, msgId: string, media: MediaDescriptor) {
+export async function attachMediaMeta(context: WriteContext, msgId: string, media: MediaDescriptor) {
+  const { db } = context;
   await db.updateMediaMetaByMsgId(msgId, media);
   const message = await db.getOwnMessageByMsgId(msgId);
-  return message ? refreshPreview(db, message, preview(message, true)) : undefined;
+  return message ? followNewest(context, message.conversationId) : undefined;
 }
 
 function markStatus(db: ChatDb, change: StatusChange): Promise<void> {
@@ -50,8 +55,7 @@ function markStatus(db: ChatDb, change: StatusChange): Promise<void> {
 }
 
 /** A message that is appended a second time keeps its first row. */
-async function withDbId(db: ChatDb, record: ChatMessage, insertedId: number | null): Promise<ChatMessage> {
-  const dbId =
-    insertedId ?? (await db.getMessageByAddress(record.conversationId, record.senderId, record.msgId))?.dbId;
-  return dbId === undefined ? record : { ...record, dbId };
+async function placeOfFirst(db: ChatDb, { conversationId, senderId, msgId }: ChatMessage) {
+  const first = await db.getMessageByAddress(conversationId, senderId, msgId);
+  return first && { dbId: first.dbId, sentAt: first.sentAt };
 }

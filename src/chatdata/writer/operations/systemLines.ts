@@ -1,5 +1,4 @@
 import { uuid } from "../../../platform/random";
-import type { ChatDb } from "../../db/chatDb";
 import type { ConversationMeta } from "../../model/conversation";
 import type { ChatMessage } from "../../model/message";
 import type { PeerSecurityLine, SystemLineRequest } from "../inputs";
@@ -12,10 +11,10 @@ export const EPISODE_WINDOW = 50;
 
 /** A system line moves neither the preview nor the time nor the unread count of its conversation. */
 export async function appendSystem(
-  { db }: WriteContext,
+  context: WriteContext,
   request: SystemLineRequest,
 ): Promise<ChatMessage | null> {
-  return (await db.getConversation(request.conversationId)) ? insertLine(db, request) : null;
+  return (await context.db.getConversation(request.conversationId)) ? insertLine(context, request) : null;
 }
 
 export async function appendSystemOnce(
@@ -26,7 +25,7 @@ export async function appendSystemOnce(
 ): Promise<ChatMessage | null> {
   const recent = await context.db.getRecentMessages(conversationId, EPISODE_WINDOW);
   if (episodeLineShown(recent, body, myUserId)) return null;
-  return appendSystem(context, { conversationId, body, sentAt: context.now() });
+  return appendSystem(context, { conversationId, body });
 }
 
 /** An episode is everything since another user last wrote. `messages` come oldest first. */
@@ -38,13 +37,14 @@ export function episodeLineShown(messages: readonly ChatMessage[], body: string,
 }
 
 export async function applyPeerSecurity(
-  { db, now }: WriteContext,
+  context: WriteContext,
   { userId, lineId, body, sentAt, window }: PeerSecurityLine,
 ): Promise<PeerSecurityResult> {
+  const { db, now } = context;
   const shared = (await db.getConversations()).filter((conversation) => isSharedWith(conversation, userId));
   const lines: ChatMessage[] = [];
   for (const { id } of shared) {
-    const line = await insertLine(db, { lineId, conversationId: id, body, sentAt });
+    const line = await insertLine(context, { lineId, conversationId: id, body, sentAt });
     if (line) lines.push(line);
   }
 
@@ -61,7 +61,7 @@ function isSharedWith({ type, peerUserId, members = [] }: ConversationMeta, user
 
 /** Null when the conversation already has a line with this id. */
 async function insertLine(
-  db: ChatDb,
+  { db, now }: WriteContext,
   { lineId = uuid(), conversationId, body, sentAt }: SystemLineRequest,
 ): Promise<ChatMessage | null> {
   const line: ChatMessage = {
@@ -70,9 +70,13 @@ async function insertLine(
     senderId: "",
     kind: "system",
     body,
-    sentAt,
+    sentAt: sentAt ?? now(),
     status: "received",
   };
+  if (sentAt === undefined) {
+    const place = await db.insertNewest(line);
+    return place && { ...line, ...place };
+  }
   const dbId = await db.insertMessageWithId(line);
   return dbId === null ? null : { ...line, dbId };
 }

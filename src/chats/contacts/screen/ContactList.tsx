@@ -20,8 +20,8 @@ import type { ContactsSearch } from "./useContactsSearch";
 
 const SEARCH_BAR_HEIGHT = 46 + spacing.md + spacing.sm;
 /**
- * Hiding the tab bar makes the list taller. Without this extra room a short list would then spring back to
- * its top.
+ * A search hides the tab bar and the banners, which makes the list taller. Without as much extra room a short list would
+ * then spring back to its top.
  */
 const TAB_BAR_ROOM = 96;
 const SCROLL_THROTTLE_MS = 32;
@@ -32,10 +32,12 @@ interface ContactListProps {
   tab: ContactsTab;
   cards: readonly PersonCard[];
   search: ContactsSearch;
+  /** While they are shown. */
+  bannersHeight: number;
   refreshControl: ReactElement<RefreshControlProps>;
 }
 
-export function ContactList({ tab, cards, search, refreshControl }: ContactListProps) {
+export function ContactList({ tab, cards, search, bannersHeight, refreshControl }: ContactListProps) {
   const styles = useStyles();
   const { filter, searching } = search;
   const rows = useMemo(() => cards.filter((card) => matchesCard(card, filter)), [cards, filter]);
@@ -77,7 +79,7 @@ export function ContactList({ tab, cards, search, refreshControl }: ContactListP
         contentContainerStyle={[
           styles.content,
           filter !== "" && styles.belowSearchBar,
-          searching && styles.aboveTabBar,
+          searching && { paddingBottom: TAB_BAR_ROOM + bannersHeight },
         ]}
       />
     </View>
@@ -98,6 +100,5 @@ const useStyles = makeStyles(({ colors }) => ({
   searchBar: { paddingHorizontal: spacing.lg, paddingTop: spacing.sm, paddingBottom: spacing.md },
   content: { flexGrow: 1, paddingTop: spacing.xs, paddingBottom: spacing.lg },
   belowSearchBar: { paddingTop: SEARCH_BAR_HEIGHT },
-  aboveTabBar: { paddingBottom: TAB_BAR_ROOM },
   invites: { backgroundColor: colors.inviteBg },
 }));

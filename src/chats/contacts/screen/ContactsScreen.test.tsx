@@ -8,14 +8,14 @@ import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectory
 import { testPlatform } from "../../../platform/testing";
 import { useTabBarStore } from "../../../uikit/tabBarStore";
 import { usePhoneBookStore } from "../../phoneBook/phoneBookStore";
-import { syncPhoneBook } from "../../phoneBook/sync";
+import { syncPhoneBookIfDue } from "../../phoneBook/sync";
 import { type ContactsState, useContactsStore } from "../contactsStore";
 import { ContactsScreen } from "./ContactsScreen";
 
 const entries = (...ids: string[]) => ids.map((userId) => ({ userId, date: "" }));
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const handles = () => screen.queryAllByText(/@\w+$/).map((line) => line.textContent?.replace(/.*@/, ""));
-vi.mock("../../phoneBook/sync", () => ({ syncPhoneBook: vi.fn(async () => "failed") }));
+vi.mock("../../phoneBook/sync", () => ({ syncPhoneBookIfDue: vi.fn(async () => "failed") }));
 vi.mock("../../../calls/oneToOne/startOutgoingCall", () => ({ startOutgoingCall: vi.fn() }));
 
 function show(state: Partial<ContactsState>) {
@@ -75,7 +75,7 @@ describe("the contacts screen", () => {
 
   it("names and calls a contact as the phone book does, and reads the lists after any upload", async () => {
     const refresh = vi.fn();
-    vi.mocked(syncPhoneBook).mockClear();
+    vi.mocked(syncPhoneBookIfDue).mockClear();
     usePhoneBookStore.setState({ syncEnabled: true });
     testPlatform.permissions.set("READ_CONTACTS", "granted");
     testPlatform.phoneBook.set([
@@ -87,7 +87,7 @@ describe("the contacts screen", () => {
     press("Видеозвонок Папа");
 
     expect(startOutgoingCall).toHaveBeenCalledExactlyOnceWith("boris", "Папа", true);
-    expect(syncPhoneBook).toHaveBeenCalledExactlyOnceWith({ interactive: false });
+    expect(syncPhoneBookIfDue).toHaveBeenCalledOnce();
     await vi.waitFor(() => expect(refresh).toHaveBeenCalledOnce());
   });
 });

@@ -28,6 +28,7 @@ export function ContactsScreen() {
   const styles = useStyles();
   const [chosenTab, setChosenTab] = useState<ContactsTab>("contacts");
   const [isAdding, setAdding] = useState(false);
+  const [bannersHeight, setBannersHeight] = useState(0);
   const isLoading = useIsUnread();
   const hasVerifiedPhone = useHasPhoneNumber();
   const cards = useCardsByTab();
@@ -56,16 +57,32 @@ export function ContactsScreen() {
           <ScreenHeader title={t("contacts.title")} right={<AddAction onPress={startAdding} />} />
           <TabChips<ContactsTab> items={contactsTabs(cards)} active={tab} onChange={setChosenTab} />
           {loadError ? <Text style={styles.error}>{loadError}</Text> : null}
-          {phoneBanner && <PhoneBanner />}
-          {pinnedInvite && (
-            <PinnedInvite card={pinnedInvite} more={moreInvites} onShowAll={() => setChosenTab("incoming")} />
-          )}
+          <View
+            onLayout={({ nativeEvent }) => {
+              if (!search.searching) setBannersHeight(nativeEvent.layout.height);
+            }}
+          >
+            {phoneBanner && <PhoneBanner />}
+            {pinnedInvite && (
+              <PinnedInvite
+                card={pinnedInvite}
+                more={moreInvites}
+                onShowAll={() => setChosenTab("incoming")}
+              />
+            )}
+          </View>
           {screenEmpty ? (
             <ScrollView refreshControl={refreshControl} contentContainerStyle={styles.fill}>
               <NoContacts onFind={startAdding} />
             </ScrollView>
           ) : (
-            <ContactList tab={tab} cards={cards[tab]} search={search} refreshControl={refreshControl} />
+            <ContactList
+              tab={tab}
+              cards={cards[tab]}
+              search={search}
+              bannersHeight={bannersHeight}
+              refreshControl={refreshControl}
+            />
           )}
         </>
       )}

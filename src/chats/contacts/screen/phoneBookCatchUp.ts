@@ -1,6 +1,5 @@
 import { loadPhoneBookNames } from "../../phoneBook/names";
-import { usePhoneBookStore } from "../../phoneBook/phoneBookStore";
-import { syncPhoneBook } from "../../phoneBook/sync";
+import { syncPhoneBookIfDue } from "../../phoneBook/sync";
 import { useContactsStore } from "../contactsStore";
 
 function warn(error: unknown): void {
@@ -8,7 +7,7 @@ function warn(error: unknown): void {
 }
 
 async function uploadPhoneBook(): Promise<void> {
-  await syncPhoneBook({ interactive: false });
+  if ((await syncPhoneBookIfDue()) === "skipped") return;
   // Even an upload that broke off may have made contacts.
   await Promise.all([useContactsStore.getState().refresh(), loadPhoneBookNames()]);
 }
@@ -16,5 +15,5 @@ async function uploadPhoneBook(): Promise<void> {
 /** Runs in the background, asks the user nothing and shows no failure. */
 export function catchUpWithPhoneBook(): void {
   loadPhoneBookNames().catch(warn);
-  if (usePhoneBookStore.getState().shouldSync()) uploadPhoneBook().catch(warn);
+  uploadPhoneBook().catch(warn);
 }

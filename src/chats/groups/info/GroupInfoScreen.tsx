@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from "react";
+import { useCallback } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import { isClosedGroup, isGroupAdmin } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
@@ -9,7 +9,8 @@ import { useFocusEffect } from "../../../platform/navigation";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { StreakVisibilityRow } from "../../../profile/streaks/StreakVisibilityRow";
 import { SharedMediaSection } from "../../../rendering/sharedMedia/SharedMediaSection";
-import { useMainNavigation, useRouteParams } from "../../../routes/routes";
+import { useRouteParams } from "../../../routes/routes";
+import { useCloseWhen } from "../../../routes/useCloseWhen";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { useStreaksEnabled } from "../../../session/config/appConfigStore";
 import { Panel } from "../../../uikit/UiKit";
@@ -22,9 +23,7 @@ import { MemberList } from "./MemberList";
 
 export function GroupInfoScreen() {
   const { conversationId } = useRouteParams<"GroupInfo">();
-  const navigation = useMainNavigation();
   const group = useChatStore((state) => state.conversations[conversationId]);
-  const isGone = group === undefined;
 
   useFocusEffect(
     useCallback(() => {
@@ -34,10 +33,8 @@ export function GroupInfoScreen() {
     }, [conversationId]),
   );
 
-  // This closes the screen when the group is gone, whether the user left it, deleted it or was removed.
-  useEffect(() => {
-    if (isGone) navigation.popToTop();
-  }, [isGone, navigation]);
+  // The user has left the group or deleted it, or was removed.
+  useCloseWhen(group === undefined);
 
   return group ? <GroupCard group={group} /> : null;
 }

@@ -6,11 +6,21 @@ import { useMainNavigation } from "../../../routes/routes";
 import { BackupProgressBar } from "../../../security/backup/BackupProgressBar";
 import { useDeviceLinkStore } from "../../../security/link/deviceLinkStore";
 import { linkIncomingLine } from "../../../security/link/texts";
+import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
+import { useLateHistoryStore } from "../../../security/transfer/untilTaken";
 
+/** Tells a tablet, or a phone that has taken another's place, where its chats are. */
 export function IncomingHistoryBanner() {
   const styles = useStyles();
-  const line = linkIncomingLine(useDeviceLinkStore((state) => state.incoming));
-  const progress = useDeviceLinkStore((state) => state.progress);
+  const incoming = useDeviceLinkStore((state) => state.incoming);
+  const ofTablet = useDeviceLinkStore((state) => state.progress);
+  // While a switch is open, the progress is that of the old phone, which sends.
+  const ofNewPhone = usePrimarySwitchStore(({ state, progress }) =>
+    state?.type === "primarySwitchPending" ? null : progress,
+  );
+  const isLate = useLateHistoryStore(({ stay }) => stay !== null && !stay.isOver);
+  const progress = ofTablet ?? ofNewPhone;
+  const line = linkIncomingLine(ofNewPhone ? "importing" : incoming, isLate);
   if (!line) return null;
   return (
     <View style={styles.banner}>

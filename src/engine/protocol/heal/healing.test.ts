@@ -339,7 +339,7 @@ it("a message that only a later build can read stays deleted", async () => {
   const address = { conversationId: DIRECT, senderId: "anna" };
   const unparsedPayload = encodeTextEnvelope(DIRECT, { body: "regretted" }, "real");
   await boris.writer.appendIncoming([incoming("s1", { ...address, serverId: "s1", unparsedPayload })]);
-  await boris.writer.applyDelete({ ...address, targetMsgId: "real", placeholder: "deleted" });
+  await boris.writer.applyDelete({ ...address, targetMsgId: "real" });
   boris.session.build = "2";
   await boris.protocol.reparseUnsupported();
   expect(await boris.rows()).toMatchObject([{ msgId: "real", body: "", deleted: true }]);

@@ -15,7 +15,10 @@ import { encodeSentCommand } from "./sentCommands";
 /** At most one answer for a conversation to a device in this time. */
 export const RESEND_ANSWER_INTERVAL_MS = 60_000;
 
-/** Sends the user's direct messages and their changes once more, to a device of the peer or of the user that could not open them. */
+/**
+ * Sends the user's direct messages, and what was changed in them, once more to a device of the peer or of the user that
+ * could not open them.
+ */
 export async function answerResendRequest(
   period: Period,
   envelope: TransportEnvelope,

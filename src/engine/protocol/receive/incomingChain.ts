@@ -101,7 +101,7 @@ function enqueueStep(period: Period, step: () => Promise<void>): void {
 function reportIngested({ hooks }: Period, envelope: TransportEnvelope, result: IncomingResult): void {
   const { id, conversationId, senderId } = envelope;
   try {
-    hooks.incomingIngested?.({ id, conversationId, senderId }, result);
+    hooks.incomingIngested({ id, conversationId, senderId }, result);
   } catch (error) {
     console.warn("[chat] incomingIngested бросил:", error);
   }

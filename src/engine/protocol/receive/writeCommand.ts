@@ -1,7 +1,6 @@
 import type { ChatWriter } from "../../../chatdata/writer/chatWriter";
 import type { CommandEnvelope } from "../../../content/envelope/envelope";
 import type { FrankingRecord } from "../../../content/franking/record";
-import { t } from "../../../foundation/i18n/translate";
 
 /**
  * The server vouches for these facts about a command. An edit or a deletion applies only to messages of this
@@ -30,8 +29,7 @@ export function writeCommand(
     }
     case "delete": {
       const { targetMsgId } = command;
-      const placeholder = t("chats.deletedMessage");
-      return writer.applyDelete({ conversationId, senderId, targetMsgId, placeholder }, { ingested });
+      return writer.applyDelete({ conversationId, senderId, targetMsgId }, { ingested });
     }
     case "reaction": {
       const { senderId: targetSenderId, msgId: targetMsgId } = command.target;

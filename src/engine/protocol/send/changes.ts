@@ -1,7 +1,6 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
-import { t } from "../../../foundation/i18n/translate";
 import type { Period } from "../period";
 import { noteCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
@@ -49,7 +48,6 @@ export async function sendDeleteMessage(
     conversationId,
     senderId,
     targetMsgId: msgId,
-    placeholder: t("chats.deletedMessage"),
     known: { mediaPath, mediaThumbPath },
   });
 }

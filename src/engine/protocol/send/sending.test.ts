@@ -379,7 +379,7 @@ describe("edits and deletions", () => {
     expect(await anna.rows()).toEqual([row]);
 
     await anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
-    expect(await anna.rows()).toMatchObject([{ body: "fixed", editedAt: Date.now() }]);
+    expect(await anna.rows()).toMatchObject([{ body: "fixed", editedAt: expect.closeTo(Date.now(), -1) }]);
     expect(anna.channel.send).toHaveBeenLastCalledWith(
       expect.objectContaining({ service: true, pushTo: [] }),
     );

@@ -1,6 +1,5 @@
 import { parseHiddenNotice } from "../../../chatdata/model/message";
 import { parseIsoTime, parseMuteUntil, parsePinnedAt } from "../../../chatdata/model/serverTimes";
-import { tombstoneText } from "../../../chatdata/previews/messagePreview";
 import { now } from "../../../platform/clock";
 import { withoutDirectionControls } from "../../../wire/names";
 import type { Update, UpdateOf } from "../../../wire/updates";
@@ -156,8 +155,7 @@ async function deleteChat(
 async function hideMessages(update: UpdateOf<"updateMessagesHidden">, context: ChatUpdateContext) {
   const { conversationId, messages } = update;
   const notice = parseHiddenNotice(update.notice);
-  const placeholder = tombstoneText({ deletedNotice: notice });
   for (const { senderId, msgId } of messages) {
-    await context.chat().applyDelete({ conversationId, senderId, targetMsgId: msgId, placeholder, notice });
+    await context.chat().applyDelete({ conversationId, senderId, targetMsgId: msgId, notice });
   }
 }

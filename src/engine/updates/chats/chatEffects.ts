@@ -1,5 +1,4 @@
 import { t } from "../../../foundation/i18n/translate";
-import { now } from "../../../platform/clock";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatUpdateContext } from "./context";
 
@@ -46,5 +45,5 @@ async function announceChangedKeys(userId: string, context: ChatUpdateContext): 
   await warnOnFailure(`hydrateConversation(${conversationId}) не удалась`, () =>
     chat.hydrateConversation(conversationId),
   );
-  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged"), sentAt: now() });
+  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged") });
 }

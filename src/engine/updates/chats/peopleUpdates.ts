@@ -12,7 +12,6 @@ import {
 } from "../../../chatdata/writer/peerSecurity";
 import { noteUnknownVariant, variantLabel } from "../../../foundation/errors/unknownVariant";
 import { t } from "../../../foundation/i18n/translate";
-import { now } from "../../../platform/clock";
 import type { UpdateOf } from "../../../wire/updates";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatUpdateContext } from "./context";
@@ -82,7 +81,7 @@ export async function applyStreak(
     restoredBy === context.myUserId()
       ? t("streak.restoredByMe")
       : t("streak.restoredBy", { name: resolveMemberName(nameSources(conversationId, restoredBy, context)) });
-  await context.chat().appendSystem({ conversationId, body, sentAt: now(), lineId });
+  await context.chat().appendSystem({ conversationId, body, lineId });
 }
 
 export async function applyPeerSecurity(

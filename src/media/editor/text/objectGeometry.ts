@@ -45,6 +45,14 @@ export function objectLocalScale(source: Size, { size, transform }: TextObject):
   return (size * transform.scale * textUnit(source)) / LAYOUT_FONT_SIZE;
 }
 
+/** Shrinks an upright text that is longer or higher than the cropped photo. */
+export function fittedInto({ source, crop }: EditDoc, object: TextObject, box: Rect): TextObject {
+  const pixels = objectLocalScale(source, object);
+  const shrink = Math.min(1, crop.w / (box.w * pixels), crop.h / (box.h * pixels));
+  const { transform } = object;
+  return shrink < 1 ? { ...object, transform: { ...transform, scale: transform.scale * shrink } } : object;
+}
+
 /** From layout units to the target. In a mirrored view the text is mirrored back, and stays readable. */
 export function objectMatrix(source: Size, object: TextObject, view: AffineMatrix): AffineMatrix {
   const { transform } = object;
@@ -103,7 +111,12 @@ export function transformObject(
   return {
     cx: transform.cx + travel.x,
     cy: transform.cy + travel.y,
-    scale: clampNum(transform.scale * delta.scaleBy, OBJECT_SCALE_MIN, OBJECT_SCALE_MAX),
+    // A text that was fitted into a small crop may lie below the limit.
+    scale: clampNum(
+      transform.scale * delta.scaleBy,
+      Math.min(transform.scale, OBJECT_SCALE_MIN),
+      OBJECT_SCALE_MAX,
+    ),
     rotation: normalAngle(transform.rotation + (isMirroring(view) ? -delta.rotateBy : delta.rotateBy)),
   };
 }

@@ -36,6 +36,7 @@ export function StreamVideo({ streamURL, mirror, objectFit, style, testID }: RTC
         autoPlay
         muted
         playsInline
+        disablePictureInPicture
         style={{ position: "absolute", width: "100%", height: "100%", objectFit, scale }}
       />
     </View>

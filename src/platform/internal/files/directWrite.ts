@@ -4,6 +4,7 @@ import { at, fileAt } from "./opfsDisk";
 interface SyncHandle {
   write(bytes: Uint8Array, options: { at: number }): number;
   getSize(): number;
+  flush(): void;
   close(): void;
 }
 
@@ -13,14 +14,20 @@ declare global {
   }
 }
 
+export const syncHandleAt = (path: string): Promise<SyncHandle> =>
+  at(path, async () => (await fileAt(path, true)).createSyncAccessHandle());
+
 export type WriteAt = (bytes: Uint8Array, position: number) => void;
 
-/** Only a worker can write this way. It is several times as fast as a page's way, but not all-or-nothing. */
+/**
+ * Only a worker can write this way. It is several times as fast as a page's way, which older Safaris lack, but not
+ * all-or-nothing.
+ */
 export async function writeDirectly<T>(
   path: string,
   work: (writeAt: WriteAt, size: number) => Promise<T>,
 ): Promise<T> {
-  const handle = await at(path, async () => (await fileAt(path, true)).createSyncAccessHandle());
+  const handle = await syncHandleAt(path);
   try {
     return await work((bytes, position) => {
       if (handle.write(bytes, { at: position }) !== bytes.length) throw new PlatformError("ENOSPC");

@@ -13,15 +13,7 @@ export interface FileSource {
   blob(): Blob;
 }
 
-/** What was written becomes the file's content at `close`, all at once. */
-export interface FileSink {
-  write(bytes: Uint8Array): Promise<void>;
-  close(): Promise<void>;
-  /** Leaves things as they were before. */
-  discard(): Promise<void>;
-}
-
-/** What the browser's and Node's file systems have in common. All paths are resolved ones. */
+/** What the browser's and Node's file systems have in common, but for writing. All paths are resolved ones. */
 export interface Disk {
   stat(path: string): Promise<Entry | undefined>;
   names(dir: string): Promise<string[]>;
@@ -29,8 +21,6 @@ export interface Disk {
   remove(path: string): Promise<void>;
   move(from: string, to: string): Promise<void>;
   read(path: string): Promise<FileSource>;
-  /** Makes the folders above the file too. */
-  write(path: string, mode?: "append"): Promise<FileSink>;
 }
 
 export const missing = (path: string) => new PlatformError("ENOENT", `ENOENT: ${path} does not exist`);

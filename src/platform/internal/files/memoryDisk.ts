@@ -91,13 +91,16 @@ export const memoryDisk: Disk = {
         blob: () => new (nodeRequire()("node:buffer").Blob)([bytes]),
       };
     }),
-  write: (path, mode) =>
-    run("open", path, () => {
-      const pieces = mode === "append" && memoryTree().has(path) ? [bytesAt(path)] : [];
-      return {
-        write: async (bytes) => void pieces.push(new Uint8Array(bytes)),
-        close: () => run("write", path, () => putInMemory(path, new Uint8Array(Buffer.concat(pieces)))),
-        discard: async () => {},
-      };
-    }),
 };
+
+export async function appendInMemory(
+  path: string,
+  pieces: Iterable<Bytes> | AsyncIterable<Bytes>,
+): Promise<void> {
+  const added: Bytes[] = [];
+  for await (const piece of pieces) added.push(piece.slice());
+  await run("write", path, () => {
+    const before = memoryTree().has(path) ? [bytesAt(path)] : [];
+    putInMemory(path, new Uint8Array(Buffer.concat([...before, ...added])));
+  });
+}

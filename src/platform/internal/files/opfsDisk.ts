@@ -1,5 +1,4 @@
 import { toPlatformError } from "../errors";
-import type { Bytes } from "../seal";
 import { type Disk, missing, wrongKind } from "./disk";
 import { nameOf, parentOf } from "./paths";
 
@@ -8,9 +7,6 @@ declare global {
     move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
   }
 }
-
-/** Chromium writes a file beside its target under this ending, and renames it when it is closed. */
-const UNFINISHED = ".crswap";
 
 const isNamed = (error: unknown, name: string) => error instanceof DOMException && error.name === name;
 
@@ -49,12 +45,6 @@ async function find<T>(lookUp: Promise<T>): Promise<T | undefined> {
   }
 }
 
-/** Deletes what a killed browser was writing in this folder. */
-export async function removeSwapFiles(dir: string): Promise<void> {
-  const folder = await folderAt(dir);
-  for await (const name of folder.keys()) if (name.endsWith(UNFINISHED)) await folder.removeEntry(name);
-}
-
 export const opfsDisk: Disk = {
   stat: (path) =>
     at(path, async () => {
@@ -66,7 +56,7 @@ export const opfsDisk: Disk = {
   names: (dir) =>
     at(dir, async () => {
       const names: string[] = [];
-      for await (const name of (await folderAt(dir)).keys()) if (!name.endsWith(UNFINISHED)) names.push(name);
+      for await (const name of (await folderAt(dir)).keys()) names.push(name);
       return names;
     }),
   mkdir: (path) => at(path, async () => void (await folderAt(path, true))),
@@ -82,21 +72,6 @@ export const opfsDisk: Disk = {
         read: (start, end) =>
           at(path, async () => new Uint8Array(await file.slice(start, end).arrayBuffer())),
         blob: () => file,
-      };
-    }),
-  write: (path, mode) =>
-    at(path, async () => {
-      const existing = await find(fileAt(path));
-      const handle = existing ?? (await fileAt(path, true));
-      const stream = await handle.createWritable({ keepExistingData: mode === "append" });
-      if (mode === "append") await stream.seek((await handle.getFile()).size);
-      return {
-        write: (bytes) => at(path, () => stream.write(bytes as Bytes)),
-        close: () => at(path, () => stream.close()),
-        async discard() {
-          await at(path, () => stream.abort());
-          if (!existing) await opfsDisk.remove(path);
-        },
       };
     }),
 };

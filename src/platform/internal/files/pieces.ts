@@ -4,6 +4,7 @@ import type { Bytes } from "../seal";
 
 // These readers fill one buffer again and again, so a piece is good only until the next is asked for.
 // Fresh memory for every piece takes ten times as long as the reading does, and piles up until it is collected.
+// Only Safari before its version 26 has no such reader, and is given the fresh memory.
 
 const ARRIVAL_BYTES = 256 * 1024;
 
@@ -15,9 +16,36 @@ function readInto(reader: ReadableStreamBYOBReader, view: Bytes) {
   return reader.read(view).finally(() => busyReaders.delete(reader));
 }
 
+function fillingReaderOf(stream: ReadableStream<Bytes>): ReadableStreamBYOBReader | undefined {
+  try {
+    return stream.getReader({ mode: "byob" });
+  } catch (error) {
+    if (error instanceof TypeError) return undefined;
+    throw error;
+  }
+}
+
+async function* freshPiecesOf(file: Blob, pieceBytes: number): AsyncGenerator<Bytes> {
+  let start = 0;
+  do {
+    yield new Uint8Array(await file.slice(start, start + pieceBytes).arrayBuffer());
+    start += pieceBytes;
+  } while (start < file.size);
+}
+
+async function* freshArrivalsOf(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
+  const reader = stream.getReader();
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return;
+    yield value;
+  }
+}
+
 /** All pieces but the last have the given size. An empty file has one empty piece. */
 export async function* piecesOf(file: Blob, pieceBytes: number): AsyncGenerator<Bytes> {
-  const reader = file.stream().getReader({ mode: "byob" });
+  const reader = fillingReaderOf(file.stream());
+  if (!reader) return yield* freshPiecesOf(file, pieceBytes);
   let buffer = new ArrayBuffer(Math.min(pieceBytes, file.size));
   let left = file.size;
   try {
@@ -39,7 +67,8 @@ export async function* piecesOf(file: Blob, pieceBytes: number): AsyncGenerator<
 
 /** Yields the bytes as soon as they have come, however few. */
 export async function* arrivalsOf(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
-  const reader = stream.getReader({ mode: "byob" });
+  const reader = fillingReaderOf(stream);
+  if (!reader) return yield* freshArrivalsOf(stream);
   let buffer = new ArrayBuffer(ARRIVAL_BYTES);
   for (;;) {
     const { done, value } = await readInto(reader, new Uint8Array(buffer));

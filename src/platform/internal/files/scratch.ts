@@ -1,10 +1,8 @@
 import { now } from "../../clock";
 import { cacheDir, exists, list, unlink } from "../../files";
 import { uuid } from "../../random";
-import { isNode } from "../runtime";
 import { safeBaseName } from "./baseName";
 import { unfinishedDir } from "./largeFiles";
-import { removeSwapFiles } from "./opfsDisk";
 import { parentOf, resolvePath } from "./paths";
 
 // These are the folders of the cache into which this layer writes by itself.
@@ -56,7 +54,6 @@ export async function sweepScratchFiles(): Promise<void> {
   await Promise.all([
     clearScratchFiles(now() - SCRATCH_LIFE_MS),
     removeIfPresent(unfinishedDir),
-    isNode ? undefined : removeSwapFiles(cacheDir),
     removeCipherFiles(),
   ]);
 }

@@ -1,11 +1,13 @@
 import { createContext, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from "react";
 import { StyleSheet, View } from "react-native-web";
+import { texts } from "../texts";
 import type { LonLat, MapViewProps } from "./records";
 import type { MapSurface } from "./surface";
 
 interface MapState {
   surface?: MapSurface;
-  /** This is set where no map can be drawn: the middle of the empty view then stands for the starting place. */
+  isMissing?: boolean;
+  /** The middle of a view without a map stands for the starting place. */
   blankAt?: LonLat;
 }
 
@@ -35,7 +37,7 @@ export function BrowserMap(props: MapViewProps) {
       .catch((error) => {
         console.warn("[map] the map cannot be drawn:", error);
         container.current?.removeAttribute("aria-busy");
-        setState({ blankAt: start?.center });
+        setState({ isMissing: true, blankAt: start?.center });
       });
     return () => {
       isGone = true;
@@ -58,6 +60,7 @@ export function BrowserMap(props: MapViewProps) {
   return (
     <View style={[styles.frame, style]}>
       <div ref={container} data-testid="map" aria-busy style={{ position: "absolute", inset: 0 }} />
+      {state.isMissing && <p className="map-missing">{texts().mapMissing}</p>}
       <MapContext value={state}>{children}</MapContext>
     </View>
   );

@@ -62,6 +62,14 @@ async function optionsOf(attached: Attached) {
   };
 }
 
+/** Firefox and Safari ask only right after a press. Without one, the answer is open still. */
+function askAtNextPress(): void {
+  const ask = () => {
+    if (Notification.permission === "default") Notification.requestPermission().catch(warn);
+  };
+  window.addEventListener("click", ask, { capture: true, once: true });
+}
+
 /** Shows notifications through the service worker. The page itself rings, and removes them after their time. */
 export function openBrowserTray(): Tray {
   const worker = startWorker();
@@ -120,6 +128,7 @@ export function openBrowserTray(): Tray {
     launch: () => launch,
     async requestPermission() {
       const answer = await Promise.race([Notification.requestPermission(), wait(PROMPT_PATIENCE_MS)]);
+      if (answer === "default") askAtNextPress();
       return answer === "granted" ? "authorized" : "denied";
     },
   };

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { addOpenWindow } from "../../openWindows";
+import { keepOwnScale } from "../../ownScale";
 import { claimBack } from "../backButton";
 import { mountOverlay } from "./Overlay";
 import { useOverlay } from "./state";
@@ -13,9 +14,13 @@ export interface PageProps<Result> {
 /** Covers the app with a page of the layer, until that page has a result. */
 export function showPage<Result>(draw: (props: PageProps<Result>) => ReactNode): Promise<Result | undefined> {
   mountOverlay();
+  const releaseScale = keepOwnScale();
   return new Promise<Result | undefined>((onDone, onError) => {
     useOverlay.setState({ page: draw({ onDone, onError }) });
-  }).finally(() => useOverlay.setState({ page: undefined }));
+  }).finally(() => {
+    releaseScale();
+    useOverlay.setState({ page: undefined });
+  });
 }
 
 /** `onPutAway` closes a page for good that has to clear the screen. */

@@ -11,14 +11,23 @@ export interface PageLook {
 // In localStorage, which alone can be read before the first paint, and tells the desk around a phone of a change.
 const KEY = `look:${profile}`;
 
+function storedLook(): string | null {
+  try {
+    return localStorage.getItem(KEY);
+  } catch (error) {
+    console.warn("[platform] the browser refuses to keep anything:", error);
+    return null;
+  }
+}
+
 /** Its files are then in the browser's cache. */
 export function hasPhoneRunBefore(): boolean {
-  return localStorage.getItem(KEY) !== null;
+  return storedLook() !== null;
 }
 
 /** The browser's own, for a phone that has not run yet. */
 export function lastLook(): PageLook {
-  const stored = localStorage.getItem(KEY);
+  const stored = storedLook();
   if (stored === null) {
     const dark = matchMedia("(prefers-color-scheme: dark)").matches;
     return { language: navigator.language.startsWith("ru") ? "ru" : "en", dark, squareCorners: false };

@@ -64,7 +64,15 @@ function CameraPage({ kind, onDone, onError }: PageProps<File> & { kind: Capture
       aria-label={words.camera}
       onClose={() => onDone()}
     >
-      <video ref={view} autoPlay muted playsInline data-facing={facing} onPlaying={() => setShowing(true)} />
+      <video
+        ref={view}
+        autoPlay
+        muted
+        playsInline
+        disablePictureInPicture
+        data-facing={facing}
+        onPlaying={() => setShowing(true)}
+      />
       {recording && <RecordingClock />}
       <div className="camera-controls">
         <button type="button" onClick={() => onDone()}>

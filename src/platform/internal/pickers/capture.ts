@@ -43,7 +43,7 @@ export function record(stream: MediaStream): { file: Promise<File>; stop(): void
   const file = new Promise<File>((resolve, reject) => {
     recorder.ondataavailable = ({ data }) => pieces.push(data);
     recorder.onerror = () => reject(new Error("The recording broke off."));
-    recorder.onstop = () => resolve(new File(pieces, `video-${now()}.mp4`, { type: "video/mp4" }));
+    recorder.onstop = () => resolve(new File(pieces, `video-${now()}.mp4`, { type: recorder.mimeType }));
   });
   recorder.start();
   return { file, stop: () => recorder.stop() };

@@ -65,7 +65,7 @@ export const browserPlayer: SoundPlayer = {
 async function playUnlessPaused({ audio, paused }: Track): Promise<void> {
   if (paused) return;
   const broken = new Promise<never>((_, reject) => {
-    audio.addEventListener("error", () => reject(audio.error), { once: true });
+    audio.addEventListener("error", () => reject(new Error(audio.error?.message)), { once: true });
   });
   await Promise.race([audio.play(), broken]).catch((error: DOMException) => {
     // A pause or a stop that overtakes the start is no failure.

@@ -37,7 +37,7 @@ function ScannerPage({ words, onDone, onError }: PageProps<string> & { words: Sc
       aria-label={words.prompt}
       onClose={() => onDone()}
     >
-      <video ref={view} autoPlay muted playsInline />
+      <video ref={view} autoPlay muted playsInline disablePictureInPicture />
       <div className="scanner-window" />
       <p>{words.prompt}</p>
       <button type="button" onClick={() => onDone()}>

@@ -1,8 +1,9 @@
 import { useEffect, useImperativeHandle, useRef } from "react";
 import { View } from "react-native-web";
 import { toPlatformError } from "../errors";
+import { saveBlob } from "../files/largeFiles";
 import { type CameraProps, type CameraRecordingOptions, newRecordingPath } from "./cameraProps";
-import { recordStream, releaseStream, type StreamRecording, saveRecording } from "./streamRecording";
+import { recordStream, releaseStream, type StreamRecording } from "./streamRecording";
 
 const SILENT_TYPES = ["video/mp4;codecs=avc1.42E01E", "video/mp4"];
 const SOUNDING_TYPES = ["video/mp4;codecs=avc1.42E01E,opus", "video/mp4"];
@@ -56,6 +57,7 @@ export function BrowserCamera({ ref, device, isActive, audio, format, style }: C
         autoPlay
         muted
         playsInline
+        disablePictureInPicture
         // People expect to see themselves as in a mirror; the recording is not turned round.
         style={{ width: "100%", height: "100%", objectFit: "cover", scale: isFront ? "-1 1" : undefined }}
       />
@@ -74,10 +76,11 @@ function startTake(opening: Promise<MediaStream>, options: CameraRecordingOption
     const startedAt = performance.now();
     if (!asked.stop)
       recording = recordStream(stream, types, { videoBitsPerSecond: options.videoBitRate * 1e6 });
-    const pieces = (await recording?.ended) ?? [];
+    const film = (await recording?.ended) ?? new Blob();
     const video = { path: newRecordingPath(options), duration: (performance.now() - startedAt) / 1000 };
     if (asked.cancel) return undefined;
-    await saveRecording(video.path, pieces);
+    // The app cuts a square out of it, and so makes an MP4 of whatever this browser records.
+    await saveBlob(film, video.path);
     return video;
   }
 

@@ -7,7 +7,7 @@ import {
   type RecordReport,
   type SoundRecorder,
 } from "./soundRecorder";
-import { recordStream, releaseStream, saveRecording } from "./streamRecording";
+import { recordStream, releaseStream, saveAsMp4 } from "./streamRecording";
 
 /** Not every browser has an AAC encoder; Opus in the same container plays wherever the app runs. */
 const SOUND_TYPES = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4;codecs=opus", "audio/mp4"];
@@ -60,7 +60,7 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
   return async () => {
     recording.stop();
     await released;
-    await saveRecording(path, await recording.ended);
+    await saveAsMp4(await recording.ended, path);
   };
 }
 

@@ -1,10 +1,10 @@
 import { PlatformError } from "../../nativeModule";
-import { writeWhole } from "../files/access";
-import { resolvePath } from "../files/paths";
+import { makeFile, saveBlob } from "../files/largeFiles";
+import { runVideoJob } from "../video/runVideoJob";
 
 export interface StreamRecording {
   /** Settles when the recorder has stopped, whether it was asked to or has lost its device. */
-  ended: Promise<Blob[]>;
+  ended: Promise<Blob>;
   stop(): void;
 }
 
@@ -20,21 +20,19 @@ export function recordStream(
   const mimeType = mimeTypes.find((type) => MediaRecorder.isTypeSupported(type));
   const recorder = new MediaRecorder(stream, { ...options, mimeType });
   const pieces: Blob[] = [];
-  const ended = new Promise<Blob[]>((resolve, reject) => {
+  const ended = new Promise<Blob>((resolve, reject) => {
     recorder.ondataavailable = ({ data }) => pieces.push(data);
-    recorder.onstop = () => resolve(pieces);
+    recorder.onstop = () => resolve(new Blob(pieces, { type: recorder.mimeType }));
     recorder.onerror = ({ message }) => reject(new PlatformError("RECORDING_FAILED", message));
   });
   recorder.start(PIECE_MS);
   return { ended, stop: () => recorder.stop() };
 }
 
-export function saveRecording(path: string, pieces: readonly Blob[]): Promise<void> {
-  return writeWhole(resolvePath(path), bytesOf(pieces));
-}
-
-async function* bytesOf(pieces: readonly Blob[]): AsyncGenerator<Uint8Array> {
-  for (const piece of pieces) yield new Uint8Array(await piece.arrayBuffer());
+/** Firefox records WebM, which not every phone plays. */
+export async function saveAsMp4(recording: Blob, path: string): Promise<void> {
+  if (/^(audio|video)\/mp4/.test(recording.type)) await saveBlob(recording, path);
+  else await makeFile(path, (to) => runVideoJob("toMp4", { file: recording, to }));
 }
 
 /** Gives the devices back, which puts out the browser's recording light. */

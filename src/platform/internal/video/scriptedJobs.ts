@@ -1,6 +1,6 @@
 import { createSurface } from "../../canvas";
 import { PlatformError } from "../../nativeModule";
-import { writeWhole } from "../files/access";
+import { appendInMemory } from "../files/memoryDisk";
 import type { VideoFacts, VideoJobs } from "./videoJobs";
 
 // Node has no codecs. A test says what a video is like, and a file is known by its content from then on,
@@ -16,7 +16,7 @@ async function probe(file: Blob): Promise<VideoFacts> {
 
 async function copyVideo({ file, to }: { file: Blob; to: string }): Promise<void> {
   await probe(file);
-  await writeWhole(to, [new Uint8Array(await file.arrayBuffer())]);
+  await appendInMemory(to, [new Uint8Array(await file.arrayBuffer())]);
 }
 
 export const scriptedJobs: VideoJobs = {
@@ -27,6 +27,7 @@ export const scriptedJobs: VideoJobs = {
   },
   compress: copyVideo,
   copy: copyVideo,
+  toMp4: copyVideo,
   square: copyVideo,
   analyze: () => Promise.reject(new PlatformError("BAD_VIDEO", "Node cannot decode sound.")),
 };

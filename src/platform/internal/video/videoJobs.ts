@@ -76,6 +76,10 @@ export const videoJobs = {
       await convert(to, { input });
     }),
 
+  /** For a recording of the browser itself: a voice, or a picture with or without sound. */
+  toMp4: ({ file, to }: { file: Blob; to: string }) =>
+    withInput(file, (input) => convert(to, { input, video: { codec: "avc" } })),
+
   /** With `silentMs` the square loses its sound and ends after that time at the latest. */
   square: ({ file, to, bitrate, side, silentMs }: Encoding & { side: number; silentMs?: number }) =>
     withInput(file, async (input) => {

@@ -26,6 +26,14 @@ it.each([
   expect(applyNumberInput("RU", text, "9161234567")).toEqual(expected);
 });
 
+it.each(["WS", "CV"] as const)(
+  "shows the plain digits of a number in %s that cannot be formatted",
+  (region) => {
+    expect(applyNumberInput(region, "02", "0")).toEqual({ region, national: "02" });
+    expect(formatNational(region, "02")).toBe("02");
+  },
+);
+
 it("makes E.164 only of a possible length", () => {
   expect(["91612", "9161234567", "89161234567"].map((digits) => toE164("RU", digits))).toEqual([
     null,

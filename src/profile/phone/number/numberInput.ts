@@ -13,8 +13,14 @@ export interface TypedNumber {
   national: string;
 }
 
-export const formatNational = (region: CountryCode, national: string): string =>
-  national === "" ? "" : new AsYouType(region).input(national);
+/** Some beginnings of numbers in Samoa and Cape Verde, such as "02", make the library throw. They stay plain digits. */
+export function formatNational(region: CountryCode, national: string): string {
+  try {
+    return national === "" ? "" : new AsYouType(region).input(national);
+  } catch {
+    return national;
+  }
+}
 
 /** The result is undefined until the text holds a whole calling code. */
 function readInternational(region: CountryCode, text: string): TypedNumber | undefined {

@@ -1,5 +1,4 @@
 import { bestEffort } from "../../../foundation/async/bestEffort";
-import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { useAuthStore } from "../../../session/account/authStore";
 import { currentStay, type Stay } from "../../../session/account/stay";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
@@ -7,7 +6,7 @@ import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { rememberPin } from "../../../session/pin/rememberedPin";
 import type { SavedBackup } from "../../../wire/backup";
 import type { AccountPinState } from "../../../wire/records";
-import { fetchBackupState } from "../../backup/backupApi";
+import { fetchSavedBackup } from "../../backup/backupApi";
 import {
   fetchMissingPinSecret,
   isKeyFailure,
@@ -19,7 +18,6 @@ import {
 import { backUpUnasked } from "../../backup/backupService";
 import { backupStoreOf, useBackupStore } from "../../backup/backupStore";
 import { withBackupKeys } from "../../backup/keys/keysInForce";
-import { savedBackupOf } from "../../backup/policy";
 import { hasOwnHistory, refreshBackupState } from "../../backup/restoreQuestion";
 import { declinePinOffer } from "./pinOffer";
 
@@ -100,12 +98,7 @@ function changePin<Result>(
 }
 
 async function openedForPin(stay: Stay, currentPin?: string): Promise<SavedBackup | null> {
-  try {
-    const backup = savedBackupOf(await fetchBackupState());
-    if (backup) await fetchMissingPinSecret(stay, backup, currentPin);
-    return backup;
-  } catch (error) {
-    if (isApiError(error, ApiErrorCode.StorageUnconfigured)) return null;
-    throw error;
-  }
+  const backup = await fetchSavedBackup();
+  if (backup) await fetchMissingPinSecret(stay, backup, currentPin);
+  return backup;
 }

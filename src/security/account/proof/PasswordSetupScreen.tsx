@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { closeScreen, useMainNavigation } from "../../../routes/routes";
+import { CommonActions } from "../../../platform/navigation";
+import { closeScreen, type MainNavigation, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { whileBusy } from "../../../uikit/forms/busyFlag";
 import { NewPasswordForm, useNewPasswordForm } from "../../../uikit/forms/NewPasswordForm";
@@ -27,7 +28,7 @@ export function PasswordSetupScreen() {
 
   function handleSubmit(newPassword: string): void {
     const body = { newPassword, ...entry.proofOf() };
-    const request = () => accountPasswordApi.change(body).then(() => closeScreen(navigation));
+    const request = () => accountPasswordApi.change(body).then(() => close(navigation));
     void whileBusy(setBusy, request, (error) => entry.fail(error) && setProved(false));
   }
 
@@ -57,6 +58,14 @@ export function PasswordSetupScreen() {
       )}
     </ProofSteps>
   );
+}
+
+/** The notice of a denial has asked for this very password, and goes too. */
+function close(navigation: MainNavigation): void {
+  const { key: target, routes } = navigation.getState();
+  const notice = routes.find(({ name }) => name === "PrimarySwitchDenied");
+  if (notice) navigation.dispatch({ ...CommonActions.goBack(), source: notice.key, target });
+  closeScreen(navigation);
 }
 
 function proofHint(kind: ProofKind, email: string | null | undefined): string {

@@ -18,7 +18,7 @@ import type { SavedBackup } from "../../../wire/backup";
 import { BackupProgressBar } from "../BackupProgressBar";
 import { useBackupStore } from "../backupStore";
 import type { CloudKeyStatus } from "../keys/keyStorage";
-import { backsUpOnThisDevice, savedBackupOf } from "../policy";
+import { type BackupPinReason, backsUpOnThisDevice, savedBackupOf } from "../policy";
 import { backupPinLine, backupPinReasonText } from "../texts";
 import { BackupPinSheet } from "./BackupPinSheet";
 import { RecoveryKeyEntrySheet } from "./RecoveryKeyEntrySheet";
@@ -70,7 +70,7 @@ export function BackupScreen() {
         </View>
       )}
       <DeviceNotices makesBackups={makesBackups} cloudStatus={actions.cloudStatus} />
-      <KeysPanel backup={backup} onShowKey={actions.showRecoveryKey} />
+      <KeysPanel backup={backup} pinNeeded={pinNeeded} onShowKey={actions.showRecoveryKey} />
 
       <RecoveryKeyModal
         recoveryKey={actions.shownKey?.key ?? null}
@@ -106,7 +106,13 @@ function DeviceNotices({
   );
 }
 
-function KeysPanel({ backup, onShowKey }: { backup: SavedBackup | null; onShowKey(): unknown }) {
+interface KeysPanelProps {
+  backup: SavedBackup | null;
+  pinNeeded: BackupPinReason | null;
+  onShowKey(): unknown;
+}
+
+function KeysPanel({ backup, pinNeeded, onShowKey }: KeysPanelProps) {
   const { navigate } = useMainNavigation();
   return (
     <Panel>
@@ -122,7 +128,7 @@ function KeysPanel({ backup, onShowKey }: { backup: SavedBackup | null; onShowKe
           <SettingsRow
             Icon={IconShield}
             title={t("security.pinTitle")}
-            subtitle={`${backupPinLine(backup.pin)}\n${t("backup.pinInSecurity")}`}
+            subtitle={`${backupPinLine(backup.pin, pinNeeded)}\n${t("backup.pinInSecurity")}`}
             chevron
             onPress={() => navigate("SettingsSecurity")}
           />

@@ -49,7 +49,7 @@ function KeyBox({ recoveryKey }: { recoveryKey: string }) {
     <>
       <View style={styles.box}>
         <Text selectable style={styles.key}>
-          {recoveryKey}
+          {inRows(recoveryKey)}
         </Text>
         <IconButton
           tone="soft"
@@ -66,6 +66,9 @@ function KeyBox({ recoveryKey }: { recoveryKey: string }) {
     </>
   );
 }
+
+/** Four groups a row. Left to itself, Firefox does not break a line between a hyphen and a digit, but inside the group. */
+const inRows = (key: string) => key.replace(/((?:\w{4}-){3}\w{4})-/g, "$1\n");
 
 function share(key: string): void {
   const subject = t("backup.recoveryShareSubject");
@@ -87,7 +90,6 @@ const useStyles = makeStyles(({ colors }) => ({
     color: colors.ink,
     fontSize: fontSize.md,
     lineHeight: lineHeight.lg,
-    letterSpacing: 0.5,
     fontVariant: ["tabular-nums"],
   },
 }));

@@ -44,7 +44,7 @@ export function useBackupRestore(backup: SavedBackup | null) {
       forgetRememberedPin();
       return { ok: true, messages };
     } catch (failure) {
-      const text = backupErrorText(failure);
+      const text = backupErrorText(failure, unlock.kind === "recovery");
       const pinLocked = isApiError(failure, ApiErrorCode.BackupPinLocked);
       setError(text);
       if (pinLocked) setPath("recovery");

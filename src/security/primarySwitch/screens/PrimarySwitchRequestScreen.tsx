@@ -9,6 +9,7 @@ import { useBackKey } from "../../../uikit/frames/useBackKey";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { BrandMascot, InlineNotice, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import type { PrimarySwitchPending } from "../../../wire/account";
+import { fetchSavedBackup } from "../../backup/backupApi";
 import { FlowHeading, FlowPage } from "../../FlowPage";
 import { ShownCode } from "../../ShownCode";
 import { usePrimarySwitchStore } from "../primarySwitchStore";
@@ -75,7 +76,7 @@ function Question({ pending, action: { busy, run } }: QuestionProps) {
       <SecondaryButton
         title={t("primarySwitch.noTransfer")}
         disabled={busy}
-        onPress={() => confirmNoTransfer(leaveChats)}
+        onPress={() => run(async () => confirmNoTransfer((await fetchSavedBackup()) !== null, leaveChats))}
       />
       <SecondaryButton
         variant="dangerOutline"
@@ -93,8 +94,9 @@ function signOutAsReplaced(): Promise<void> {
   return useAuthStore.getState().clearAuth({ notifyServer: false });
 }
 
-function confirmNoTransfer(onPress: () => unknown): void {
-  Alert.alert(t("primarySwitch.noTransferConfirmTitle"), t("primarySwitch.noTransferConfirmText"), [
+function confirmNoTransfer(hasBackup: boolean, onPress: () => unknown): void {
+  const text = t(hasBackup ? "primarySwitch.noTransferConfirmText" : "primarySwitch.noTransferNoBackupText");
+  Alert.alert(t("primarySwitch.noTransferConfirmTitle"), text, [
     { text: t("common.cancel"), style: "cancel" },
     { text: t("primarySwitch.noTransfer"), onPress },
   ]);

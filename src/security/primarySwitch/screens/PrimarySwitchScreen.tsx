@@ -7,6 +7,7 @@ import { setRepeating } from "../../../platform/clock";
 import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { switchView } from "../../../session/account/primarySwitchView";
+import { useRequestedRecoveryStore } from "../../../session/signIn/requestedRecovery";
 import { refreshAuthorizationNow } from "../../../session/transport/refreshGate";
 import { TextButton } from "../../../uikit/buttons/TextButton";
 import { BrandMascot, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
@@ -68,7 +69,7 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
   }
   return (
     <FlowPage>
-      <WaitingView pending={view.pending} action={action} onRecover={signOut} />
+      <WaitingView pending={view.pending} action={action} onRecover={recoverByEmail} />
       {!quarantine && <SecondaryButton title={t("primarySwitch.later")} disabled={busy} onPress={close} />}
       <TextButton
         destructive
@@ -82,6 +83,11 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
 
 function signOut(): void {
   bestEffort(useAuthStore.getState().clearAuth(), "[primary] выход из карантина не удался:");
+}
+
+function recoverByEmail(): void {
+  useRequestedRecoveryStore.setState({ email: useAuthStore.getState().user?.email ?? "" });
+  signOut();
 }
 
 async function withdrawAndSignOut(pending: PrimarySwitchPending): Promise<void> {

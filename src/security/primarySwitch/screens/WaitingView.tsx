@@ -19,6 +19,7 @@ import type { PrimarySwitchPending } from "../../../wire/account";
 import { FlowHeading } from "../../FlowPage";
 import { RoundBadge } from "../../RoundBadge";
 import { ShownCode } from "../../ShownCode";
+import { refreshPrimarySwitch } from "../refreshPrimarySwitch";
 import { prepareAsNewDevice } from "../switchFlows";
 import { PhoneCard } from "./PhoneCard";
 import { PinCard } from "./PinCard";
@@ -27,6 +28,7 @@ import { useSafetyCode } from "./useSafetyCode";
 import type { SwitchAction } from "./useSwitchAction";
 
 const CLOCK_TICK_MS = 30_000;
+const HAND_OVER_POLL_MS = 5000;
 
 interface WaitingViewProps {
   pending: PrimarySwitchPending;
@@ -37,16 +39,21 @@ interface WaitingViewProps {
 /** Shows how long this phone has to wait, and every way to confirm it sooner. */
 export function WaitingView({ pending, action, onRecover }: WaitingViewProps) {
   const layout = waitingLayout(pending);
-  const contested = contestedNotice(pending);
+  const contested = layout.mode === "contested" && contestedNotice(pending);
   useTransferKey(pending);
+  useHandOver(pending.isHandedOver === true);
 
   return (
     <>
-      {contested ? (
-        <FlowHeading picture={<RoundBadge Icon={IconShield} />} {...contested} />
-      ) : (
-        <Countdown pending={pending} />
+      {layout.mode === "moving" && (
+        <FlowHeading
+          picture={<RoundBadge Icon={IconDevice} />}
+          title={t("primarySwitch.movingTitle")}
+          text={t("primarySwitch.movingText")}
+        />
       )}
+      {contested && <FlowHeading picture={<RoundBadge Icon={IconShield} />} {...contested} />}
+      {layout.mode === "timer" && <Countdown pending={pending} />}
       <TransferProgress />
       <View>
         {layout.phone && <PhoneCard offered={pending.phoneMethods} action={action} />}
@@ -76,6 +83,14 @@ function useTransferKey(pending: PrimarySwitchPending): void {
       "[primary] ключ переноса не отправлен:",
     );
   }, [userId, switchId, transferKey, latest]);
+}
+
+/** Nobody tells when the old phone falls silent, so that other confirmations count again. */
+function useHandOver(isUnderWay: boolean): void {
+  useEffect(
+    () => (isUnderWay ? setRepeating(() => void refreshPrimarySwitch(), HAND_OVER_POLL_MS) : undefined),
+    [isUnderWay],
+  );
 }
 
 function Countdown({ pending: { createdAt, autoCompleteAt, oldDevice } }: { pending: PrimarySwitchPending }) {

@@ -3,8 +3,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 
 export function alertSwitchFailure(error: unknown): void {
-  const title = t("primarySwitch.failed");
-  alertFailure(error, title, title);
+  alertFailure(error, t("screens.loadFailedHint"), t("primarySwitch.failed"));
 }
 
 export type SwitchAction = ReturnType<typeof useSwitchAction>;

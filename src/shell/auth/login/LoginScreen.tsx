@@ -1,16 +1,18 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
-import { useAuthNavigation } from "../../../routes/routes";
+import { type AuthNavigation, useAuthNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { sessionEndedText } from "../../../session/account/stage";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { useRequestedRecoveryStore } from "../../../session/signIn/requestedRecovery";
 import { TextButton } from "../../../uikit/buttons/TextButton";
 import { useBusyFlag } from "../../../uikit/forms/busyFlag";
 import { AnimatedSlogan, InlineNotice, ProviderIconRow, TabChips } from "../../../uikit/UiKit";
 import { Page } from "../common/Page";
 import { SignUpForm } from "../signUp/SignUpForm";
+import { keptForm } from "../signUp/signUpDraft";
 import { FoldingMascot } from "./FoldingMascot";
 import { SignInForm } from "./SignInForm";
 import { TopBar } from "./TopBar";
@@ -28,8 +30,9 @@ export function LoginScreen() {
   const signIn = useSignIn(navigation, busy);
   const providers = useExternalProviders(navigation, busy.loading, busy.setLoading);
   const canSignUp = useAppConfigStore((state) => state.config.features.signUp);
-  const [tab, setTab] = useState<Tab>("signIn");
+  const [tab, setTab] = useState<Tab>(() => (keptForm() ? "signUp" : "signIn"));
   if (!canSignUp && tab === "signUp") setTab("signIn");
+  useRequestedRecovery(navigation);
   useBackendCheck();
   useFreshConfig();
 
@@ -44,6 +47,16 @@ export function LoginScreen() {
       <ProviderIconRow caption={t("auth.otherSignInMethods")} providers={providers} />
     </Page>
   );
+}
+
+/** Goes on with what the user has signed out for. */
+function useRequestedRecovery(navigation: AuthNavigation): void {
+  const email = useRequestedRecoveryStore((store) => store.email);
+  useEffect(() => {
+    if (email === null) return;
+    useRequestedRecoveryStore.setState({ email: null });
+    navigation.navigate("RecoveryEmail", { email });
+  }, [email, navigation]);
 }
 
 function SessionEnded({ onRecover }: { onRecover(): void }) {

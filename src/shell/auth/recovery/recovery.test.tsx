@@ -78,6 +78,12 @@ describe("recovering a password", () => {
     ]);
   });
 
+  it("opens at once, with the address, for somebody who has signed out to recover the account", async () => {
+    await act(async () => phone.useRequestedRecoveryStore.setState({ email: "anna@zuna.test" }));
+    await phone.reaches("RecoveryEmail");
+    expect(field("Email аккаунта").value).toBe("anna@zuna.test");
+  });
+
   it("starts at the code when the server demands a recovery", async () => {
     phone.server.on("auth.signIn", ok({ ...CHALLENGE, type: "auth.authorizationRecoveryRequired" }));
     fill({ Логин: "anna", Пароль: "secret" });

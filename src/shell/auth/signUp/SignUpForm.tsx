@@ -13,17 +13,31 @@ import { PROFILE_NAME_MAX_LENGTH } from "../../../wire/profile";
 import { alertFailure } from "../common/failures";
 import { EMPTY_CONSENT, isConsentComplete } from "../legal/consent";
 import { LegalConsentChecks } from "../legal/LegalConsentChecks";
-import { useSignUpDraftStore } from "./signUpDraft";
+import { keptForm, useSignUpDraftStore } from "./signUpDraft";
 import { signUpErrors, trimDetails } from "./signUpRules";
+
+const EMPTY_FORM = { displayName: "", userName: "", email: "", consent: EMPTY_CONSENT };
 
 /** The first of the two steps of a sign-up; the second takes the code that this one has the server mail. */
 export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { navigation: AuthNavigation }) {
-  const { values, field, check } = useForm({ displayName: "", userName: "", email: "", password: "" });
-  const [consent, setConsent] = useState(EMPTY_CONSENT);
+  const [{ consent: givenConsent, ...typed }] = useState(() => keptForm() ?? EMPTY_FORM);
+  const { values, field, check } = useForm({ ...typed, password: "" });
+  const [consent, setConsent] = useState(givenConsent);
   const [showConsentErrors, setShowConsentErrors] = useState(false);
   const details = trimDetails(values);
 
+  /** Once the code is typed there is no way back to the name. When the server does not tell, the name is tried then. */
+  async function isNameTaken(): Promise<boolean> {
+    try {
+      return (await authApi.usernameAvailable(details.userName)).data.available === false;
+    } catch (error) {
+      console.warn("[auth] ник не проверен:", error);
+      return false;
+    }
+  }
+
   async function requestCode(): Promise<void> {
+    if (await isNameTaken()) return void check({ userName: t("auth.usernameTaken") });
     const { authHash, timeout, length, delivered } = (await authApi.sendCode(details.email)).data;
     // A user who has left for the recovery meanwhile is not taken to the next step.
     if (!navigation.isFocused()) return;

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it } from "vitest";
 import {
   AUTHORIZED,
@@ -123,6 +123,28 @@ describe("signing up", () => {
     expect(field(CODE).value).toBe("");
     screen.getByText(/введите код из письма/);
     expect(phone.sent("auth.resendCode")).toHaveLength(2);
+  });
+
+  it("hears of a taken name before a code is mailed", async () => {
+    phone.server.on("account.checkUsername", ok({ available: false }));
+    fill(DETAILS);
+    giveConsents();
+    press("Продолжить");
+    await screen.findByText("Этот ник уже занят");
+    expect(phone.sent("auth.sendCode")).toEqual([]);
+  });
+
+  it("keeps the form, without the password, when the page is loaded anew on the way to the mail app", async () => {
+    await requestCode();
+    cleanup();
+    await phone.show();
+    expect(Object.keys(DETAILS).map((label) => field(label).value)).toEqual([
+      "Анна К",
+      "anna_k",
+      "anna@zuna.test",
+      "",
+    ]);
+    expect(screen.getAllByRole("checkbox", { checked: true })).toHaveLength(2);
   });
 
   it("cancels the code on the server and returns to the filled form", async () => {

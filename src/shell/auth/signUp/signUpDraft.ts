@@ -1,4 +1,6 @@
+import { isRecord, parseJson } from "../../../foundation/json";
 import { create } from "../../../platform/store";
+import { readTabItem, removeTabItem, setTabItem } from "../../../platform/tabMemory";
 import type { EmailCodeSent } from "../../../wire/auth";
 import type { LegalConsent } from "../legal/consent";
 import type { SignUpDetails } from "./signUpRules";
@@ -6,6 +8,28 @@ import type { SignUpDetails } from "./signUpRules";
 /** A sign-up that waits for its code. It holds the password, so it lives in memory only. */
 export interface SignUpDraft extends SignUpDetails, EmailCodeSent {
   consent: LegalConsent;
+}
+
+/** The form as it was sent, but for the password. A phone may reload the page while its user is in the mail app. */
+type KeptForm = Omit<SignUpDetails, "password"> & { consent: LegalConsent };
+
+const FORM_KEY = "signUp.form";
+
+export function keptForm(): KeptForm | undefined {
+  const form = parseJson(readTabItem(FORM_KEY));
+  if (!isRecord(form) || !isRecord(form.consent)) return undefined;
+  const { displayName, userName, email, consent } = form;
+  return {
+    displayName: String(displayName),
+    userName: String(userName),
+    email: String(email),
+    consent: { terms: consent.terms === true, personalData: consent.personalData === true },
+  };
+}
+
+function keepForm({ displayName, userName, email, consent }: SignUpDraft): void {
+  const form: KeptForm = { displayName, userName, email, consent };
+  setTabItem(FORM_KEY, JSON.stringify(form));
 }
 
 interface SignUpDraftState {
@@ -18,10 +42,16 @@ interface SignUpDraftState {
 
 export const useSignUpDraftStore = create<SignUpDraftState>()((set, get) => ({
   draft: undefined,
-  start: (draft) => set({ draft }),
+  start(draft) {
+    keepForm(draft);
+    set({ draft });
+  },
   refreshed(timeout, delivered) {
     const { draft } = get();
     if (draft) set({ draft: { ...draft, timeout, delivered } });
   },
-  clear: () => set({ draft: undefined }),
+  clear() {
+    removeTabItem(FORM_KEY);
+    set({ draft: undefined });
+  },
 }));

@@ -1,6 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { type BottomTabBarProps, createBottomTabNavigator } from "../../../platform/navigation";
 import type { TabRoutes } from "../../../routes/routes";
+import { guardedScreen } from "../guardedScreen";
 import { entriesOf } from "../tables/routeEntry";
 import { TAB_ROUTES } from "../tables/tabRoutes";
 import { TabBar } from "./TabBar";
@@ -13,7 +14,7 @@ const drawTabBar = (props: BottomTabBarProps) => <TabBar {...props} />;
 export function MainNavigator() {
   const badges = useTabBadges();
   return (
-    <Tabs.Navigator tabBar={drawTabBar} screenOptions={{ headerShown: false }}>
+    <Tabs.Navigator tabBar={drawTabBar} screenOptions={{ headerShown: false }} screenLayout={guardedScreen}>
       {entriesOf(TAB_ROUTES).map(([name, entry]) => (
         <Tabs.Screen
           key={name}

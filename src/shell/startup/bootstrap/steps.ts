@@ -2,8 +2,8 @@ import { readCallHistory } from "../../../calls/signalling/runner";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
-import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
-import { syncPhoneBook } from "../../../chats/phoneBook/sync";
+import { usePhoneBookStore, whenPhoneBookLoaded } from "../../../chats/phoneBook/phoneBookStore";
+import { syncPhoneBookIfDue } from "../../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../../chats/service/serviceChatStore";
 import { fetchConversations, syncE2eeStatus } from "../../../engine/chatEngine";
 import { useLimitsStore } from "../../../session/account/limitsStore";
@@ -64,7 +64,7 @@ function readSnapshots() {
     useChatStore.getState().hydrate(),
     readCallHistory(),
     usePhoneBookStore.getState().hydrateBook(),
-    usePhoneBookStore.getState().load(),
+    whenPhoneBookLoaded(),
   ]);
 }
 
@@ -73,5 +73,5 @@ function loadConfig() {
 }
 
 async function uploadPhoneBook() {
-  if ((await syncPhoneBook({ interactive: false })) === "failed") throw new Error("sync failed");
+  if ((await syncPhoneBookIfDue()) === "failed") throw new Error("sync failed");
 }

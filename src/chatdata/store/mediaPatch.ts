@@ -1,5 +1,5 @@
-import { type ChatMessage, mediaAddress } from "../../chatdata/model/message";
-import type { MediaPatch } from "../../chatdata/store/chatState";
+import { type ChatMessage, mediaAddress } from "../model/message";
+import type { MediaPatch } from "./chatState";
 
 /** A message that was read from the database, with the state and the files that its media has got since. */
 export function withMediaPatch(message: ChatMessage, patches: Record<string, MediaPatch>): ChatMessage {

@@ -1,0 +1,24 @@
+import { now as deviceNow } from "../platform/clock";
+
+export type ServerClock = ReturnType<typeof createServerClock>;
+
+/** The phone's clock, shifted by what the server has said of its own. */
+export function createServerClock(now = deviceNow) {
+  let offsetMs = 0;
+  return {
+    now: () => Math.trunc(now() + offsetMs),
+
+    /**
+     * Call this when the server is asked, and what it returns with the time in the answer. A shift that agrees with
+     * both moments is kept, so that a slow line does not put a good clock wrong.
+     */
+    ask() {
+      const askedAt = now();
+      return (serverTime: number) => {
+        offsetMs = Math.min(Math.max(offsetMs, serverTime - now()), serverTime - askedAt);
+      };
+    },
+  };
+}
+
+export const serverClock = createServerClock();

@@ -1,0 +1,89 @@
+import type { Page } from "@playwright/test";
+import { startTestBackend } from "../support/backend";
+import { expect, openHarness, test } from "./fixture";
+import type * as Storage from "./harness/storage.harness";
+import { button, field, newPerson, signUp } from "./steps/account";
+import { dial } from "./steps/calls";
+import { answerAlert, meet } from "./steps/contacts";
+
+// What the app says in a browser that lacks something. Each test takes it away before the page loads.
+
+for (const [lack, remove] of Object.entries({
+  "a folder, as in Firefox's private window": () => {
+    navigator.storage.getDirectory = () => Promise.reject(new DOMException("", "SecurityError"));
+  },
+  "navigator.storage": () => {
+    Object.defineProperty(Navigator.prototype, "storage", { value: undefined });
+  },
+  "any site data": () => {
+    Object.defineProperty(window, "localStorage", {
+      get: () => {
+        throw new DOMException("", "SecurityError");
+      },
+    });
+  },
+})) {
+  test(`without ${lack}, the page says what to do instead of offering a sign-in`, async ({ page }) => {
+    await page.addInitScript(remove);
+    await page.goto("/");
+    await expect(page.getByRole("alert")).toContainText("in an ordinary window, not a private one");
+    await expect(field(page, "Login")).toHaveCount(0);
+  });
+}
+
+test("a window that keeps its files in memory is told apart, and its user warned", async ({
+  page,
+  playwright,
+  launchOptions,
+  baseURL,
+}) => {
+  const isInMemory = async (page: Page) =>
+    (await openHarness<typeof Storage>(page, "storage")).evaluate((app) => app.isInMemory());
+  const ordinary = await playwright.chromium.launchPersistentContext("", {
+    ...launchOptions,
+    baseURL,
+  });
+  expect(await isInMemory(await ordinary.newPage())).toBe(false);
+  await ordinary.close();
+  expect(await isInMemory(page)).toBe(true);
+
+  // The pages of other tests are spared the warning.
+  const backend = await startTestBackend({ pages: ".build/tested" });
+  await page.goto(backend.origin);
+  await expect(page.getByRole("alertdialog")).toContainText("Chats need an ordinary window");
+  await answerAlert(page, "OK");
+  await expect(field(page, "Login")).toBeEditable();
+  await backend.stop();
+});
+
+test("without WebRTC nobody is called, and a call is not accepted", async ({ page, newPhone, backend }) => {
+  const boriss = await newPhone();
+  await page.addInitScript(() => Reflect.deleteProperty(window, "RTCPeerConnection"));
+  const { anna, boris } = await meet(page, boriss, backend);
+
+  await dial(page, boris);
+  await expect(page.getByText("This browser can’t make calls")).toBeVisible();
+  await answerAlert(page, "OK");
+
+  await dial(boriss, anna);
+  await button(page, "Accept").click();
+  await expect(page.getByText("This browser can’t make calls")).toBeVisible();
+  await expect(boriss.getByText("Waiting for your contact…")).toBeVisible();
+});
+
+test("a browser that asks about notifications only after a press is asked at the next one", async ({
+  page,
+  backend,
+}) => {
+  await page.addInitScript(() => {
+    let permission: NotificationPermission = "default";
+    Object.defineProperty(Notification, "permission", { get: () => permission });
+    Notification.requestPermission = async () => {
+      if (window.event?.type === "click") permission = "granted";
+      return permission;
+    };
+  });
+  await signUp(page, backend, newPerson("Anna"));
+  await button(page, "Contacts").click();
+  await expect.poll(() => page.evaluate(() => Notification.permission)).toBe("granted");
+});
