@@ -12,7 +12,7 @@ import {
   View,
 } from "../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../platform/safeArea";
-import { Gradient } from "../uikit/heroes/Gradient";
+import { PhotoShade } from "../uikit/heroes/PhotoShade";
 import { useLayoutSize } from "../uikit/heroes/useLayoutSize";
 import { animateTo, between, useAnimatedValue } from "../uikit/motion/animate";
 import {
@@ -129,12 +129,8 @@ function Photo({ name, userId, avatarId, progress }: PhotoOwner & { progress: An
           </Animated.Text>
         </View>
       )}
-      <Animated.View style={[styles.scrim, { opacity: progress }]}>
-        <Gradient
-          name="profileScrim"
-          from={{ stopColor: "#000000", stopOpacity: 0 }}
-          to={{ stopColor: "#000000", stopOpacity: 0.55 }}
-        />
+      <Animated.View style={[StyleSheet.absoluteFill, { opacity: progress }]}>
+        <PhotoShade height={EDGE + HEIGHT - EXPANDED_NAME_TOP} />
       </Animated.View>
     </>
   );
@@ -197,7 +193,6 @@ const useStyles = makeStyles(({ colors }) => ({
   photo: { position: "absolute", overflow: "hidden" },
   monogram: { flex: 1, alignItems: "center", justifyContent: "center" },
   initials: { color: colors.onAccent, fontWeight: fontWeight.semibold },
-  scrim: { position: "absolute", left: 0, right: 0, bottom: 0, height: "55%" },
   busy: { backgroundColor: "rgba(0,0,0,0.45)" },
   nameLine: { position: "absolute", left: 0, right: 0, alignItems: "center", pointerEvents: "none" },
   nameBlock: { maxWidth: "100%", gap: 2 },

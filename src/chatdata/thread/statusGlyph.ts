@@ -1,3 +1,5 @@
+import type { TextKey } from "../../foundation/i18n/bundles";
+import { t } from "../../foundation/i18n/translate";
 import type { ConversationMeta } from "../model/conversation";
 import type { MessageStatus } from "../model/message";
 
@@ -22,4 +24,18 @@ export function statusGlyph(
   if (isReachedBy(conversation?.peerReadUpTo)) return { glyph: " ✓✓", read: true, ticks: 2 };
   if (isReachedBy(conversation?.peerDeliveredUpTo)) return { glyph: " ✓✓", read: false, ticks: 2 };
   return { glyph: " ✓", read: false, ticks: 1 };
+}
+
+const LABELS: Record<string, TextKey> = {
+  " 🕓": "chats.marks.sending",
+  " !": "chats.marks.failed",
+  " ⏳": "chats.marks.queued",
+  " ✓": "chats.marks.sent",
+  " ✓✓": "chats.deliveredTo",
+};
+
+/** What a screen reader says for the mark. */
+export function statusLabel({ glyph, read }: StatusGlyph): string | undefined {
+  const key = read ? "chats.marks.read" : LABELS[glyph];
+  return key && t(key);
 }

@@ -32,6 +32,7 @@ export function JoinGroupScreen() {
         onChangeText={setText}
         onSubmitEditing={join}
         placeholder={t("chats.joinByLinkPlaceholder")}
+        hint={text.trim() && !token ? t("chats.joinCodeHint") : undefined}
         keyboardType="url"
         autoCapitalize="none"
         autoCorrect={false}

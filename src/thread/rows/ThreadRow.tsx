@@ -4,6 +4,7 @@ import type { ChatMessage } from "../../chatdata/model/message";
 import { allReactors, summarizeReactions } from "../../chatdata/reactions/reactionRules";
 import type { StatusGlyph } from "../../chatdata/thread/statusGlyph";
 import { itemMessage, itemMessages, type MessageItem } from "../../chatdata/thread/threadLookup";
+import { t } from "../../foundation/i18n/translate";
 import { View } from "../../foundation/trackedToolkit";
 import { roomierEdgeOf } from "../../platform/deskInput";
 import { shallow, useShallow } from "../../platform/store";
@@ -76,6 +77,8 @@ export const ThreadRow = memo(function ThreadRow(props: ThreadRowProps) {
   return (
     <View
       testID="message-row"
+      role="group"
+      aria-label={mine ? t("chats.console.you") : author.name}
       onPointerDown={({ nativeEvent }) => {
         touchY.current = nativeEvent.pageY;
       }}

@@ -1,7 +1,7 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { fontSize, fontWeight, letterSpacing, lineHeight, makeStyles, spacing } from "../../foundation/theme";
 import { Image, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
-import { Gradient } from "./Gradient";
+import { PhotoShade } from "./PhotoShade";
 
 interface PhotoHeroProps {
   uri: string;
@@ -18,6 +18,7 @@ const HEIGHT_TO_WIDTH = 0.9;
 
 export function PhotoHero({ uri, onError, title, subtitle, note, action, onCaptionHeight }: PhotoHeroProps) {
   const styles = useStyles();
+  const [captionHeight, setCaptionHeight] = useState(0);
   const height = Math.round(useWindowDimensions().width * HEIGHT_TO_WIDTH);
   return (
     <View style={[styles.box, { height }]}>
@@ -28,16 +29,13 @@ export function PhotoHero({ uri, onError, title, subtitle, note, action, onCapti
         onError={onError}
         style={StyleSheet.absoluteFill}
       />
-      <View style={styles.shade}>
-        <Gradient
-          name="photoHeroShade"
-          from={{ stopColor: "#000000", stopOpacity: 0 }}
-          to={{ stopColor: "#000000", stopOpacity: 0.6 }}
-        />
-      </View>
+      <PhotoShade height={captionHeight + spacing.lg} />
       <View
         style={styles.caption}
-        onLayout={({ nativeEvent }) => onCaptionHeight?.(nativeEvent.layout.height)}
+        onLayout={({ nativeEvent: { layout } }) => {
+          setCaptionHeight(layout.height);
+          onCaptionHeight?.(layout.height);
+        }}
       >
         <Text accessibilityRole="header" numberOfLines={2} style={styles.title}>
           {title}
@@ -56,7 +54,6 @@ export function PhotoHero({ uri, onError, title, subtitle, note, action, onCapti
 const useStyles = makeStyles(({ colors }) => ({
   // Above what follows, or that would cover the overhanging action.
   box: { alignSelf: "stretch", zIndex: 1, backgroundColor: colors.surfaceMuted },
-  shade: { position: "absolute", left: 0, right: 0, bottom: 0, height: 140, pointerEvents: "none" },
   caption: { position: "absolute", left: spacing.lg, right: 96, bottom: spacing.lg, pointerEvents: "none" },
   title: {
     color: colors.onHero,

@@ -1,3 +1,4 @@
+import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles } from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
 
@@ -9,7 +10,11 @@ export function UnreadCount({ count, muted }: { count: number; muted?: boolean }
   const styles = useStyles();
   if (count <= 0) return null;
   return (
-    <View style={[styles.pill, muted && styles.muted]}>
+    <View
+      accessibilityRole="image"
+      accessibilityLabel={t("chats.marks.new", { count })}
+      style={[styles.pill, muted && styles.muted]}
+    >
       <Text style={styles.label}>{unreadCountLabel(count)}</Text>
     </View>
   );

@@ -1,7 +1,7 @@
 import { memo } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
-import { statusGlyph } from "../../../chatdata/thread/statusGlyph";
+import { statusGlyph, statusLabel } from "../../../chatdata/thread/statusGlyph";
 import { usePlaceholderGraceStore } from "../../../engine/protocol/heal/placeholderGraceStore";
 import { formatWhenShort } from "../../../foundation/format/dates";
 import { t } from "../../../foundation/i18n/translate";
@@ -120,9 +120,14 @@ function DeliveryStatus({ meta }: { meta: ConversationMeta }) {
   const { colors } = useTheme();
   const status = statusGlyph({ status: meta.lastMessageStatus, sentAt: meta.lastMessageAt }, meta);
   if (!status) return null;
-  if (!status.ticks) {
-    return <Text style={{ color: colors.muted, fontSize: fontSize.xs }}>{status.glyph.trimStart()}</Text>;
-  }
   const color = status.read ? colors.readTick : colors.muted;
-  return <IconTicks double={status.ticks === 2} size={TICKS_SIZE} color={color} />;
+  return (
+    <View accessibilityRole="image" accessibilityLabel={statusLabel(status)}>
+      {status.ticks ? (
+        <IconTicks double={status.ticks === 2} size={TICKS_SIZE} color={color} />
+      ) : (
+        <Text style={{ color, fontSize: fontSize.xs }}>{status.glyph.trimStart()}</Text>
+      )}
+    </View>
+  );
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ComponentRef, useEffect, useRef, useState } from "react";
 import { getLanguage, t } from "../../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import { StyleSheet, Text, TextInput, View } from "../../../foundation/trackedToolkit";
@@ -36,6 +36,11 @@ export function NumberPage({
   const styles = useStyles();
   // The field takes the keyboard again on the way back from the countries.
   const isFocused = useIsFocused();
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  // Without motion the page is back at once, and `autoFocus` only waits for one that is still hidden.
+  useEffect(() => {
+    if (isFocused) field.current?.focus();
+  }, [isFocused]);
   const [countries] = useState(() => phoneCountries(getLanguage()));
   // A calling code that is being typed stays in the field until it is whole. Without that only pasting could
   // move the country, because the plus would vanish at once.
@@ -64,6 +69,7 @@ export function NumberPage({
           <Text style={styles.text}>+{country?.callingCode}</Text>
           <View style={styles.separator} />
           <TextInput
+            ref={field}
             accessibilityLabel={placeholder}
             placeholder={placeholder}
             placeholderTextColor={colors.placeholder}

@@ -1,5 +1,5 @@
 import { createContext, useContext } from "react";
-import type { StatusGlyph } from "../../../chatdata/thread/statusGlyph";
+import { type StatusGlyph, statusLabel } from "../../../chatdata/thread/statusGlyph";
 import { formatBytes } from "../../../foundation/format/bytes";
 import { formatCallTime } from "../../../foundation/format/dates";
 import { formatMediaLength } from "../../../foundation/format/durations";
@@ -44,12 +44,20 @@ export function BubbleMeta(meta: BubbleMetaProps) {
     sizeBytes !== undefined && formatBytes(sizeBytes),
     !timeInRow && formatCallTime(sentAt),
   ].filter(Boolean);
-  const text = prefix + facts.join(" · ") + (status && !status.ticks ? status.glyph : "");
-  if (!text) return null;
+  const text = prefix + facts.join(" · ");
+  const glyph = status && !status.ticks && (
+    <Text accessibilityRole="image" accessibilityLabel={statusLabel(status)}>
+      {status.glyph}
+    </Text>
+  );
+  if (!text && !glyph) return null;
 
   return (
     <View style={[styles.line, alignStart ? styles.atStart : styles.atEnd, padded && styles.padded]}>
-      <Text style={[styles.text, quiet && styles.quiet, { color }]}>{text}</Text>
+      <Text style={[styles.text, quiet && styles.quiet, { color }]}>
+        {text}
+        {glyph}
+      </Text>
       {status?.ticks && <Ticks status={status} accentColor={onAccent ? color : undefined} />}
     </View>
   );
@@ -62,6 +70,8 @@ function Ticks({ status, accentColor }: { status: StatusGlyph; accentColor?: str
   return (
     <View
       testID={`ticks-${status.read ? "read" : stage}`}
+      accessibilityRole="image"
+      accessibilityLabel={statusLabel(status)}
       style={!!accentColor && !status.read && styles.faint}
     >
       <IconTicks size={TICKS_SIZE} color={color} double={status.ticks === 2} />

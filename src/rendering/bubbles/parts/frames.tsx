@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, radius, spacing, useVariant } from "../../../foundation/theme";
 import { Pressable, StyleSheet } from "../../../foundation/trackedToolkit";
 import { MESSAGE_LOOKS } from "../../chrome/looks";
@@ -11,6 +12,10 @@ interface FrameProps {
   onLongPress?(): void;
   children: ReactNode;
 }
+
+/** Where a press does something else, Enter does that too. */
+const menuHint = ({ onPress, onLongPress }: { onPress?(): void; onLongPress?(): void }) =>
+  onLongPress && !onPress ? t("chats.actions.menuHint") : undefined;
 
 interface BubbleFrameProps extends FrameProps {
   place: RunPlace;
@@ -30,7 +35,12 @@ export function BubbleFrame({ place, tinted, onPress, onLongPress, children }: B
     bubbleCorners(place, radius.lg),
   ];
   return (
-    <Pressable onPress={onPress} onLongPress={onLongPress} style={[styles.bare, frame]}>
+    <Pressable
+      accessibilityHint={menuHint({ onPress, onLongPress })}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={[styles.bare, frame]}
+    >
       {children}
     </Pressable>
   );
@@ -46,14 +56,18 @@ interface CardFrameProps extends FrameProps {
 export function CardFrame({ mine, ...pressable }: CardFrameProps) {
   const styles = useStyles();
   const frame = [styles.box, styles.card, mine && styles.ownCard, pressable.onPress && styles.opens];
-  return <Pressable {...pressable} style={[styles.bare, frame]} />;
+  return <Pressable accessibilityHint={menuHint(pressable)} {...pressable} style={[styles.bare, frame]} />;
 }
 
 /** A neutral box for a note that stands in a message's place, the same in both looks. */
 export function Plaque({ onLongPress, children }: FrameProps) {
   const styles = useStyles();
   return (
-    <Pressable onLongPress={onLongPress} style={[styles.bare, styles.box, styles.plaque]}>
+    <Pressable
+      accessibilityHint={menuHint({ onLongPress })}
+      onLongPress={onLongPress}
+      style={[styles.bare, styles.box, styles.plaque]}
+    >
       {children}
     </Pressable>
   );
@@ -61,7 +75,11 @@ export function Plaque({ onLongPress, children }: FrameProps) {
 
 export function Frameless({ onLongPress, children }: FrameProps) {
   return (
-    <Pressable onLongPress={onLongPress} style={useStyles().bare}>
+    <Pressable
+      accessibilityHint={menuHint({ onLongPress })}
+      onLongPress={onLongPress}
+      style={useStyles().bare}
+    >
       {children}
     </Pressable>
   );

@@ -1,4 +1,5 @@
 import { useId } from "react";
+import { t } from "../../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, radius, useTheme, useVariant } from "../../../foundation/theme";
 import { Text, View } from "../../../foundation/trackedToolkit";
 import type { BottomTabNavigationOptions } from "../../../platform/navigation";
@@ -62,8 +63,9 @@ function TabBadge({ value }: { value: number | string | undefined }) {
   const styles = useStyles();
   if (value === undefined) return null;
   if (value === "") return <View style={styles.dot} />;
+  const label = typeof value === "number" ? t("chats.marks.new", { count: value }) : value;
   return (
-    <View style={styles.badge}>
+    <View accessibilityRole="image" accessibilityLabel={label} style={styles.badge}>
       <Text allowFontScaling={false} style={styles.badgeText}>
         {typeof value === "number" && value > MAX_BADGE_COUNT ? `${MAX_BADGE_COUNT}+` : value}
       </Text>
