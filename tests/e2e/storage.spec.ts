@@ -54,6 +54,34 @@ test.describe("the database", () => {
     );
   });
 
+  test("outlasts a start at which the browser refuses its files", async ({ page, problems }) => {
+    await query(await openNotes(await launch(page)), "INSERT INTO secret_notes VALUES ('kept')");
+    const refuseFiles = `{
+      const { prototype } = FileSystemFileHandle;
+      const { createSyncAccessHandle } = prototype;
+      let isPoolStarting = false;
+      prototype.createSyncAccessHandle = async function () {
+        if (isPoolStarting) throw new DOMException("refused", "InvalidStateError");
+        isPoolStarting = this.name.startsWith(".opfs-sahpool");
+        return createSyncAccessHandle.call(this);
+      };
+    }`;
+    await page.route("**/worker-*.js", async (route) => {
+      const response = await route.fetch();
+      await route.fulfill({ response, body: refuseFiles + (await response.text()) });
+    });
+    const refused = await launch(page);
+    const opening = refused.evaluate(({ openDatabase, outcomeOf }) =>
+      outcomeOf(openDatabase({ name: "notes.db", key: "a".repeat(64) })),
+    );
+    expect(await opening).not.toBe("ok");
+    problems.length = 0;
+
+    await page.unroute("**/worker-*.js");
+    const notes = await openNotes(await launch(page));
+    expect(await query(notes, "SELECT body FROM secret_notes")).toEqual([{ body: "kept" }]);
+  });
+
   test("keeps nothing of a write whose worker was closed half-way, and all of the one before", async ({
     page,
   }) => {

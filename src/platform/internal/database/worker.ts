@@ -27,10 +27,17 @@ async function touchEveryFile(entry: FileSystemHandle): Promise<void> {
   await Promise.all(touches);
 }
 
-/**
- * After a reload the previous worker may hold the files a moment longer. The pool must not meet one of
- * those: it answers a failed start by deleting its folder, and the user's history with it.
- */
+/** The pool answers a failed start by deleting its folder, and the user's history with it. */
+function forbidRemovalOfFolders(): void {
+  const { prototype } = FileSystemDirectoryHandle;
+  const { removeEntry } = prototype;
+  prototype.removeEntry = async function (name, options) {
+    if (options?.recursive) throw new PlatformError("SQLITE_CANTOPEN", "the database files are kept");
+    return removeEntry.call(this, name);
+  };
+}
+
+/** After a reload the previous worker may hold the files a moment longer. */
 async function untilFilesAreFree(): Promise<void> {
   const root = await (await navigator.storage.getDirectory()).getDirectoryHandle(profile, { create: true });
   const folder = await root.getDirectoryHandle(POOL_FOLDER, { create: true });
@@ -59,6 +66,7 @@ async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
   return { pool, engine: createEngine(sqlite, { vfs, unlink: (path) => pool.unlink(path) }) };
 }
 
+forbidRemovalOfFolders();
 let started: Awaited<ReturnType<typeof start>> | undefined;
 
 async function serve(request: Request): Promise<Answer> {
