@@ -94,7 +94,7 @@ describe("what a row shows", () => {
       [/^изм\. \d/],
       ["Имя me", /владельцем/],
     ],
-    ["a text on its way", { ...MINE, body: "да", status: "sending" }, [TIME, /^ 🕓$/], []],
+    ["a text on its way", { ...MINE, body: "да", status: "sending" }, [TIME, "🕓"], []],
     ["a reply outside the window", { replyTo }, ["Имя boris", "давнее"], []],
     ["a forward", { forwardedFrom }, ["Переслано от Далёкий"], []],
     ["a forward of an own message", { forwardedFrom: { senderId: "me" } }, ["Переслано от Вы"], []],
