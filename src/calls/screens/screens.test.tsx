@@ -42,7 +42,9 @@ it("can be decided anew after a refused permission", async () => {
   await pass(0);
   press("Отклонить");
   screen.getByText("Отклоняем…");
-  expect([calls().incomingCall, vi.mocked(phoneApi.discardCall).mock.calls.length]).toEqual([null, 1]);
+  expect(calls().incomingCall).toBeNull();
+  await pass(0);
+  expect(phoneApi.discardCall).toHaveBeenCalledOnce();
 });
 
 it("joins a group's call from its notification, and rings to the end of its time when that fails", async () => {
