@@ -111,6 +111,20 @@ test("a screen's title shrinks before it is cut", async ({ page }) => {
   expect(await cutOff).toBe(0);
 });
 
+test("text follows the size that is set in the browser", async ({ page }) => {
+  const titleSize = async () => {
+    const gallery = await openGallery(page);
+    await gallery.show("dialog");
+    return page
+      .getByText("Пожаловаться")
+      .evaluate((text) => Number.parseFloat(getComputedStyle(text).fontSize));
+  };
+  const usual = await titleSize();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Page.setFontSizes", { fontSizes: { standard: 20 } });
+  expect(await titleSize()).toBe(1.25 * usual);
+});
+
 test("the rows of a sheet that is too long scroll to the edge of the screen", async ({ page }) => {
   const gallery = await openGallery(page);
   for (const [name, height, cutRow] of [

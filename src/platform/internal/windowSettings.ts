@@ -24,11 +24,17 @@ const PHONE_IN_TESTS: WindowSettings = {
 const MIN_FONT_SCALE = 0.5;
 const MAX_FONT_SCALE = 3;
 
+/** The size of a page's text in a browser whose user has not chosen another. */
+const USUAL_FONT_SIZE = 16;
+
 export const useWindowSettings = create<WindowSettings>()(() =>
-  isNode ? PHONE_IN_TESTS : { fontScale: fontScaleOfAddress() },
+  isNode ? PHONE_IN_TESTS : { fontScale: chosenFontScale() },
 );
 
-function fontScaleOfAddress(): number {
-  const asked = Number(new URLSearchParams(location.search).get("fontScale")) || 1;
-  return Math.min(Math.max(asked, MIN_FONT_SCALE), MAX_FONT_SCALE);
+/** The address can ask for a scale. Otherwise it is that of the text size in the browser's settings. */
+function chosenFontScale(): number {
+  const asked = Number(new URLSearchParams(location.search).get("fontScale"));
+  const scale =
+    asked || Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / USUAL_FONT_SIZE;
+  return Math.min(Math.max(scale, MIN_FONT_SCALE), MAX_FONT_SCALE);
 }
