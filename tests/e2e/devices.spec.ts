@@ -128,8 +128,6 @@ test("the account moves with its chats, another switch is denied, and a third co
     await field(second, "Password").fill("battery staple");
     await field(second, "Repeat password").fill("battery staple");
     await button(second, "Set password").click();
-    await expect(field(second, "Password")).toHaveCount(0);
-    await button(second, "Done").click();
     await expect(message(second, "to the second phone")).toBeVisible();
 
     await submitSignIn(first, anna);

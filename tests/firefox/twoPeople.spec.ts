@@ -23,6 +23,8 @@ async function signUp(page: Page, backend: TestBackend, person: Person): Promise
     const button = await control(page, name).setVisibility(null).waitHandle();
     await button.evaluate((element) => (element as HTMLElement).click());
   }
+  // While a dialog fades, it still takes the presses.
+  await page.waitForFunction(() => !document.querySelector("dialog, [aria-modal=true]"));
   await press(page, "Contacts");
 }
 

@@ -192,7 +192,10 @@ export async function shareLocation(device: Device, title: string): Promise<void
 
 export async function call(caller: Device, callee: Device): Promise<void> {
   const { userId } = callee;
-  await caller.press(({ startOutgoingCall }) => startOutgoingCall(userId, callee.name, false));
+  await caller.press(async ({ startOutgoingCall, useCallStore }) => {
+    startOutgoingCall(userId, callee.name, false);
+    await soon(() => must(!useCallStore.getState().isPlacing, "the server has answered the caller"));
+  });
 }
 
 const ringingAt = (device: Device) =>

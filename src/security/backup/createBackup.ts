@@ -1,8 +1,8 @@
-import { ApiErrorCode, getStatus, isApiError } from "../../foundation/errors/apiError";
-import { wait } from "../../platform/clock";
+import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import { forgetRememberedPin } from "../../session/pin/rememberedPin";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { BackupState, SavedBackup } from "../../wire/backup";
 import {
   buildEncryptedArchive,
@@ -31,9 +31,6 @@ import { hasOwnHistory, noteOwnVersion } from "./restoreQuestion";
 
 // A backup is an encrypted archive on the server, whose key is wrapped once for the cloud key with the PIN
 // secret, and once for the recovery key. This file makes a version; `backupService.ts` decides when.
-
-/** A phone that leaves its Wi-Fi is back on a network after about this long. */
-const NETWORK_CHANGE_MS = 2000;
 
 export interface BackupRunOptions {
   rotateRecoveryKey?: boolean;
@@ -152,6 +149,7 @@ async function saveVersion(
   };
 
   await noteOwnVersion(stay, backupId);
+  // Without an answer, a new recovery key may have dropped all other versions already, so the call is made again.
   // If every answer is lost, the server may have a key that the user was never shown.
   if (rotateRecoveryKey) await holdRecoveryKey(stay.userId);
   const { data } = await untilAnswered(() => stay.guard(backupApi).saveBackup(version));
@@ -160,18 +158,4 @@ async function saveVersion(
   if (!known && !rotateRecoveryKey && savedBackupOf(remote)) await noteNewRecoveryKey(stay.userId);
   await saveRecoveryKey(stay.userId, recoveryKey);
   return saved;
-}
-
-/**
- * Without an answer nobody knows whether the server has taken the version, and with a new recovery key it has then
- * dropped all others. So the call is made once more, which changes nothing where the first one arrived.
- */
-async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
-  try {
-    return await call();
-  } catch (error) {
-    if (getStatus(error) !== undefined) throw error;
-    await wait(NETWORK_CHANGE_MS);
-    return call();
-  }
 }
