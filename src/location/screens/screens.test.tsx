@@ -71,6 +71,7 @@ it("keeps a dragged place against a fix that comes later, and closes unless a se
   expect(sendLocationMessage.mock.lastCall?.[2]).toEqual({ lat: 2, lon: 1 });
   await waitFor(() => expect(testPlatform.alerts.shown).toHaveLength(1));
   expect([testPlatform.map.commands, route().name]).toEqual([[], "LocationPicker"]);
+  await settle();
   await press(t("geo.picker.sendPlace"));
   await waitFor(() => expect(route().name).toBe("ChatThread"));
 });
