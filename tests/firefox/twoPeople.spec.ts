@@ -23,9 +23,11 @@ async function signUp(page: Page, backend: TestBackend, person: Person): Promise
     const button = await control(page, name).setVisibility(null).waitHandle();
     await button.evaluate((element) => (element as HTMLElement).click());
   }
-  // While a dialog fades, it still takes the presses.
-  await page.waitForFunction(() => !document.querySelector("dialog, [aria-modal=true]"));
-  await press(page, "Contacts");
+  // The dialogs take a press that comes while they fade.
+  await expect(async () => {
+    await press(page, "Contacts");
+    await control(page, "Add").setTimeout(1000).wait();
+  }).toPass();
 }
 
 async function becomeContacts(annas: Page, anna: Person, boriss: Page, boris: Person): Promise<void> {
