@@ -1,3 +1,4 @@
+import { Lifetime } from "../../foundation/async/lifetime";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { isRecord, parseJson } from "../../foundation/json";
 import { createSerialQueue } from "../../platform/serialQueue";
@@ -87,8 +88,12 @@ function newsOf(call: GroupCallState, liveId: string | undefined): KnownCalls | 
   }
 }
 
-/** What is being asked of the server. `clear` replaces it, which is how a late answer finds itself stale. */
-const newGeneration = () => ({ refreshes: new Map<string, Promise<void>>(), fetches: new Set<string>() });
+/** What is being asked of the server, from one `clear` to the next. Later answers fail. */
+const newQuestions = () => ({
+  lifetime: new Lifetime(),
+  refreshes: new Map<string, Promise<void>>(),
+  fetches: new Set<string>(),
+});
 
 /** The device's picture of group calls. It only reads: nothing here starts, joins or leaves a call. */
 export function createGroupCallSnapshot({
@@ -100,7 +105,7 @@ export function createGroupCallSnapshot({
 }: GroupCallSnapshotDeps): GroupCallSnapshot {
   const writeChain = createSerialQueue();
   const notFound = new Set<string>();
-  let generation = newGeneration();
+  let questions = newQuestions();
 
   const liveIdIn = (conversationId: string) => state.get().live[conversationId]?.callId;
 
@@ -138,34 +143,32 @@ export function createGroupCallSnapshot({
   }
 
   async function ensureSummary(callId: string, conversationId?: string): Promise<void> {
-    const own = generation;
-    if (state.get().summaries[callId]?.kind === "ended" || own.fetches.has(callId) || notFound.has(callId))
+    const { lifetime, fetches } = questions;
+    if (state.get().summaries[callId]?.kind === "ended" || fetches.has(callId) || notFound.has(callId))
       return;
-    own.fetches.add(callId);
+    fetches.add(callId);
     try {
-      const call = await api.getById(callId);
+      const call = await lifetime.within(api.getById(callId));
       // The id comes from a message, whose sender could name the call of another group.
       const belongs = conversationId === undefined || call.conversationId === conversationId;
-      if (own === generation && belongs) applyState(call);
+      if (belongs) applyState(call);
     } catch (error) {
       if (isNotFound(error)) notFound.add(callId);
     } finally {
-      own.fetches.delete(callId);
+      fetches.delete(callId);
     }
   }
 
   async function fetchRunningCall(conversationId: string): Promise<void> {
-    const own = generation;
     const previousId = liveIdIn(conversationId);
-    const call = await api.getByConversation(conversationId);
-    if (own !== generation) return;
+    const call = await questions.lifetime.within(api.getByConversation(conversationId));
     applyState(call);
     // The bubble of the call that has just ended wants to know how it ended.
     if (call.type === "groupCallNone" && previousId) await ensureSummary(previousId, conversationId);
   }
 
   function refresh(conversationId: string): Promise<void> {
-    const { refreshes } = generation;
+    const { refreshes } = questions;
     const run =
       refreshes.get(conversationId) ??
       fetchRunningCall(conversationId)
@@ -194,7 +197,8 @@ export function createGroupCallSnapshot({
     },
 
     clear(keepEnded = false) {
-      generation = newGeneration();
+      questions.lifetime.end();
+      questions = newQuestions();
       if (!keepEnded) notFound.clear();
       const kept = Object.entries(state.get().summaries).filter(
         ([, { kind }]) => keepEnded && kind === "ended",

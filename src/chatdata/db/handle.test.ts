@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { later } from "../../../tests/support/scriptedPhone";
 import { setCredential } from "../../platform/credentialStore";
 import * as database from "../../platform/database";
 import { testPlatform } from "../../platform/testing";
@@ -7,6 +8,7 @@ import {
   dbKeychainServiceFor,
   setActiveAccount,
 } from "../../session/account/accountScope";
+import { createWriteChain } from "../writer/writeChain";
 import { getKv, setKv } from "./forwarded";
 import { chatDbHandle, chatDbLazy, closeDb, deleteDbFor, isMessageSearchReady } from "./handle";
 import * as schema from "./schema";
@@ -49,6 +51,20 @@ describe("the active account's database", () => {
     await clearActiveAccount();
     await closeDb();
     await expect(getKv("owner")).rejects.toThrow("accountScope: нет активного аккаунта");
+  });
+
+  it("is not written to by what had waited for its turn since another account was signed in", async () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    const { enqueue } = createWriteChain(chatDbHandle);
+    const ahead = later();
+    void enqueue("ahead", () => ahead.promise);
+    const write = enqueue("late", (db) => db.setKv("owner", "anna"));
+
+    await switchTo("boris");
+    ahead.resolve();
+
+    await expect(write).rejects.toMatchObject({ code: "SQLITE_MISUSE" });
+    expect(await getKv("owner")).toBeNull();
   });
 
   it("can be closed while it opens", async () => {

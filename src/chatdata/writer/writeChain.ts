@@ -1,15 +1,19 @@
+import { quietly } from "../../foundation/async/quietly";
 import { createSerialQueue } from "../../platform/serialQueue";
 import type { ChatDb } from "../db/chatDb";
 
-/** Runs one task at a time, each on the database of the account that is active when its turn comes. */
+/** Runs one task at a time, each on the database that was open when it was enqueued. */
 export function createWriteChain(openDb: () => Promise<ChatDb>) {
   const queue = createSerialQueue();
 
   /** Adds no transaction and no notification. A failure is logged, and is the caller's as well. */
   function enqueue<T>(name: string, task: (db: ChatDb) => T | Promise<T>): Promise<T> {
+    // Taken at once: by its turn another account may have signed in. A database that was closed meanwhile refuses.
+    const db = openDb();
+    void quietly(db);
     return queue(async () => {
       try {
-        return await task(await openDb());
+        return await task(await db);
       } catch (error) {
         console.warn(`[chat] запись в БД (${name}) не удалась:`, error);
         throw error;

@@ -1,5 +1,6 @@
 import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { Lifetime } from "../../foundation/async/lifetime";
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { createSerialQueue } from "../../platform/serialQueue";
@@ -55,8 +56,8 @@ async function openSession(
 /** Knows who shares in each conversation, and where they were last. */
 export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
   const inTurn = createSerialQueue();
-  /** Rises with every `clear`, so that what was read for the account before does not come back. */
-  let generation = 0;
+  /** From one `clear` to the next. What was read for the account before does not come back. */
+  let lifetime = new Lifetime();
   const retries = createRetries();
   /** These conversations have been asked about, and have not been answered. */
   const asked = new Set<string>();
@@ -79,28 +80,26 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
 
     async hydrate() {
       if (get().hydrated) return;
-      const startedIn = generation;
       // The read fails while no account is open, and the next call then tries again.
-      const stored = await readSessions().catch(() => undefined);
-      if (stored && startedIn === generation)
-        set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
+      const stored = await lifetime.within(readSessions()).catch(() => undefined);
+      if (stored) set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
     },
 
     async refresh(conversationId) {
-      const startedIn = generation;
+      const own = lifetime;
       try {
-        const session = await openSession(conversationId, await liveLocationApi.getStates(conversationId));
-        if (startedIn === generation) {
-          retries.forget(conversationId);
-          asked.delete(conversationId);
-          put(conversationId, session);
-        }
+        const session = await own.within(async () =>
+          openSession(conversationId, await liveLocationApi.getStates(conversationId)),
+        );
+        retries.forget(conversationId);
+        asked.delete(conversationId);
+        put(conversationId, session);
       } catch (error) {
         console.warn("[live] getStates не удался:", error);
-        if (startedIn === generation && !isRefusal(error))
-          retries.later(conversationId, () => void get().refresh(conversationId));
+        if (own.isOver) return null;
+        if (!isRefusal(error)) retries.later(conversationId, () => void get().refresh(conversationId));
       }
-      return (startedIn === generation && get().sessions[conversationId]) || null;
+      return get().sessions[conversationId] ?? null;
     },
 
     learn(conversationId) {
@@ -139,7 +138,8 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
     },
 
     clear() {
-      generation++;
+      lifetime.end();
+      lifetime = new Lifetime();
       retries.forgetAll();
       asked.clear();
       get().forget();

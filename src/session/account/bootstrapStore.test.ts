@@ -24,12 +24,9 @@ it.each([
   },
 );
 
-it("late reports neither reach another user's run nor reopen a dismissed one", () => {
-  tracker().markStep("keys", "failed", "offline", "boris");
-  expect(tracker().steps.keys?.status).toBe("pending");
-
+it("late reports do not reopen a dismissed run", () => {
   tracker().dismiss();
-  tracker().markStep("keys", "failed", "offline", "anna");
+  tracker().markStep("keys", "failed", "offline");
   tracker().settle();
   tracker().markStalled();
   expect(tracker()).toMatchObject({ phase: "ready", stalled: false });

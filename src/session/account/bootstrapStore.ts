@@ -19,8 +19,7 @@ interface BootstrapProgress {
 
 interface BootstrapState extends BootstrapProgress {
   begin(ownerId: string, steps: readonly { id: string; required: boolean }[]): void;
-  /** When an owner is given, a late report from another user's run is dropped. */
-  markStep(id: string, status: BootstrapStepStatus, error?: string, ownerId?: string): void;
+  markStep(id: string, status: BootstrapStepStatus, error?: string): void;
   settle(): void;
   markStalled(): void;
   /** The user goes on without waiting. */
@@ -44,11 +43,10 @@ export const useBootstrapStore = create<BootstrapState>()((set, get) => ({
     for (const { id, required } of planned) steps[id] = { status: "pending", required };
     set({ ownerId, phase: "running", steps, stalled: false });
   },
-  markStep(id, status, error, ownerId) {
+  markStep(id, status, error) {
     const { steps } = get();
     const step = steps[id];
-    if (!step || (ownerId !== undefined && ownerId !== get().ownerId)) return;
-    set({ steps: { ...steps, [id]: { status, required: step.required, error } } });
+    if (step) set({ steps: { ...steps, [id]: { status, required: step.required, error } } });
   },
   settle() {
     if (get().phase !== "running" && get().phase !== "failed") return;

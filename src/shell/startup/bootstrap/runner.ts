@@ -2,7 +2,7 @@ import { createRetries } from "../../../foundation/async/retries";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { setTimer } from "../../../platform/clock";
 import { type BootstrapStepStatus, useBootstrapStore } from "../../../session/account/bootstrapStore";
-import { currentStay } from "../../../session/account/stay";
+import { currentStay, type Stay } from "../../../session/account/stay";
 import { readCompletionMark, writeCompletionMark } from "./completionMark";
 import { BOOTSTRAP_STEPS, type BootstrapContext, type BootstrapStep, REGISTRY_VERSION } from "./steps";
 
@@ -10,6 +10,7 @@ import { BOOTSTRAP_STEPS, type BootstrapContext, type BootstrapStep, REGISTRY_VE
 export const REQUIRED_TIMEOUT_MS = 12_000;
 
 interface Run {
+  stay: Stay;
   steps: readonly BootstrapStep[];
   context: BootstrapContext;
 }
@@ -33,7 +34,7 @@ export function isBootstrapHandling(userId: string): boolean {
 
 /** Raises the overlay at once, before it is known whether this is a repeat login. */
 export function markBootstrapStarting(userId: string): void {
-  begin({ steps: BOOTSTRAP_STEPS, context: { userId, isRepeatLogin: false } });
+  begin(BOOTSTRAP_STEPS, { userId, isRepeatLogin: false });
 }
 
 /** Gathers the data of an account that has just signed in. Never rejects. */
@@ -44,13 +45,13 @@ export async function startBootstrap(userId: string, steps = BOOTSTRAP_STEPS): P
   // After a sign-out during the read, the overlay would rise over the sign-in screen.
   if (stay.isOver) return;
 
-  const run = { steps, context: { userId, isRepeatLogin: mark >= REGISTRY_VERSION } };
+  const run = { stay, steps, context: { userId, isRepeatLogin: mark >= REGISTRY_VERSION } };
   currentRun = run;
   retries.forget(REPEAT);
   console.log(
     `[bootstrap] отметка=${mark}, повторный вход=${run.context.isRepeatLogin}, шагов=${steps.length}`,
   );
-  begin(run);
+  begin(steps, run.context);
 
   const cancelStall = setTimer(() => isCurrent(run) && progress().markStalled(), REQUIRED_TIMEOUT_MS);
   await runSteps(run, steps);
@@ -83,7 +84,7 @@ export async function dismissBootstrap(): Promise<void> {
   await writeCompletionMark();
 }
 
-function begin({ steps, context }: Run): void {
+function begin(steps: readonly BootstrapStep[], context: BootstrapContext): void {
   const planned = steps.map(({ id, required }) => ({
     id,
     required: typeof required === "function" ? required(context) : required,
@@ -91,14 +92,14 @@ function begin({ steps, context }: Run): void {
   progress().begin(context.userId, planned);
 }
 
-/** A run goes on after a sign-out, and must not speak for the session that follows, even of the same user. */
+/** A run goes on after a sign-out, or when another has begun, but does not speak any more. */
 function isCurrent(run: Run): boolean {
-  return run === currentRun && isBootstrapHandling(run.context.userId);
+  return run === currentRun && !run.stay.isOver;
 }
 
 function report(run: Run, step: BootstrapStep, status: BootstrapStepStatus, error?: string): void {
   if (!isCurrent(run)) return;
-  progress().markStep(step.id, status, error, run.context.userId);
+  progress().markStep(step.id, status, error);
   if (status === "done" || status === "failed") progress().settle();
 }
 
