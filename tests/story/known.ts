@@ -15,6 +15,4 @@ export const KNOWN: Record<string, string> = {
     "while the history of calls could not be read, those that follow are kept only until the next start",
   "keyValues remove e2ee.*.session": "the notice of a contact's new keys is lost",
   "database INSERT outgoing_media": "a photo that never entered the queue cannot be sent again",
-  "database UPDATE messages":
-    "a message whose outcome could not be stored is on its way until the next start",
 };
