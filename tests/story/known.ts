@@ -7,5 +7,4 @@ export const KNOWN: Record<string, string> = {
   "server phone.acceptCall, refused": "a call that could not be accepted is over, and has to be made anew",
   "keyValues read callHistory.*":
     "while the history of calls could not be read, those that follow are kept only until the next start",
-  "keyValues remove e2ee.*.session": "the notice of a contact's new keys is lost",
 };
