@@ -5,6 +5,4 @@ export const KNOWN: Record<string, string> = {
   "server e2ee.claimKeys, refused": FAILED_BUBBLE,
   "server e2ee.claimKeys, unanswered": FAILED_BUBBLE,
   "server phone.acceptCall, refused": "a call that could not be accepted is over, and has to be made anew",
-  "keyValues read callHistory.*":
-    "while the history of calls could not be read, those that follow are kept only until the next start",
 };
