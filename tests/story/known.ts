@@ -4,5 +4,4 @@ const FAILED_BUBBLE = "a live location that could not be announced leaves a fail
 export const KNOWN: Record<string, string> = {
   "server e2ee.claimKeys, refused": FAILED_BUBBLE,
   "server e2ee.claimKeys, unanswered": FAILED_BUBBLE,
-  "server phone.acceptCall, refused": "a call that could not be accepted is over, and has to be made anew",
 };
