@@ -81,6 +81,14 @@ describe("sending a message", () => {
     expect(await anna.statuses()).toEqual([status]);
   });
 
+  it("leaves no message of a live location that could not be announced", async () => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    const share = anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
+    await expect(share).rejects.toThrow(HubDisconnectedError);
+    expect(await anna.rows()).toEqual([]);
+  });
+
   it("says once that the peer is no longer a contact", async () => {
     const { anna } = await annaAndBoris();
     anna.channel.send.mockRejectedValue(hubRefusal("CONTACT_NOT_FOUND"));
