@@ -199,7 +199,7 @@ it("stops the ring on the callee's other device, which can no longer take or end
   expect(await callPushes(tablet)).toEqual(["incoming_call", "call_cancelled"]);
 
   const { id: callId } = await ring();
-  await accept(callId);
+  expect(await accept(callId)).toEqual(await accept(callId));
   expect((await callPushes(tablet)).slice(2)).toEqual(["incoming_call", "call_accepted", "call_cancelled"]);
   await expect(tablet.call("phone.acceptCall", { callId })).rejects.toMatchObject({
     error: "CALL_ALREADY_ACCEPTED",

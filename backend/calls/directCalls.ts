@@ -116,6 +116,8 @@ export function placeCall(
 
 export function acceptCall({ backend, device: answering }: Caller, call: DirectCall): void {
   if (call.endReason) refuse("CALL_ALREADY_DISCARDED");
+  // It asks again when the answer was lost.
+  if (call.calleeDeviceId === answering.id) return;
   if (call.calleeDeviceId) refuse("CALL_ALREADY_ACCEPTED");
   call.calleeDeviceId = answering.id;
   call.apartSince = backend.now();

@@ -54,6 +54,7 @@ export const {
   sendPreparedEnvelope,
   sendCaptionContinuation,
   passCaptionRest,
+  markStatus,
   cancelUnsent,
   retrySendMessage,
   flushQueuedMessages,

@@ -106,6 +106,22 @@ it("a photo that cannot be decoded, or a file over the limit, says so at once an
   ]);
 });
 
+it.each(["messages", "outgoing_media"])(
+  "an album that the table of %s did not take is the composer's again, and can be sent anew",
+  async (table) => {
+    const chat = await directChat(anna, boris);
+    const album = [item(anna, "photo", PHOTO), item(anna, "photo", PHOTO)];
+    let inserts = 0;
+    anna.app.testPlatform.failCalls((call) =>
+      call.includes(`INTO ${table} `) && ++inserts === 2 ? "refused" : undefined,
+    );
+    await expect(send(anna, chat, "twins", ...album)).rejects.toThrow();
+    expect(await anna.messages(chat)).toEqual([]);
+    await send(anna, chat, "twins", ...album);
+    await expectBodies(chat, ["twins", ""], anna, boris);
+  },
+);
+
 it("an album brings its whole caption, though its first and its last photo cannot be sent", async () => {
   const chat = await directChat(anna, boris);
   const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
@@ -201,18 +217,6 @@ it("an upload whose file is gone fails at once and holds nothing back", async ()
   await send(anna, chat, "fine", item(anna, "file", "12345"));
   await boris.find(chat, "fine");
   await reaches(anna, chat, "lost", { status: "failed" });
-});
-
-it("a batch that cannot be stored shows as failed at once", async () => {
-  const chat = await directChat(anna, boris);
-  const { appendOutgoing } = anna.app.chatWriter;
-  vi.spyOn(anna.app.chatWriter, "appendOutgoing")
-    .mockImplementationOnce(appendOutgoing)
-    .mockRejectedValueOnce(new Error("disk full"));
-  await expect(
-    send(anna, chat, "both", item(anna, "photo", PHOTO), item(anna, "photo", PHOTO)),
-  ).rejects.toThrow("disk full");
-  expect(await anna.messages(chat)).toMatchObject([{ status: "failed" }]);
 });
 
 it("the sender keeps its file and its key although the first write of each fails", async () => {

@@ -204,6 +204,7 @@ const ringingAt = (device: Device) =>
 export async function answer(device: Device): Promise<void> {
   const { callId } = await ringingAt(device);
   await device.press(({ reportCall }) => reportCall({ type: "accepted", callId }));
+  await soon(() => must(device.app.useCallStore.getState().activeCall, `${device.name} is in the call`));
 }
 
 export async function hangUp({ app, name }: Device): Promise<void> {

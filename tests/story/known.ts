@@ -1,20 +1,2 @@
-const LOST_TABLET = "a tablet that could not keep its session has to be let in again by a new code";
-const FAILED_BUBBLE = "a live location that could not be announced leaves a failed bubble";
-
 /** The cases that do not come right yet, each with what is wrong. */
-export const KNOWN: Record<string, string> = {
-  "server e2ee.claimKeys, refused": FAILED_BUBBLE,
-  "server e2ee.claimKeys, unanswered": FAILED_BUBBLE,
-  "server phone.acceptCall, refused": "a call that could not be accepted is over, and has to be made anew",
-  "credentials write com.dozezer.refresh": LOST_TABLET,
-  "keyValues remove owedWipeAccountId": LOST_TABLET,
-  "keyValues write activeAccountId": LOST_TABLET,
-  "keyValues write user": LOST_TABLET,
-  "sealedItems write accessToken": LOST_TABLET,
-  "keyValues read callHistory.*":
-    "while the history of calls could not be read, those that follow are kept only until the next start",
-  "keyValues remove e2ee.*.session": "the notice of a contact's new keys is lost",
-  "database INSERT outgoing_media": "a photo that never entered the queue cannot be sent again",
-  "database UPDATE messages":
-    "a message whose outcome could not be stored is on its way until the next start",
-};
+export const KNOWN: Record<string, string> = {};

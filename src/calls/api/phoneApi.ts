@@ -20,7 +20,8 @@ export function createPhoneApi({ post }: ApiTransport) {
       return callIn(untilAnswered(() => post("/api/phone.requestCall", call)));
     },
     receivedCall: (callId: string) => callIn(post("/api/phone.receivedCall", { callId })),
-    acceptCall: (callId: string) => callIn(post("/api/phone.acceptCall", { callId })),
+    /** The device that has accepted a call is let in again. */
+    acceptCall: (callId: string) => callIn(untilAnswered(() => post("/api/phone.acceptCall", { callId }))),
     discardCall: (callId: string, reason = DISCARD_HANGUP, durationSec?: number) =>
       callIn(post("/api/phone.discardCall", { callId, reason, duration: durationSec ?? null })),
   };

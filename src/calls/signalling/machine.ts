@@ -38,7 +38,8 @@ export type CallEvent =
   | { type: "ended"; callId: string; reason?: string; push?: CallEndPush }
   // The conference, the clock, and the start of the app
   | { type: "peerCame" | "timeUp" | "closed"; callId: string }
-  | { type: "restarted"; isInSight: boolean };
+  /** `left` is the history that earlier runs have stored. It may be readable only when this one has begun its own. */
+  | { type: "restarted"; left: CallEntries; isInSight: boolean };
 
 export type Report = (event: CallEvent) => void;
 

@@ -30,9 +30,15 @@ const alerts = () => phone.testPlatform.alerts.shown.map(({ message }) => messag
 const discards = () => phone.server.calls("phone.discardCall").map(({ data }) => data);
 const isIdle = () => expect.poll(() => calls().isPlacing).toBe(false);
 
-function requested(agoMs = 0): void {
+function requested(agoMs = 0, id = "c"): void {
   const date = new Date(Date.now() - agoMs).toISOString();
-  phone.applyPhoneCall({ type: "phoneCallRequested", id: "c", adminId: "boris", video: false, date });
+  phone.applyPhoneCall({ type: "phoneCallRequested", id, adminId: "boris", video: false, date });
+}
+
+async function userReturns(): Promise<void> {
+  phone.testPlatform.appState.set("background");
+  phone.testPlatform.appState.set("active");
+  await phone.whenCallWorkDone();
 }
 
 beforeEach(async () => {
@@ -199,7 +205,7 @@ describe("the stored history", () => {
     expect(history()).toEqual([]);
   });
 
-  it("does not hold back a ring when it cannot be read, and is not replaced by it", async () => {
+  it("does not hold back a ring when it cannot be read, and joins the later calls once it can", async () => {
     await store(entry("old", { status: "rejected" }));
     phone.testPlatform.kv.fail(new Error("broken"));
     requested();
@@ -207,6 +213,15 @@ describe("the stored history", () => {
     phone.testPlatform.kv.fail(null);
     phone.reportCall({ type: "declined", callId: "c" });
     expect([history(), await stored()]).toEqual([["c rejected"], ["old rejected"]]);
+    await userReturns();
+    expect(await stored()).toEqual(["c rejected", "old rejected"]);
+
+    phone.testPlatform.kv.fail(new Error("broken"));
+    requested(0, "new");
+    await phone.whenCallWorkDone();
+    phone.testPlatform.kv.fail(null);
+    await userReturns();
+    expect(await stored()).toEqual(["new ringing", "c rejected", "old rejected"]);
   });
 
   it("keeps a talk that a sign-out ends, and stays out of the next account", async () => {

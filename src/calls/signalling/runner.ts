@@ -1,3 +1,4 @@
+import { createRetries } from "../../foundation/async/retries";
 import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
@@ -15,13 +16,14 @@ import { step } from "./step";
 /** The calls of one stay. What an earlier stay has set off can no longer reach them. */
 interface Line {
   stay: Stay;
-  /** Until the history has been read, events wait for it. */
+  /** Until the first attempt to read the history is over, events wait for it. */
   waiting?: CallEvent[];
   firstRead?: Promise<void>;
-  /** The stored history could not be read, so the calls of this run must not take its place. */
-  isUnread?: boolean;
+  /** What the storage holds. While that could not be read, the calls of this run must not take its place. */
+  stored?: string | null;
 }
 
+const retries = createRetries();
 let line: Line = { stay: currentStay(), waiting: [] };
 
 /** Everything that happens to a call between two is reported here. */
@@ -40,6 +42,7 @@ function currentLine(): Line {
 }
 
 function hangUpLine(): void {
+  retries.forgetAll();
   line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
@@ -72,13 +75,24 @@ function describe(event: CallEvent): string {
     .join(" ");
 }
 
-function write({ isUnread }: Line, { entries, ...calls }: DirectCalls): void {
+function write(own: Line, { entries, ...calls }: DirectCalls): void {
   if (entries !== useCallHistoryStore.getState().entries) {
     useCallHistoryStore.setState({ entries });
-    if (!isUnread)
-      startCallWork(setAccountItem("callHistory", JSON.stringify(entries)), "[call] история не записалась:");
+    startCallWork(save(own));
   }
   useCallStore.setState(calls);
+}
+
+async function save(own: Line): Promise<void> {
+  const history = JSON.stringify(useCallHistoryStore.getState().entries);
+  if (own !== line || own.stored === undefined || own.stored === history) return;
+  try {
+    await setAccountItem("callHistory", history);
+    own.stored = history;
+  } catch (error) {
+    console.warn("[call] история не записалась:", error);
+    if (own === line) retries.later("save", () => startCallWork(save(own)));
+  }
 }
 
 function readFor(own: Line): Promise<void> {
@@ -87,29 +101,28 @@ function readFor(own: Line): Promise<void> {
 }
 
 async function read(own: Line): Promise<void> {
-  const [entries, seenAt] = await Promise.all([readItem("callHistory"), readItem("callHistorySeenAt")]);
+  const items = await Promise.all([getAccountItem("callHistory"), getAccountItem("callHistorySeenAt")]).catch(
+    (error) => console.warn("[call] история не прочиталась:", error),
+  );
   if (own !== line || own.stay.isOver) return;
   const { waiting = [] } = own;
   own.waiting = undefined;
-  own.isUnread = entries === undefined;
-  useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
-    entries: parseEntries(entries ?? null),
-    seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
-  }));
-  report(own, { type: "restarted", isInSight: AppState.currentState === "active" });
+  if (items) takeOver(own, ...items);
+  else retries.later("read", () => startCallWork(read(own)));
   for (const event of waiting) report(own, event);
 }
 
-/** Undefined when it cannot be read. */
-function readItem(key: "callHistory" | "callHistorySeenAt"): Promise<string | null | undefined> {
-  return getAccountItem(key).catch((error) => {
-    console.warn("[call] история не прочиталась:", error);
-    return undefined;
-  });
+function takeOver(own: Line, history: string | null, seenAt: string | null): void {
+  own.stored = history;
+  useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
+    seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
+  }));
+  const isInSight = AppState.currentState === "active";
+  report(own, { type: "restarted", left: parseEntries(history), isInSight });
 }
 
 export async function clearCallHistory(): Promise<void> {
-  line.isUnread = false;
+  line.stored = null;
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
   await removeAccountItem("callHistory");
   await removeAccountItem("callHistorySeenAt");

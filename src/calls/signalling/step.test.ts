@@ -258,7 +258,11 @@ it("records an end without an answer by the first rule that fits", () => {
 });
 
 describe("a start of the app", () => {
-  const restarted = (isInSight: boolean): CallEvent => ({ type: "restarted", isInSight });
+  const restarted = (left: Partial<CallHistoryEntry>, isInSight = true): CallEvent => ({
+    type: "restarted",
+    left: [entry(left)],
+    isInSight,
+  });
 
   it.each<[string, Partial<CallHistoryEntry>, number, boolean, string[]]>([
     ["asks about a call that may still ring", {}, 59, true, ["ringing", "acknowledge"]],
@@ -275,7 +279,7 @@ describe("a start of the app", () => {
       ["answered"],
     ],
   ])("%s", (_, left, seconds, isInSight, expected) => {
-    const { calls, effects } = play([seconds, restarted(isInSight)], { ...IDLE, entries: [entry(left)] });
+    const { calls, effects } = play([seconds, restarted(left, isInSight)]);
     expect([calls.entries[0]?.status, ...effects.map(({ type }) => type)]).toEqual(expected);
     expect(calls.entries[0]?.durationSec).toBeUndefined();
   });
@@ -285,7 +289,7 @@ describe("a start of the app", () => {
     ["declined elsewhere", ended("busy"), "rejected"],
     ["missed indeed", ended("missed"), "missed"],
   ])("takes back its guess for a call that was %s", (_, news, status) => {
-    const { calls } = play([300, restarted(true), news], { ...IDLE, entries: [entry()] });
+    const { calls } = play([300, restarted({}), news]);
     expect(calls.entries[0]?.status).toBe(status);
   });
 });

@@ -1,7 +1,13 @@
 // This folder runs calls between two. `step` alone decides what an event means for them. `runner.ts` carries out
 // what follows from it, and is the only one that writes the call store and the history.
 
-import { amend, type CallHistoryEntry, findEntry } from "../state/historyEntries";
+import {
+  amend,
+  CALL_HISTORY_MAX,
+  type CallEntries,
+  type CallHistoryEntry,
+  findEntry,
+} from "../state/historyEntries";
 import { isStillRinging } from "../state/ringTime";
 import { type CallEffect, type CallEvent, type DirectCalls, type Step, to } from "./machine";
 import { accept, decline, end, enter, miss, RING_LIMIT_MS, ring, stayOut, take } from "./ringing";
@@ -52,7 +58,7 @@ export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
     case "closed":
       return to(runningCall(calls, event.callId) ? { ...calls, activeCall: null } : calls);
     case "restarted":
-      return restart(calls, event.isInSight, at);
+      return restart(calls, event.left, event.isInSight, at);
   }
 }
 
@@ -66,10 +72,11 @@ function giveUp(calls: DirectCalls, callId: string, at: number): Step {
 const isOpen = ({ status, endedAt }: CallHistoryEntry) =>
   status === "ringing" || (status === "answered" && endedAt === undefined);
 
-/** Deals with what the end of the app's last run has left open. */
-function restart(calls: DirectCalls, isInSight: boolean, at: number): Step {
+/** Takes over the history, and deals with what the end of the app's last run has left open. */
+function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: number): Step {
   const effects: CallEffect[] = [];
-  let { entries } = calls;
+  let entries: CallEntries = left.filter(({ callId }) => !findEntry(calls.entries, callId));
+  if (entries.length === 0) return to(calls);
   for (const entry of entries.filter(isOpen)) {
     const { callId, status, direction, startedAt } = entry;
     const call = ringOf(entry);
@@ -84,6 +91,7 @@ function restart(calls: DirectCalls, isInSight: boolean, at: number): Step {
       entries = amend(entries, callId, { status: "missed", endedAt: at });
     }
   }
+  entries = [...calls.entries, ...entries].slice(0, CALL_HISTORY_MAX);
   return to({ ...calls, entries }, ...effects);
 }
 

@@ -5,7 +5,7 @@ import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import type { ChatMessage } from "../../chatdata/model/message";
-import { flushQueuedMessages } from "../../engine/chatEngine";
+import { flushQueuedMessages, markStatus } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
@@ -62,6 +62,6 @@ async function openDraft(draftId: string, messages: readonly ChatMessage[]): Pro
   } catch (error) {
     if (!isRefusal(error)) throw error;
     console.warn("[chat] сервер не создал чат:", error);
-    for (const { msgId } of messages) await useChatStore.getState().markFailed(msgId);
+    for (const { msgId } of messages) await markStatus(msgId, "failed");
   }
 }

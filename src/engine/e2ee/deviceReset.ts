@@ -4,7 +4,11 @@ import { parseSessionRecord } from "./store/sessionRecords";
 import { sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 
-export async function resetDevicesOf({ keyring: { storage }, directory }: Task, userId: string) {
+export async function resetDevicesOf(
+  { keyring: { storage }, directory }: Task,
+  userId: string,
+  announce?: () => Promise<unknown>,
+) {
   const devices = await directory.devicesOf(userId, { force: true }).catch((error: unknown) => {
     console.warn(`[e2ee] список устройств ${userId} не получен — сбрасываю все сессии с ним:`, error);
     return [];
@@ -20,7 +24,8 @@ export async function resetDevicesOf({ keyring: { storage }, directory }: Task, 
   }
   if (staleIds.length === 0) return false;
 
-  // The sessions are removed last, because a repeat after a restart finds the stale devices by them.
+  // The sessions are removed last, because a repeat finds the stale devices by them.
+  await announce?.();
   const addresses = staleIds.map((deviceId) => deviceAddress(userId, deviceId));
   await forgetKeyHolders(storage, addresses);
   await storage.remove(staleIds.map((deviceId) => sessionKeyOf(userId, deviceId)));

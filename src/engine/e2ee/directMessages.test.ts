@@ -115,6 +115,10 @@ describe("writing to devices", () => {
     await boris.activateThisDevice();
     await expect(tell(anna, boris, "lost")).rejects.toThrow();
 
+    // What was announced by a reset that then failed is announced again.
+    await expect(
+      anna.resetDevicesOf("boris", () => Promise.reject(new Error("disk full"))),
+    ).rejects.toThrow();
     expect(await anna.resetDevicesOf("boris")).toBe(true);
     expect([await tell(anna, boris, "new"), await tell(boris, anna, "yes")]).toEqual(["new", "yes"]);
   });

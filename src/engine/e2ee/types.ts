@@ -92,8 +92,11 @@ export interface E2ee {
    * before the first envelope that fails, and leaves it to `decryptFrom` to say why.
    */
   decryptAhead(envelopes: readonly OlmEnvelope[]): Promise<void>;
-  /** Drops the sessions with the user's removed and re-keyed devices; true when there was one. */
-  resetDevicesOf(userId: string): Promise<boolean>;
+  /**
+   * Drops the sessions with the user's removed and re-keyed devices; true when there was one. Then it calls `announce`
+   * before, and again if it has to be repeated.
+   */
+  resetDevicesOf(userId: string, announce?: () => Promise<unknown>): Promise<boolean>;
   /** How many devices are cached. Never asks the server. */
   knownDevicesOf(userId: string): Promise<number>;
 

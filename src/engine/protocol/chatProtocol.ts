@@ -13,6 +13,7 @@ import * as messages from "./send/messages";
 import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
 import { passCaptionRest, sendPreparedEnvelope } from "./send/sendRows";
+import { markStatus } from "./send/status";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
 import { cancelUnsent, retrySendMessage, unsentSeriesAfter } from "./send/unsent";
 import { settle } from "./settle";
@@ -85,6 +86,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     sendPreparedEnvelope: bound(sendPreparedEnvelope),
     sendCaptionContinuation: bound(messages.sendCaptionContinuation),
     passCaptionRest: bound(passCaptionRest),
+    markStatus: bound(markStatus),
     unsentSeriesAfter: bound(unsentSeriesAfter),
     cancelUnsent: bound(cancelUnsent),
     retrySendMessage: bound(retrySendMessage),

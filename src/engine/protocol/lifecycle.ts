@@ -4,6 +4,7 @@ import { RESEND_WINDOW_MS } from "./heal/healRules";
 import { markPlaceholdersUnavailable } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
 import { memberIdsOf, type Period } from "./period";
+import { markStatus } from "./send/status";
 import { sendHealRequest } from "./send/toDevice";
 
 /** As long as the server keeps an envelope that it could deliver again. */
@@ -35,12 +36,14 @@ export function start(period: Period, channel: ProtocolChannel): void {
 }
 
 /** Rows that an earlier run left "sending" are marked failed, since nobody waits for their answer any more. */
-async function failOrphanedSending({ db, state, writer }: Period): Promise<void> {
+async function failOrphanedSending(period: Period): Promise<void> {
+  const { db, state, retries } = period;
   try {
     for (const msgId of await db.staleSendingTextMessageIds(state.myUserId())) {
-      await writer.setStatus({ msgId, status: "failed" });
+      await markStatus(period, msgId, "failed");
     }
   } catch (error) {
     console.warn("[chat] сверка зависших отправок не удалась:", error);
+    if (!period.isOver()) retries.later("orphans", () => void failOrphanedSending(period));
   }
 }

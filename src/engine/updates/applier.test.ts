@@ -171,8 +171,10 @@ describe("news of a peer's security", () => {
     await createDirect();
     // As at a start, when the catch-up comes before the list of chats is read.
     await chats().clear({ keepDisk: true });
-    const resetDevicesOf = vi.fn(async () => false);
-    resetDevicesOf.mockRejectedValueOnce(new Error("offline")).mockResolvedValueOnce(true);
+    const resetDevicesOf = vi
+      .fn<ChatUpdateContext["resetDevicesOf"]>(async () => false)
+      .mockRejectedValueOnce(new Error("a broken record"))
+      .mockImplementationOnce((_, announce) => announce());
     const changed: Update = { type: "updateE2eeDevicesChanged", userId: "anna" };
     const { flushQueuedMessages } = await applyBatch([changed, changed, changed], { resetDevicesOf });
     expect(await lines()).toEqual(["Ключи шифрования собеседника изменились"]);

@@ -1,7 +1,7 @@
 import { nativeCodeOf } from "./errorMessage";
 
 const DATABASE_CODES = /^SQLITE_(FULL|IOERR|CORRUPT|CANTOPEN|NOTADB)$/;
-const PASSING_CODES = /^(SQLITE_(FULL|IOERR|BUSY|CANTOPEN|NOMEM)|LOCKED$)/;
+const PASSING_CODES = /^(SQLITE_(FULL|IOERR|BUSY|CANTOPEN|NOMEM)|(STORAGE|LOCKED)$)/;
 
 /** The device's storage is full, busy or locked: the same step can succeed later, whatever its data. */
 export function isStorageFailure(error: unknown): boolean {

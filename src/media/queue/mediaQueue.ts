@@ -2,10 +2,12 @@
 // The rows lie in the chat database, so a restart goes on where the last run stopped. This file is what the rest
 // of the app sees of it.
 
-import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
+import { chatUpdateWrites, chatWriter, useChatStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
+import type { OutgoingMessage } from "../../chatdata/writer/inputs";
+import { markStatus } from "../../engine/chatEngine";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onReturn } from "../../foundation/onReturn";
@@ -52,7 +54,7 @@ export function stopMediaQueue(): void {
   useSendQueueStore.getState().reset();
 }
 
-/** Rejects when the batch could not be stored; whatever of it is in the thread by then shows as failed. */
+/** Rejects when the batch could not be stored. Then nothing of it stays in the thread, and its files are back. */
 export async function enqueueMediaBatch(
   conversationId: string,
   items: readonly MediaBatchItem[],
@@ -65,22 +67,29 @@ export async function enqueueMediaBatch(
   const { rows, messages } = buildBatchRows(conversationId, taken, options, now());
   await useChatStore.getState().hydrateConversation(conversationId);
 
-  const appended: string[] = [];
+  const appended: OutgoingMessage[] = [];
   try {
     for (const message of messages) {
       if (session !== own) throw new Error("The send queue has stopped.");
       await chatUpdateWrites().appendOutgoing(message);
-      appended.push(message.msgId);
+      appended.push(message);
     }
     diagLog("queue", `поставлено ${rows.length} в чат ${conversationId}`);
     await own.queue.enqueue(rows);
   } catch (error) {
-    await Promise.all(appended.map(useChatStore.getState().markFailed));
+    await Promise.all(appended.map(takeOut));
     await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
   if (!draftPeerOf(conversationId)) bestEffort(showPosters(rows), "[queue] постеры не показаны:");
   return captionSeriesAnchor(messages);
+}
+
+async function takeOut({ conversationId, senderId, msgId }: OutgoingMessage): Promise<void> {
+  // A row that stays after all is not on its way.
+  await chatWriter
+    .removeMessage({ conversationId, senderId, msgId })
+    .catch(() => markStatus(msgId, "failed"));
 }
 
 /** A video may wait for minutes until its own preparation makes a poster. */

@@ -1,6 +1,7 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { mediaAddress } from "../../chatdata/model/message";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
+import { markStatus } from "../../engine/chatEngine";
 import { uploadActionFor } from "../../engine/typing/typingRules";
 import { typingSender } from "../../engine/typing/typingSender";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
@@ -52,8 +53,8 @@ export const queueSink: MediaQueueDeps["sink"] = {
     }
   },
 
-  markFailed: (msgId) => void useChatStore.getState().markFailed(msgId),
-  markSending: (msgId) => void useChatStore.getState().markSending(msgId),
+  markFailed: (msgId) => void markStatus(msgId, "failed"),
+  markSending: (msgId) => void markStatus(msgId, "sending"),
 
   givenUp: (row, others) =>
     passCaptionOn(row, others).catch((error) => console.warn("[queue] подпись не передана дальше:", error)),

@@ -14,6 +14,7 @@ async function watchedPhone() {
       ...(await import("../transport/hooks")),
       ...(await import("../push/pushRegistration")),
       ...(await import("../pin/accountPinStore")),
+      ...(await import("../transport/tokenStorage")),
       ...(await import("./signOut")),
     }),
   });
@@ -60,6 +61,17 @@ describe("signing in", () => {
       "startBootstrap anna",
     ]);
     expect(JSON.stringify(phone.testPlatform.kv.dump())).not.toContain("refresh-anna");
+  });
+
+  it("keeps a session that the server will not give again, although the storage fails at first", async () => {
+    const phone = await watchedPhone();
+    const failing = ["sealedItems write", "credentials write com.dozezer.refresh"];
+    phone.testPlatform.failCalls((call) => {
+      const index = failing.findIndex((start) => call.startsWith(start));
+      return index >= 0 && failing.splice(index, 1) ? "refused" : undefined;
+    });
+    await phone.signIn();
+    expect([failing, await phone.readRefreshToken()]).toEqual([[], "refresh-anna"]);
   });
 
   it("changes nothing without a refresh token", async () => {

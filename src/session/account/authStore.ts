@@ -8,6 +8,7 @@ import { devicesApi } from "../device/devicesApi";
 import { createSessionKey, ensureSessionKeyBound } from "../device/sessionKey";
 import { sessionPorts } from "../ports";
 import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
+import { untilStored } from "../transport/untilStored";
 import { ensureAccountScope, setActiveAccount } from "./accountScope";
 import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
@@ -147,13 +148,15 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const session = { user, accessToken, linked: options.linked ?? false, deviceRole };
       const runsBootstrap = isFresh && deviceRole !== "pending";
 
-      await sessionPorts.closeDb();
-      // A note that its wipe could not remove would end this session at the next start.
-      await forgetOwedWipe();
-      await forgetOwedSignOut(user.id);
-      await setActiveAccount(user.id);
-      beginStay(user.id);
-      await storeSession(session, refreshToken);
+      await untilStored(async () => {
+        await sessionPorts.closeDb();
+        // A note that its wipe could not remove would end this session at the next start.
+        await forgetOwedWipe();
+        await forgetOwedSignOut(user.id);
+        await setActiveAccount(user.id);
+        beginStay(user.id);
+        await storeSession(session, refreshToken);
+      });
       void renewSessionKey();
 
       // Marked first, so that no frame shows the main screens without the bootstrap's overlay.

@@ -11,6 +11,7 @@ import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpoi
 import { apiHooks } from "./hooks";
 import { makeSessionProof, staleProofServerTime } from "./sessionProof";
 import { changeTokens, readRefreshToken, writeAccessToken, writeRefreshToken } from "./tokenStorage";
+import { untilStored } from "./untilStored";
 
 /**
  * The limit is generous because a lost answer may cost a rotated token, and finite because every other call
@@ -97,9 +98,11 @@ export async function performTokenRefresh(): Promise<string> {
   });
   await changeTokens(async () => {
     await assertSameSession(refreshToken);
-    if (tokens.refreshToken && tokens.refreshToken !== refreshToken)
-      await writeRefreshToken(tokens.refreshToken);
-    await writeAccessToken(tokens.accessToken);
+    await untilStored(async () => {
+      if (tokens.refreshToken && tokens.refreshToken !== refreshToken)
+        await writeRefreshToken(tokens.refreshToken);
+      await writeAccessToken(tokens.accessToken);
+    });
   });
   diagLog("auth", `refresh ok app=${AppState.currentState}`);
 

@@ -1,19 +1,20 @@
 import { getStatus } from "../../foundation/errors/apiError";
 import { wait } from "../../platform/clock";
 
-/** A phone that leaves its Wi-Fi is back on a network after about this long. */
-const NETWORK_CHANGE_MS = 2000;
+/** A phone that leaves its Wi-Fi is back on a network after about this long, and so is a server that begins anew. */
+const SHORT_OUTAGE_MS = 2000;
 
 /**
- * For a call that changes nothing where it has arrived before. Without an answer nobody knows whether it has, so it is
- * made once more.
+ * For a call that changes nothing where it has arrived before. When no answer comes, or only that of a server in
+ * trouble, nobody knows whether it has, so it is made once more.
  */
 export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
   try {
     return await call();
   } catch (error) {
-    if (getStatus(error) !== undefined) throw error;
-    await wait(NETWORK_CHANGE_MS);
+    const status = getStatus(error);
+    if (status !== undefined && status < 500) throw error;
+    await wait(SHORT_OUTAGE_MS);
     return call();
   }
 }

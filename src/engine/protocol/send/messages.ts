@@ -11,6 +11,7 @@ import {
 import { withoutAbsent } from "../../../content/envelope/members";
 import type { ContactCard, MessageLocation, ReplyRef, StickerRef } from "../../../content/envelope/payloads";
 import { type RichTextValue, splitForSend } from "../../../content/richText";
+import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
 import type { Period } from "../period";
 import { beforeFirstRow } from "./nothingAppended";
@@ -77,8 +78,11 @@ export function sendLocationMessage(
   );
 }
 
-/** The key travels in the envelope only; the row keeps just the session's id. */
-export function sendLiveLocationStart(
+/**
+ * The key travels in the envelope only; the row keeps just the session's id. The caller ends a share that nobody could
+ * be told of, so its message goes as well.
+ */
+export async function sendLiveLocationStart(
   period: Period,
   conversationId: string,
   peerUserId: string | undefined,
@@ -86,9 +90,16 @@ export function sendLiveLocationStart(
   key: string,
 ): Promise<void> {
   const route = { conversationId, peerUserId };
-  return sendOne(period, route, { kind: "live_location", live: { sessionId } }, (msgId) =>
+  const item = await appendOne(period, route, { kind: "live_location", live: { sessionId } }, (msgId) =>
     encodeLiveLocationEnvelope(conversationId, msgId, sessionId, key),
   );
+  try {
+    await deliver(period, route, item);
+  } catch (error) {
+    const { writer, state } = period;
+    await quietly(writer.removeMessage({ conversationId, senderId: state.myUserId(), msgId: item.msgId }));
+    throw error;
+  }
 }
 
 export function sendGroupCallStart(period: Period, conversationId: string, callId: string): Promise<void> {
@@ -146,17 +157,21 @@ export async function appendTextSeries(
   return items;
 }
 
-async function sendOne(
+async function sendOne(...[period, route, ...message]: Parameters<typeof appendOne>): Promise<void> {
+  await deliver(period, route, await appendOne(period, route, ...message));
+}
+
+async function appendOne(
   period: Period,
   route: Route,
   content: Omit<MessageContent, "body">,
   encode: (msgId: string) => string,
-): Promise<void> {
+): Promise<PreparedRow> {
   const msgId = await beforeFirstRow(async () => {
     await openThread(period, route);
     return appendRow(period, route, { ...content, body: "" }, period.now());
   });
-  await deliver(period, route, { msgId, plaintext: encode(msgId) });
+  return { msgId, plaintext: encode(msgId) };
 }
 
 /** Nothing is appended while the chat is stopped. */

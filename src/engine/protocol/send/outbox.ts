@@ -1,3 +1,5 @@
+import type { StatusChange } from "../../../chatdata/writer/inputs";
+
 /** Where a message goes. */
 export interface Route {
   conversationId: string;
@@ -23,5 +25,7 @@ export function createOutbox() {
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
     captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
     cancelledSends: new Set<string>(),
+    /** By message: the status that the storage has not taken yet. */
+    unwritten: new Map<string, StatusChange>(),
   };
 }

@@ -43,9 +43,13 @@ export async function sendQueued(period: Period, route: Route): Promise<void> {
   }
 }
 
-/** The row as it is now: while earlier ones were being sent, the user may have edited or cancelled it. */
+/**
+ * The row as it is now: while earlier ones were being sent, the user may have edited or cancelled it. One whose new
+ * status is not written yet waits no longer.
+ */
 async function stillQueued({ db, outbox }: Period, listed: ChatMessage) {
   const { conversationId, senderId, msgId } = listed;
+  if (outbox.unwritten.has(msgId)) return undefined;
   const row = await db.getMessageByAddress(conversationId, senderId, msgId).catch(() => listed);
   return row?.status === "queued" && !row.deleted && !outbox.cancelledSends.has(msgId) ? row : undefined;
 }

@@ -64,6 +64,31 @@ describe("sending a message", () => {
     expect(isNothingAppended(refusal)).toBe(false);
   });
 
+  it.each([
+    ["sent", undefined],
+    ["failed", new HubDisconnectedError()],
+  ])("says that a message is %s once the storage takes it again", async (status, failure) => {
+    const { anna } = await annaAndBoris();
+    if (failure) anna.channel.send.mockRejectedValueOnce(failure);
+    const { inTransaction } = anna.db;
+    vi.spyOn(anna.db, "inTransaction")
+      .mockImplementationOnce(inTransaction)
+      .mockRejectedValueOnce(new Error("disk full"));
+    expect(await failureOf(anna.write("hello"))).toBe(failure);
+    expect(await anna.statuses()).toEqual(["sending"]);
+    vi.advanceTimersByTime(1000);
+    await anna.writer.idle();
+    expect(await anna.statuses()).toEqual([status]);
+  });
+
+  it("leaves no message of a live location that could not be announced", async () => {
+    const { anna } = await annaAndBoris();
+    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    const share = anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
+    await expect(share).rejects.toThrow(HubDisconnectedError);
+    expect(await anna.rows()).toEqual([]);
+  });
+
   it("says once that the peer is no longer a contact", async () => {
     const { anna } = await annaAndBoris();
     anna.channel.send.mockRejectedValue(hubRefusal("CONTACT_NOT_FOUND"));

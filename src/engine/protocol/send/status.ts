@@ -1,19 +1,42 @@
 import type { OwnMessageStatus } from "../../../chatdata/model/message";
 import { parseIsoTime } from "../../../chatdata/model/serverTimes";
-import { quietly } from "../../../foundation/async/quietly";
+import type { StatusChange } from "../../../chatdata/writer/inputs";
 import type { SendMessageResult } from "../../../wire/hub";
 import type { Period } from "../period";
 
-/** A status that could not be written never changes the outcome of a send. */
 export function markStatus(
-  { writer }: Period,
+  period: Period,
   msgId: string,
   status: Exclude<OwnMessageStatus, "sent">,
 ): Promise<void> {
-  return quietly(writer.setStatus({ msgId, status }));
+  return setStatus(period, { msgId, status });
 }
 
-export function markSent({ writer }: Period, msgId: string, answer: SendMessageResult): Promise<void> {
+export function markSent(period: Period, msgId: string, answer: SendMessageResult): Promise<void> {
   const sentAt = parseIsoTime(answer.createdAt);
-  return quietly(writer.setStatus({ msgId, status: "sent", serverId: answer.messageId, sentAt }));
+  return setStatus(period, { msgId, status: "sent", serverId: answer.messageId, sentAt });
+}
+
+/**
+ * A status that could not be written never changes the outcome of a send. It is written as soon as the storage takes
+ * it, unless a newer one has come.
+ */
+function setStatus(period: Period, change: StatusChange): Promise<void> {
+  period.outbox.unwritten.set(change.msgId, change);
+  return write(period, change.msgId);
+}
+
+async function write(period: Period, msgId: string): Promise<void> {
+  const { writer, retries, outbox } = period;
+  const change = outbox.unwritten.get(msgId);
+  if (!change) return;
+  try {
+    await writer.setStatus(change);
+  } catch {
+    // The writer has logged it.
+    if (!period.isOver()) retries.later(`status ${msgId}`, () => void write(period, msgId));
+    return;
+  }
+  if (outbox.unwritten.get(msgId) === change) outbox.unwritten.delete(msgId);
+  retries.forget(`status ${msgId}`);
 }

@@ -26,7 +26,7 @@ export const appContext: ChatUpdateContext = {
   fetchOrForget: (id) => fetchOrForget(id),
   outdateAnswers: (id) => noteConversationUpdate(id),
   resetGroupSession: (id) => e2ee.resetGroupSession(id),
-  resetDevicesOf: (userId) => e2ee.resetDevicesOf(userId),
+  resetDevicesOf: (...peer) => e2ee.resetDevicesOf(...peer),
   flushQueuedMessages: () => flushQueuedMessages(),
   finishArrived: () => finishArrived(),
 

@@ -106,7 +106,7 @@ export async function applyChatUpdate(
       console.info(
         `[updates] набор устройств ${update.userId} сменился — сессии со сменившимися будут сброшены`,
       );
-      effects.e2eeKeysChangedPeers.push(update.userId);
+      effects.e2eeKeysChangedPeers.push({ userId: update.userId, lineId });
       return;
     case "updatePeerSecurity":
       return applyPeerSecurity(update, context);

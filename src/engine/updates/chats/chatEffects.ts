@@ -1,24 +1,28 @@
+import { isStorageFailure } from "../../../foundation/errors/storageFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatUpdateContext } from "./context";
+
+interface PeerWithNewKeys {
+  userId: string;
+  lineId: string;
+}
 
 /** What the updates about chats put off to the end of their batch. */
 export interface ChatEffects {
   /** Peers of new direct conversations whom the directory lacks. */
   chatCreatedPeers: string[];
-  e2eeKeysChangedPeers: string[];
+  e2eeKeysChangedPeers: PeerWithNewKeys[];
 }
 
 export function newChatEffects(): ChatEffects {
   return { chatCreatedPeers: [], e2eeKeysChangedPeers: [] };
 }
 
-/** Fails only when the line about changed keys cannot be written. */
+/** Fails only when the storage does, so that the whole batch is repeated. */
 export async function flushChatEffects(effects: ChatEffects, context: ChatUpdateContext): Promise<void> {
   const { chatCreatedPeers, e2eeKeysChangedPeers } = effects;
-  for (const userId of e2eeKeysChangedPeers) {
-    if (await resetSessionsWith(userId, context)) await announceChangedKeys(userId, context);
-  }
+  for (const peer of e2eeKeysChangedPeers) await resetSessionsWith(peer, context);
   if (e2eeKeysChangedPeers.length > 0) {
     void warnOnFailure("флаш отложенных после смены ключей не удался", context.flushQueuedMessages);
   }
@@ -29,21 +33,21 @@ export async function flushChatEffects(effects: ChatEffects, context: ChatUpdate
   }
 }
 
-async function resetSessionsWith(userId: string, context: ChatUpdateContext): Promise<boolean> {
+async function resetSessionsWith(peer: PeerWithNewKeys, context: ChatUpdateContext): Promise<void> {
   try {
-    return await context.resetDevicesOf(userId);
+    await context.resetDevicesOf(peer.userId, () => announceChangedKeys(peer, context));
   } catch (error) {
-    console.warn(`[updates] не удалось сбросить E2EE-сессию с ${userId}:`, error);
-    return false;
+    if (isStorageFailure(error)) throw error;
+    console.warn(`[updates] не удалось сбросить E2EE-сессию с ${peer.userId}:`, error);
   }
 }
 
-async function announceChangedKeys(userId: string, context: ChatUpdateContext): Promise<void> {
+async function announceChangedKeys({ userId, lineId }: PeerWithNewKeys, context: ChatUpdateContext) {
   const conversationId = context.directConversationIdOf(userId);
   if (!conversationId) return;
   const chat = context.chat();
   await warnOnFailure(`hydrateConversation(${conversationId}) не удалась`, () =>
     chat.hydrateConversation(conversationId),
   );
-  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged") });
+  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged"), lineId });
 }

@@ -21,8 +21,8 @@ export interface ChatUpdateContext {
   /** Makes a fetch that is under way ask again. */
   outdateAnswers(conversationId: string): void;
   resetGroupSession(conversationId: string): Promise<void>;
-  /** True when a session with a changed device was dropped. */
-  resetDevicesOf(userId: string): Promise<boolean>;
+  /** Calls `announce` before it drops sessions with changed devices, and not when there are none. */
+  resetDevicesOf(userId: string, announce: () => Promise<unknown>): Promise<unknown>;
   flushQueuedMessages(): Promise<unknown>;
   /** Waits for the envelopes that have arrived. True when there were any, and the session is still the same. */
   finishArrived(): Promise<boolean>;
