@@ -6,25 +6,27 @@ const HEAD_LENGTH = 1024;
 const ITEMS_PER_COUNT = 100;
 
 interface Sent {
+  /** What names no sender always stays. */
   senderId?: string;
   encryptedPayload?: string;
 }
 
-const lengthOf = ({ encryptedPayload = "" }: Sent) => HEAD_LENGTH + encryptedPayload.length;
+const lengthOf = (payload = "") => HEAD_LENGTH + payload.length;
 
 /** For after each addition to a queue. Whoever floods it pushes out their own oldest items, and nobody else's. */
 export function dropSurplus<Item>(queue: Map<string, Item>, contentOf: (item: Item) => Sent): void {
   if (queue.size % ITEMS_PER_COUNT !== 0) return;
-  const waiting = new Map<string | undefined, number>();
+  const lengthBySender = new Map<string, number>();
   for (const item of queue.values()) {
-    const content = contentOf(item);
-    waiting.set(content.senderId, (waiting.get(content.senderId) ?? 0) + lengthOf(content));
+    const { senderId, encryptedPayload } = contentOf(item);
+    if (senderId)
+      lengthBySender.set(senderId, (lengthBySender.get(senderId) ?? 0) + lengthOf(encryptedPayload));
   }
   for (const [id, item] of queue) {
-    const content = contentOf(item);
-    const length = waiting.get(content.senderId) ?? 0;
+    const { senderId = "", encryptedPayload } = contentOf(item);
+    const length = lengthBySender.get(senderId) ?? 0;
     if (length <= MAX_WAITING_LENGTH) continue;
     queue.delete(id);
-    waiting.set(content.senderId, length - lengthOf(content));
+    lengthBySender.set(senderId, length - lengthOf(encryptedPayload));
   }
 }
