@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, onTestFinished, vi } from "vitest";
@@ -215,17 +216,20 @@ describe("the process", () => {
     const { uploadUrl } = await alice.call("account.uploadProfilePhoto", { sizeFull: 4, sizeSmall: 1 });
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     onTestFinished(() => void vi.useRealTimers());
-    const [call, upload] = [
-      request(`${backend.origin}/api/auth.signIn`, { method: "POST", headers: { "content-length": 4 } }),
-      request(uploadUrl, { method: "PUT", headers: { "content-length": 4 } }),
-    ];
-    const cut = once(call, "error");
+    const { host, hostname, port } = new URL(backend.origin);
+    // One is being read, and the other has its refusal already.
+    const calls = ["auth.signIn", "an.unknownCall"].map((name) => {
+      const socket = connect(Number(port), hostname).resume();
+      socket.write(`POST /api/${name} HTTP/1.1\r\nHost: ${host}\r\nContent-Length: 4\r\n\r\n{}`);
+      return new Promise((cut) => socket.on("close", cut));
+    });
+    const upload = request(uploadUrl, { method: "PUT", headers: { "content-length": 4 } });
     const uploaded = once(upload, "response");
-    for (const half of [call, upload]) await new Promise((sent) => half.write("{}", sent));
-    // Only the server's own timer for the body waits here.
-    await vi.waitUntil(() => vi.getTimerCount() > 0);
+    await new Promise((sent) => upload.write("{}", sent));
+    // Only the server's own timers for the bodies wait here.
+    await vi.waitUntil(() => vi.getTimerCount() === calls.length);
     vi.advanceTimersByTime(MINUTE_MS);
-    expect(await cut).toMatchObject([{ code: "ECONNRESET" }]);
+    await Promise.all(calls);
 
     upload.end("{}");
     expect(await uploaded).toMatchObject([{ statusCode: 200 }]);

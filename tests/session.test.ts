@@ -31,10 +31,11 @@ function start(name: string, { primaryIsDown = false } = {}) {
       const { chatDbLazy, closeDb, deleteDbFor } = await import("../src/chatdata/db/handle");
       const { mediaPathFor, removeAccountMedia } = await import("../src/chatdata/files/mediaDirectory");
       const { whenSignedOut } = await import("../src/session/account/signOut");
+      const { readRefreshToken } = await import("../src/session/transport/tokenStorage");
       testPlatform.network.route(PRIMARY, primaryIsDown ? null : backend.origin);
       testPlatform.network.route(FALLBACK, backend.origin);
       bindSessionPorts({ closeDb, deleteDbFor, removeAccountMedia });
-      return { chatDb: chatDbLazy, mediaPathFor, whenSignedOut };
+      return { chatDb: chatDbLazy, mediaPathFor, whenSignedOut, readRefreshToken };
     },
   });
 }
@@ -133,6 +134,27 @@ it("a phone that learns from its refresh that the account is deleted wipes it", 
   await phone.whenSignedOut();
   expect(phone.auth().sessionEndReason).toBe("account_deleted");
   expect(accountData(phone)).toEqual([]);
+});
+
+it("a sign-out that the server has not heard is told though somebody else uses the phone by then", async () => {
+  const phone = await startSignedUp("shared");
+  const refreshToken = await phone.readRefreshToken();
+  const setNetwork = (origin: string | null) => {
+    for (const name of [PRIMARY, FALLBACK]) phone.testPlatform.network.route(name, origin);
+  };
+  setNetwork(null);
+  await phone.auth().clearAuth();
+  await backend.shiftClock(HOUR_MS);
+  setNetwork(backend.origin);
+  await signUp(phone, backend, "boris");
+
+  await eventually(async () => {
+    const body = JSON.stringify({ refreshToken, proof: null });
+    const answer = await fetch(`${backend.origin}/api/auth.refreshAuthorization`, { method: "POST", body });
+    expect(await answer.json()).toEqual({ error: "UNAUTHORIZED" });
+  });
+  await backend.shiftClock(2 * HOUR_MS);
+  expect((await phone.devicesApi.list()).data).toMatchObject([{ isCurrent: true }]);
 });
 
 it("a sign-out ends the session on the server and leaves only the history; a wiping one, nothing", async () => {

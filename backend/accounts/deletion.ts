@@ -31,6 +31,7 @@ export async function deleteAccount(caller: Caller): Promise<void> {
   account.notices = undefined;
   eraseDevices(backend, account);
   restartLog(backend, account);
+  account.log.lasting = undefined;
   await Promise.all([deleteAllBackups(backend, account), deleteUploads(backend, account)]);
 }
 

@@ -9,9 +9,13 @@ import { conversationsOf } from "./conversations";
 export const groupsOf = (backend: Backend, account: Account) =>
   conversationsOf(backend, account).filter(({ type }) => type === "group");
 
-/** The account itself, its contacts, and the members of `conversations`, each once. */
+/** A direct chat exists before the other side has heard of it, so a stranger has one with anybody. */
+const viewersOf = ({ type, members }: Conversation) =>
+  [...members.values()].filter(({ visible }) => visible || type === "group");
+
+/** The account itself, its contacts, and those with whom it shares `conversations`, each once. */
 export function audienceOf(backend: Backend, account: Account, conversations: Conversation[]): Account[] {
-  const memberIds = conversations.flatMap(({ members }) => [...members.keys()]);
+  const memberIds = conversations.flatMap(viewersOf).map(({ userId }) => userId);
   const userIds = new Set([account.id, ...account.contacts.keys(), ...memberIds]);
   return [...userIds].map((userId) => accountOf(backend, userId));
 }

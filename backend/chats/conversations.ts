@@ -122,6 +122,7 @@ export function dropOwnPins(conversation: Conversation, userId: string): void {
 
 /** Removes the chat from the list on all of a member's devices, without ending the membership. */
 export function conceal(backend: Backend, conversation: Conversation, member: Member): void {
+  if (!member.visible) return;
   member.visible = false;
   member.pinnedAt = null;
   dropOwnPins(conversation, member.userId);

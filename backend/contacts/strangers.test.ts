@@ -42,6 +42,22 @@ it.each<[string, string[], (round: number) => Promise<unknown>]>([
       );
     },
   ],
+  [
+    "opening a chat and deleting it for both",
+    [],
+    async () => {
+      const { conversationId } = await mallory.call("chat.resolveDirect", { userId: alice.asInput });
+      await mallory.call("chat.deleteConversation", { conversationId, revoke: true });
+    },
+  ],
+  [
+    "opening a chat and changing their own name",
+    [],
+    async (round) => {
+      await mallory.call("chat.resolveDirect", { userId: alice.asInput });
+      await mallory.call("account.updateProfile", { displayName: `Mallory ${round}` });
+    },
+  ],
 ])("a stranger does not fill the log by %s over and over", async (_, heard, act) => {
   for (let round = 0; round < 5; round++) await act(round);
   expect(await alice.news()).toEqual(

@@ -24,18 +24,21 @@ export function urlOf({ url, headers }: IncomingMessage): URL | undefined {
   return URL.canParse(address) ? new URL(address) : undefined;
 }
 
+/** Hangs up on a caller who is still sending then, whether the call has been answered or not. */
+export function limitBodyTime(request: IncomingMessage): void {
+  const timer = setTimeout(() => {
+    if (!request.complete) request.destroy(new Error("the body took too long"));
+  }, BODY_LIMIT_MS);
+  request.once("close", () => clearTimeout(timer));
+}
+
 export async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let bytes = 0;
-  const timer = setTimeout(() => request.destroy(new Error("the body took too long")), BODY_LIMIT_MS);
-  try {
-    // Read to the end even when it is too much: a client that is cut off while sending never sees the refusal.
-    for await (const chunk of request) {
-      bytes += chunk.length;
-      if (bytes <= maxBytes) chunks.push(chunk);
-    }
-  } finally {
-    clearTimeout(timer);
+  // Read to the end even when it is too much: a client that is cut off while sending never sees the refusal.
+  for await (const chunk of request) {
+    bytes += chunk.length;
+    if (bytes <= maxBytes) chunks.push(chunk);
   }
   return bytes <= maxBytes ? Buffer.concat(chunks) : refuse("INPUT_INVALID", { limit: maxBytes }, 413);
 }

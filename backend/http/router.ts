@@ -11,7 +11,7 @@ import { CABINET_PATH, serveCabinet } from "../payments/cabinet";
 import type { BackendOptions } from "../settings";
 import { STICKERS_PATH, serveSticker } from "../stickers/stickers";
 import { serveApi } from "./api";
-import { type Exchange, sendJson, urlOf } from "./exchange";
+import { type Exchange, limitBodyTime, sendJson, urlOf } from "./exchange";
 import { serveAvatar, serveBlob } from "./files";
 import { contentSecurityPolicy, isWelcome, shareWithOrigin } from "./origins";
 import { serveBuildValues, servePage } from "./pages";
@@ -22,6 +22,8 @@ import { serveWebAuth } from "./webAuth";
 async function route(backend: Backend, options: BackendOptions, exchange: Exchange): Promise<unknown> {
   const { method } = exchange.request;
   const path = exchange.url.pathname;
+  const isUpload = path.startsWith("/blob/");
+  if (!isUpload) limitBodyTime(exchange.request);
   if (!isWelcome(options, exchange.url, exchange.request.headers.origin)) refuse("FORBIDDEN");
   shareWithOrigin(exchange);
   if (!path.startsWith(API_PREFIX))
@@ -30,7 +32,7 @@ async function route(backend: Backend, options: BackendOptions, exchange: Exchan
   if (method === "OPTIONS") return exchange.response.writeHead(204).end();
   if (path.startsWith(API_PREFIX)) return serveApi(backend, exchange);
   if (path === `${APP_HUB_PATH}/negotiate` && method === "POST") return negotiate(backend, exchange);
-  if (path.startsWith("/blob/")) return serveBlob(backend, exchange);
+  if (isUpload) return serveBlob(backend, exchange);
   if (path === OPERATOR_PATH) return serveOperator(backend, exchange);
   if (path === CABINET_PATH) return serveCabinet(backend, exchange);
   if (path === "/web-auth") return serveWebAuth(backend, exchange);

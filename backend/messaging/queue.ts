@@ -1,38 +1,25 @@
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
+import { dropSurplus } from "../core/surplus";
 import { DAY_MS, iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
 import { isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
 
 const ENVELOPE_LIFE_MS = 30 * DAY_MS;
-/** This many characters may wait on a device from one sender: some twenty thousand messages. */
-const MAX_WAITING_LENGTH = 2 ** 25;
-/** Adding up a queue costs more than adding to it, so it is done once for so many envelopes. */
-const ENVELOPES_PER_COUNT = 100;
 
 /** The queues share the one envelope, and it is encoded once for all who are connected. */
 export function enqueue({ connections }: Backend, envelope: TransportEnvelope, devices: Device[]): void {
   let record: string | undefined;
   for (const device of devices) {
     device.queue.set(envelope.id, envelope);
-    if (device.queue.size % ENVELOPES_PER_COUNT === 0) dropSurplus(device, envelope.senderId);
+    dropSurplus(device.queue, (waiting) => waiting);
     const connection = connections.get(device);
     // The connection of a device that waits to be let in, or has just been signed out, gets nothing.
     if (!connection || !isAdmitted(device)) continue;
     record ??= eventRecord("receiveMessage", envelope);
     connection.write(record);
-  }
-}
-
-/** Whoever floods a device pushes out their own oldest envelopes, and nobody else's. */
-function dropSurplus({ queue }: Device, senderId: string): void {
-  let length = 0;
-  for (const envelope of [...queue.values()].reverse()) {
-    if (envelope.senderId !== senderId) continue;
-    length += envelope.encryptedPayload.length;
-    if (length > MAX_WAITING_LENGTH) queue.delete(envelope.id);
   }
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Backend } from "../backend";
+import { dropSurplus } from "../core/surplus";
 import { HOUR_MS } from "../core/time";
 import { addressOf, findDevice, isAdmitted } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
@@ -36,7 +37,9 @@ export function pushToDevice(backend: Backend, device: Device, fields: PushData,
   const data: Push["data"] = { pts: ptsOf(account) };
   for (const [key, value] of Object.entries(fields)) if (value !== undefined) data[key] = value;
   const push = { id: randomUUID(), at, data, expiresAt: at + PUSH_LIFE_MS };
-  backend.state.pushQueues.get(token)?.set(push.id, push);
+  const queue = backend.state.pushQueues.get(token);
+  queue?.set(push.id, push);
+  if (queue) dropSurplus(queue, (waiting) => waiting.data);
   backend.sent?.pushes.push({ ...push, token });
   backend.pushSockets.get(token)?.offerDue();
 }

@@ -71,10 +71,17 @@ export interface LogEntry {
   hiddenFrom?: string;
 }
 
+export interface LastingEntry extends LogEntry {
+  /** In the middle of its former place, since a device that goes on from there has still missed what stood around it. */
+  position: number;
+}
+
 export interface UpdateLog {
   /** The position before the oldest entry that is kept. */
   start: number;
   entries: LogEntry[];
+  /** Older entries that have outlived the rest. */
+  lasting?: LastingEntry[];
 }
 
 /** User ids, each with the time since which it stands there. */

@@ -1,6 +1,6 @@
 import type { Update } from "../../src/wire/updates";
 import type { Backend, Caller } from "../backend";
-import type { Account, UpdateLog } from "../state/account";
+import type { Account, LogEntry, UpdateLog } from "../state/account";
 
 /** A device that is further behind reads everything anew. */
 const KEPT_ENTRIES = 10000;
@@ -20,13 +20,28 @@ export function appendUpdate(backend: Backend, account: Account, update: Update,
   nudgeDevices(backend, account);
 }
 
-/**
- * Empties the log, so that every device of the account reads everything anew. No entry can tell of a new role or
- * of the demand for a PIN.
- */
+/** Makes every device of the account read everything anew. No entry can tell of a new role or of the demand for a PIN. */
 export function restartLog(backend: Backend, account: Account): void {
-  account.log = { start: Number(ptsOf(account)) + 1, entries: [] };
+  const { log } = account;
+  forgetOldest(log, log.entries.length);
+  log.start++;
   nudgeDevices(backend, account);
+}
+
+/** A device that reads everything anew learns of warnings and of a moderator's measures from nowhere else. */
+const isLasting = ({ update }: LogEntry) =>
+  update.type === "updatePeerSecurity" ||
+  update.type === "updateMessagesHidden" ||
+  (update.type === "updateChatMediaDeleted" && update.reason === "moderation");
+
+/** Others fill the log too, and must not push out what it says against them. */
+function forgetOldest(log: UpdateLog, count: number): void {
+  const lasting = log.entries
+    .splice(0, count)
+    .map((entry, index) => ({ ...entry, position: log.start + index + 0.5 }))
+    .filter(isLasting);
+  if (lasting.length > 0) log.lasting = [...(log.lasting ?? []), ...lasting];
+  log.start += count;
 }
 
 function nudgeDevices(backend: Backend, account: Account): void {
@@ -37,6 +52,5 @@ function nudgeDevices(backend: Backend, account: Account): void {
 }
 
 export function trimLog({ log }: Account): void {
-  if (log.entries.length < KEPT_ENTRIES + TRIM_STEP) return;
-  log.start += log.entries.splice(0, log.entries.length - KEPT_ENTRIES).length;
+  if (log.entries.length >= KEPT_ENTRIES + TRIM_STEP) forgetOldest(log, log.entries.length - KEPT_ENTRIES);
 }

@@ -1,5 +1,9 @@
 import { expect, it } from "vitest";
 import { backendPerTest, befriend, signUp } from "../../tests/support/wireClient";
+import type { Caller } from "../backend";
+import { emptyState } from "../state/state";
+import { appendUpdate, emptyLog, trimLog } from "./log";
+import { readPage } from "./pages";
 
 const backend = backendPerTest();
 
@@ -30,4 +34,29 @@ it.each(["0", "999", "1.5", "soon"])("asks for a resync from the unknown positio
     type: "updates.differenceTooLong",
     state: await alice.call("updates.getState"),
   });
+});
+
+it("tells a device that was away of a takeover, however much a contact has put behind the warning", () => {
+  const account = { id: "alice", devices: new Map(), log: emptyLog() };
+  const device = { id: "phone" };
+  const caller = { account, device, session: {}, backend: { state: emptyState() } } as unknown as Caller;
+  const tell = (update: Parameters<typeof appendUpdate>[2]) =>
+    appendUpdate(caller.backend, caller.account, update);
+  const warning = {
+    type: "updatePeerSecurity",
+    userId: "carol",
+    event: "accountCompromised",
+    level: "compromised",
+    at: "2026-01-01T00:00:00.000Z",
+  } as const;
+
+  for (const update of [warning, { ...warning, userId: "boris" }]) {
+    tell(update);
+    for (let n = 0; n < 11_000; n++)
+      tell({ type: "updateChatStreakStyle", conversationId: "c", style: `${n}` });
+    trimLog(caller.account);
+  }
+  const first = readPage(caller, "1", 100);
+  expect(first).toMatchObject({ updates: [warning, { userId: "boris" }], hasMore: true });
+  expect(readPage(caller, first.state.pts, 100).type).toBe("updates.differenceTooLong");
 });

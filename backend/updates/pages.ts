@@ -18,29 +18,45 @@ function isFor({ device, session }: Caller, { update, hiddenFrom }: LogEntry): b
   return session.role === "pending" ? update.type === "updatePrimarySwitch" : hiddenFrom !== device.id;
 }
 
+function pageOf(
+  { backend, account }: Caller,
+  updates: Update[],
+  position: number,
+  hasMore: boolean,
+): DifferencePage {
+  const users = cardsOf(backend, updates.flatMap(usersNamedBy), account);
+  return { type: "updates.difference", updates, users, state: { pts: String(position) }, hasMore };
+}
+
+/** What has outlived the rest, for a device that has missed too much. */
+function lastingPage(caller: Caller, from: number, pageSize: number): DifferencePage | undefined {
+  const { lasting = [] } = caller.account.log;
+  const page = lasting.filter((entry) => entry.position > from && isFor(caller, entry)).slice(0, pageSize);
+  const last = page.at(-1);
+  const updates = page.map(({ update }) => update);
+  return last && pageOf(caller, updates, last.position, true);
+}
+
 /** What follows `pts` in the caller's log. Reading moves nothing: the cursor is the device's own. */
 export function readPage(caller: Caller, pts: string | undefined, limit: number): DifferencePage {
-  const { backend, account } = caller;
-  const { start, entries } = account.log;
-  const present = { pts: ptsOf(account) };
+  const { start, entries } = caller.account.log;
+  const present = { pts: ptsOf(caller.account) };
   if (!pts) return { type: "updates.differenceEmpty", state: present };
 
-  let next = /^\d+$/.test(pts) ? Number(pts) - start : -1;
-  if (next < 0 || next > entries.length) return { type: "updates.differenceTooLong", state: present };
+  const pageSize = Math.min(limit, UPDATES_PAGE_SIZE);
+  const lasting = lastingPage(caller, Number(pts), pageSize);
+  if (lasting) return lasting;
+
+  let next = Number(pts) - start;
+  if (!Number.isInteger(next) || next < 0 || next > entries.length)
+    return { type: "updates.differenceTooLong", state: present };
 
   const updates: Update[] = [];
-  const pageSize = Math.min(limit, UPDATES_PAGE_SIZE);
   while (next < entries.length && updates.length < pageSize) {
     const entry = entries[next++];
     if (entry && isFor(caller, entry)) updates.push(entry.update);
   }
   if (updates.length === 0) return { type: "updates.differenceEmpty", state: present };
 
-  return {
-    type: "updates.difference",
-    updates,
-    users: cardsOf(backend, updates.flatMap(usersNamedBy), account),
-    state: { pts: String(start + next) },
-    hasMore: next < entries.length,
-  };
+  return pageOf(caller, updates, start + next, next < entries.length);
 }

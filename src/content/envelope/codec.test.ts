@@ -174,6 +174,12 @@ describe("reading envelopes", () => {
       { location: { lat: 1, lon: 2, address: "\u2067Main Street\u2069 1" } },
       { location: { lat: 1, lon: 2, address: "Main Street 1" } },
     ],
+    [
+      "what turns a contact's number and user name around",
+      "contact",
+      { phones: ["+7916\u202e4321"], userName: "\u202esirob" },
+      { phones: ["+79164321"], userName: "sirob" },
+    ],
     ["entities without a caption", "media", { body: 1 }, { body: undefined, entities: undefined }],
     [
       "bad details of media",

@@ -1,5 +1,6 @@
 import { noteUnknownVariant } from "../../foundation/errors/unknownVariant";
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
+import { withoutDirectionControls } from "../../wire/names";
 import { validRichText } from "../rich/entities";
 import type { RichTextValue } from "../rich/value";
 import {
@@ -78,12 +79,13 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
   },
 
   contact(raw) {
-    const { clientMsgId, phones } = raw;
+    const { clientMsgId } = raw;
     const displayName = optionalName(raw.displayName);
     if (!isString(clientMsgId) || !displayName) return null;
-    if (!isList(phones) || !phones.every(isString)) return null;
+    if (!isList(raw.phones) || !raw.phones.every(isString)) return null;
+    const phones = raw.phones.map(withoutDirectionControls);
     const userId = optional(raw.userId, isString);
-    const userName = optional(raw.userName, isString);
+    const userName = optionalName(raw.userName);
     return { clientMsgId, displayName, phones, userId, userName, ...forward(raw), ...series(raw) };
   },
 

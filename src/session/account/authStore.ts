@@ -5,14 +5,14 @@ import { getStatus } from "../../foundation/errors/apiError";
 import { create } from "../../platform/store";
 import type { DeviceRole, FullUser, UserCard } from "../../wire/records";
 import { devicesApi } from "../device/devicesApi";
-import { createSessionKey, ensureSessionKeyBound } from "../device/sessionKey";
+import { ensureSessionKeyBound, renewSessionKey } from "../device/sessionKey";
 import { sessionPorts } from "../ports";
 import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
 import { untilStored } from "../transport/untilStored";
 import { ensureAccountScope, setActiveAccount } from "./accountScope";
 import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
-import { forgetOwedSignOut, readOwedSignOut, tellOwedSignOut } from "./owedSignOut";
+import { forgetOwedSignOut, isSignOutOwed, readOwedSignOut, tellOwedSignOut } from "./owedSignOut";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
 import { beginStay, resumeStay } from "./stay";
@@ -69,8 +69,9 @@ export function bindSessionKeyIfNeeded(): Promise<void> {
   return ensureSessionKeyBound(devicesApi.bindSessionKey);
 }
 
-async function renewSessionKey(): Promise<void> {
-  if (await createSessionKey()) await bindSessionKeyIfNeeded();
+/** A sign-out that the server has not heard of can be told only with the old key, which serves the new session too. */
+async function bindNewSession(): Promise<void> {
+  if (await renewSessionKey({ keepsOld: isSignOutOwed() })) await bindSessionKeyIfNeeded();
 }
 
 export const useAuthStore = create<AuthState>()((set, get) => {
@@ -157,7 +158,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         beginStay(user.id);
         await storeSession(session, refreshToken);
       });
-      void renewSessionKey();
+      void bindNewSession();
 
       // Marked first, so that no frame shows the main screens without the bootstrap's overlay.
       if (runsBootstrap) sessionPorts.markBootstrapStarting(user.id);

@@ -15,13 +15,13 @@ export const sessionKeySigner: ProofSigner = {
   sign: async (message) => (await nativeKey()?.sign(message)) ?? null,
 };
 
-/** Never rejects. */
-export async function createSessionKey(): Promise<boolean | null> {
+/** For a new session, to which no key is bound yet. Never rejects. */
+export async function renewSessionKey({ keepsOld }: { keepsOld: boolean }): Promise<boolean | null> {
   const key = nativeKey();
   if (!key) return null;
   try {
     await removeItem(BOUND_KEY_MARKER);
-    return await key.create();
+    return keepsOld || (await key.create());
   } catch (error) {
     diagLog("auth", `session key create failed: ${errorMessageOf(error)}`);
     return null;
