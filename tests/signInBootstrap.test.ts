@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { startTestBackend, type TestBackend } from "./support/backend";
 import { startPhone, stopPhones } from "./support/phone";
 import { signIn, signUp } from "./support/signIn";
+import { signUp as signUpOnTheWire } from "./support/wireClient";
 
 let backend: TestBackend;
 
@@ -25,6 +26,8 @@ async function start(name: string) {
       return {
         ...(await import("../src/session/account/bootstrapStore")),
         ...(await import("../src/chatdata/chatData")),
+        ...(await import("../src/chats/contacts/contactsStore")),
+        ...(await import("../src/engine/updates/updatesService")),
         ...(await import("../src/chatdata/directory/userDirectoryStore")),
         ...(await import("../src/chatdata/files/mediaDirectory")),
         ...(await import("../src/uikit/avatars/avatarFiles")),
@@ -93,4 +96,28 @@ it("a wiping sign-out leaves nothing of the account, so the next sign-in is a fi
 
   await signIn(phone, "annushka");
   expect(await bootstrapped(phone)).toMatchObject({ steps: { contacts: { required: true } } });
+});
+
+it("a first sign-in misses no contact and no group that came while it was reading the lists", async () => {
+  const phone = await start("busy");
+  const userId = await signUp(phone, backend, "annushka");
+  await bootstrapped(phone);
+  const boris = await signUpOnTheWire(backend, "borisych");
+  const asInput = { type: "inputUser", userId } as const;
+  await boris.call("contacts.addContact", { id: asInput });
+  await phone.apiTransport.post("/api/contacts.acceptContact", { id: boris.asInput });
+  const { conversationId } = await boris.call("chat.createGroup", {
+    randomId: "1",
+    title: "Club",
+    userIds: [asInput],
+  });
+
+  onTestFinished(phone.startUpdates(userId));
+  await vi.waitFor(
+    () => {
+      expect(phone.useContactsStore.getState().contacts).toMatchObject([{ userId: boris.userId }]);
+      expect(phone.useChatStore.getState().conversations).toHaveProperty([conversationId]);
+    },
+    { timeout: 15_000 },
+  );
 });

@@ -156,6 +156,8 @@ it("what is sent to a new contact while offline waits in the thread, and arrives
   await again.app.sendTextMessage("draft:nobody", "nobody", { body: "refused" });
   again.app.sendFirstMessages();
   await reaches(again, "draft:nobody", "refused", { status: "failed" });
+  const third = await relaunch(backend, again);
+  await soon(() => expect(third.app.useChatStore.getState().messages["draft:nobody"]).toHaveLength(1));
 });
 
 it("what waits for a new contact goes into the chat that they have begun meanwhile", async () => {

@@ -8,6 +8,7 @@ import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
 import { now as currentTime } from "../../platform/clock";
 import { useLimitsStore } from "../../session/account/limitsStore";
+import { perStay } from "../../session/account/stay";
 import type { ConversationType } from "../../wire/chat";
 import { type MuteOption, muteUntilFor } from "./mute";
 
@@ -35,12 +36,12 @@ export function revokesForAll(mode: ChatDeleteMode): boolean {
 }
 
 /** The chats that the user deletes on this device. Their threads close without a word. */
-const deletedHere = new Set<string>();
+const deletedHere = perStay(() => new Set<string>());
 
-export const isDeletedHere = (conversationId: string) => deletedHere.has(conversationId);
+export const isDeletedHere = (conversationId: string) => deletedHere().has(conversationId);
 
 /** A chat can come back under its old id. */
-export const noteChatOpened = (conversationId: string) => void deletedHere.delete(conversationId);
+export const noteChatOpened = (conversationId: string) => void deletedHere().delete(conversationId);
 
 /** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
 export function createChatActions({ api, memory, refreshLimits, now = currentTime }: ChatActionsPorts) {
@@ -81,11 +82,12 @@ export function createChatActions({ api, memory, refreshLimits, now = currentTim
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
-      deletedHere.add(conversationId);
+      const deleted = deletedHere();
+      deleted.add(conversationId);
       try {
         await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
       } catch (error) {
-        deletedHere.delete(conversationId);
+        deleted.delete(conversationId);
         throw error;
       }
       await memory().removeSeen(conversationId, seenUpTo);

@@ -4,7 +4,7 @@
 import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import type { ChatMessage } from "../../chatdata/model/message";
+import { type ChatMessage, isOnItsWay } from "../../chatdata/model/message";
 import { flushQueuedMessages, markStatus } from "../../engine/chatEngine";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
@@ -30,10 +30,12 @@ export async function retryFirstMessage({ msgId, kind }: ChatMessage): Promise<v
 
 async function openDrafts(): Promise<void> {
   await useChatStore.getState().hydrate();
-  const waiting = await currentStay().within(chatDbLazy.waitingFirstMessages());
-  const drafts = new Set(waiting.map(({ conversationId }) => conversationId));
+  const stored = await currentStay().within(chatDbLazy.getFirstMessages());
+  // The chat list shows the chats to come by what the store holds.
+  for (const id of draftsOf(stored)) void useChatStore.getState().hydrateConversation(id);
+  const waiting = stored.filter(isOnItsWay);
   const openings = await Promise.allSettled(
-    [...drafts].map((id) =>
+    [...draftsOf(waiting)].map((id) =>
       openDraft(
         id,
         waiting.filter(({ conversationId }) => conversationId === id),
@@ -42,11 +44,12 @@ async function openDrafts(): Promise<void> {
   );
   // Also for a chat that the other person has begun meanwhile, and which has taken its messages over.
   await moveMediaToChats(chatOfDraft);
-  // A flush that is under way may have listed its messages before these were there.
-  await flushQueuedMessages();
   await flushQueuedMessages();
   for (const opening of openings) if (opening.status === "rejected") throw opening.reason;
 }
+
+const draftsOf = (messages: readonly ChatMessage[]) =>
+  new Set(messages.map(({ conversationId }) => conversationId));
 
 function chatOfDraft(conversationId: string): string | null {
   const peerUserId = draftPeerOf(conversationId);

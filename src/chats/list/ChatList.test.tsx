@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { aMessage } from "../../../tests/support/messages";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
@@ -87,6 +88,18 @@ describe("the chat list", () => {
     expect(rows()).toEqual(matching(/…5$/));
     act(usePlaceholderGraceStore.getState().clear);
     expect(rows()).toEqual(matching(/расшифровать5$/));
+  });
+
+  it.each([
+    ["by what waits in it", {}, [/Привет/, /Поход/]],
+    ["not in a picker", { picker: true }, [/Поход/]],
+  ])("has a chat that the server has not made yet %s", (_, props, expected) => {
+    putGroup("Поход", 1);
+    const waiting = aMessage("hi", { conversationId: "draft:anna", body: "Привет", status: "queued" });
+    useChatStore.setState({ messages: { "draft:anna": [waiting], "draft:boris": [] } });
+    onTestFinished(() => useChatStore.setState({ messages: {} }));
+    showList(props);
+    expect(rows()).toEqual(matching(...expected));
   });
 
   it("takes the bell away when a mute runs out", () => {

@@ -55,7 +55,7 @@ export function ChatList(props: ChatListProps) {
   const tab = searchMode ? "all" : selectedTab;
   const withServiceChat = shouldShowServiceChat(tab, tabs, picker);
 
-  const { rows, chats, titleOf } = useChatRows({ tab, withServiceChat, query, searchMode });
+  const { rows, chats, titleOf } = useChatRows({ tab, withServiceChat, picker, query, searchMode });
   const search = useMessageSearch(!picker && isLongEnough(query) ? query : "");
   const hits = useMemo(() => hitItems(search.hits, conversations), [search.hits, conversations]);
   const now = useListClock(conversations);

@@ -17,18 +17,21 @@ import {
   SERVICE_CHAT_ID,
   sortChatRows,
 } from "./listRules";
+import { useChatsToCome } from "./useChatsToCome";
 
 interface RowChoice {
   tab: ChatTab;
   withServiceChat: boolean;
+  /** A chat that the server has not made yet cannot be chosen. */
+  picker: boolean;
   query: string;
   /** Finds contacts too, and does not lift pinned chats. */
   searchMode: boolean;
 }
 
 /** `chats` are those of `rows` while browsing, in the same order; in search mode there are none. */
-export function useChatRows({ tab, withServiceChat, query, searchMode }: RowChoice) {
-  const sorted = useSortedChats(tab, withServiceChat);
+export function useChatRows({ query, searchMode, ...choice }: RowChoice) {
+  const sorted = useSortedChats(choice);
   const cards = useContactCards();
   const names = useChatNames();
 
@@ -41,14 +44,20 @@ export function useChatRows({ tab, withServiceChat, query, searchMode }: RowChoi
   }, [sorted, cards, names, query, searchMode]);
 }
 
-function useSortedChats(tab: ChatTab, withServiceChat: boolean): ListedChat[] {
+function useSortedChats({
+  tab,
+  withServiceChat,
+  picker,
+}: Omit<RowChoice, "query" | "searchMode">): ListedChat[] {
   const conversations = useChatStore((state) => state.conversations);
+  const toCome = useChatsToCome();
   const service = useServiceChatSummary();
   return useMemo(() => {
-    const chats: ListedChat[] = filterChatTab(Object.values(conversations), tab);
+    const known = Object.values(conversations);
+    const chats: ListedChat[] = filterChatTab(picker ? known : [...known, ...toCome], tab);
     if (withServiceChat && service) chats.push({ ...service, id: SERVICE_CHAT_ID, kind: "service" });
     return sortChatRows(chats);
-  }, [conversations, service, tab, withServiceChat]);
+  }, [conversations, toCome, service, tab, withServiceChat, picker]);
 }
 
 function useChatNames() {

@@ -1,3 +1,4 @@
+import { freshRun } from "../../foundation/async/freshRun";
 import { singleFlight } from "../../foundation/async/singleFlight";
 import { createSerialQueue } from "../../platform/serialQueue";
 import * as conversations from "./conversations";
@@ -33,7 +34,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
       period,
       publishKeys,
       syncE2eeStatus: singleFlight(() => e2eeStatus.syncE2eeStatus(period, publishKeys)),
-      flushQueuedMessages: singleFlight(() => queued.flushQueuedMessages(period)),
+      flushQueuedMessages: freshRun(() => queued.flushQueuedMessages(period)),
     };
   }
 

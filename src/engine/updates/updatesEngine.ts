@@ -26,7 +26,7 @@ export interface UpdatesEngineDeps<Effects> {
   resync(): Promise<void>;
   /** Before every pass: repeats what an earlier resync had to leave undone. Must not fail. */
   finishResync?(): Promise<void>;
-  /** Once, for an account that has no cursor yet. */
+  /** Once, for an account that has no cursor yet: reads anew what may have changed before its first position. */
   initialSync?(): Promise<void>;
   onUnsupportedPage?(label: string): void;
   ack(pts: string): Promise<void>;
@@ -126,7 +126,9 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
     let from = await cursor.load(owner);
     // While that page was on its way, another run may have applied the same updates and moved on.
     let inHand = firstPage?.from === from ? firstPage.page : undefined;
-    if (from === null && !inHand) return beginAtPresent();
+    if (from === null && (!inHand || inHand.type === "updates.differenceEmpty")) {
+      return beginAtPresent(inHand?.state ?? (await api.getState()));
+    }
 
     for (let pages = 0; pages < MAX_DIFFERENCE_PAGES; pages++) {
       const page: DifferencePage = inHand ?? (await api.getDifference(from, UPDATES_DIFFERENCE_LIMIT));
@@ -139,8 +141,7 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
     );
   }
 
-  async function beginAtPresent(): Promise<void> {
-    const { pts } = await api.getState();
+  async function beginAtPresent({ pts }: { pts: string }): Promise<void> {
     await deps.initialSync?.().catch((error) => console.warn("[updates] первая сверка не удалась:", error));
     await moveCursor(pts);
   }

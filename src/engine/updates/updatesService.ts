@@ -9,7 +9,7 @@ import { setPtsSink } from "../../session/transport/pts";
 import { createUpdatesApplier } from "./applier";
 import { appContext } from "./chats/appContext";
 import { loadUpdatesCursor, saveUpdatesCursor } from "./cursor";
-import { finishResync, resync } from "./resync";
+import { finishResync, initialSync, resync } from "./resync";
 import { createUpdatesChannel, type UpdatesChannel } from "./updatesChannel";
 import { type CatchUpReason, createUpdatesEngine } from "./updatesEngine";
 
@@ -25,6 +25,7 @@ const engine = createUpdatesEngine({
   applier: createUpdatesApplier(appContext),
   resync,
   finishResync,
+  initialSync,
   ack: async (pts) => channel?.ack(pts),
   // This build can never get past such a page, so the gate stays for the rest of the process.
   onUnsupportedPage: () =>

@@ -15,7 +15,7 @@ import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
 import { applyPhotoEdit, discardAttachments, removeAttachment } from "./editAttachments";
 import { pickFromGallery } from "./pickAttachments";
-import { sendPendingAttachments, sendVoice } from "./sendMedia";
+import { sendFile, sendPendingAttachments, sendVoice } from "./sendMedia";
 
 vi.mock("../../engine/chatEngine", { spy: true });
 vi.mock("../../media/mediaFiles", { spy: true });
@@ -117,6 +117,16 @@ describe("sending attachments", () => {
     await sendVoice(outbox, "/voice", 2000);
     expect(vi.mocked(enqueueMediaBatch).mock.lastCall?.[2]?.caption).toBeUndefined();
     expect(outbox.draft.getState().text).toBe("later");
+  });
+
+  it("gives back a file that the queue refuses, with its caption", async () => {
+    const outbox = outboxWith({ text: "The route" });
+    vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));
+    await sendFile(outbox, { mediaKind: "file", srcPath: "/route", mime: "application/zip" });
+    expect(outbox.draft.getState()).toMatchObject({
+      text: "The route",
+      attachments: [{ srcPath: "/route" }],
+    });
   });
 
   it("gives back a recording that the queue refuses, which can then be sent or removed", async () => {

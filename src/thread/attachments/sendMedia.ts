@@ -92,21 +92,24 @@ export function sentMime(source: Pick<PendingAttachment, "mediaKind" | "mime" | 
 
 export async function sendVoice(outbox: Outbox, srcPath: string, durationMs: number, waveform?: number[]) {
   const pick = { mime: "audio/mp4", durationMs, waveform, tempSource: true } as const;
-  await sendRecording(outbox, { mediaKind: "voice", srcPath, pick });
+  await sendAtOnce(outbox, { mediaKind: "voice", srcPath, pick }, { takeDraft: false });
 }
 
 export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteClip) {
   const pick = { mime: "video/mp4", width: side, height: side, durationMs, tempSource: true } as const;
-  await sendRecording(outbox, { mediaKind: "videoNote", srcPath: path, pick });
-}
-
-/** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
-async function sendRecording(outbox: Outbox, { mediaKind, srcPath, pick }: MediaBatchItem): Promise<void> {
-  if (await sendMediaItems(outbox, [{ mediaKind, srcPath, pick }], { takeDraft: false })) return;
-  outbox.draft.getState().giveBack({ attachments: [{ mediaKind, srcPath, ...pick }] });
+  await sendAtOnce(outbox, { mediaKind: "videoNote", srcPath: path, pick }, { takeDraft: false });
 }
 
 export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {
-  const item = { mediaKind, srcPath, pick: { mime, fileName } };
-  if (!(await sendMediaItems(outbox, [item], { takeDraft: true }))) await discardPickedCopy(srcPath);
+  await sendAtOnce(outbox, { mediaKind, srcPath, pick: { mime, fileName } }, { takeDraft: true });
+}
+
+/** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
+async function sendAtOnce(
+  outbox: Outbox,
+  { mediaKind, srcPath, pick }: MediaBatchItem,
+  options: { takeDraft: boolean },
+): Promise<void> {
+  if (await sendMediaItems(outbox, [{ mediaKind, srcPath, pick }], options)) return;
+  outbox.draft.getState().giveBack({ attachments: [{ mediaKind, srcPath, ...pick }] });
 }

@@ -6,13 +6,12 @@ import { IN_CONVERSATION, KEPT } from "./clauses";
 /** The first messages to a new contact are stored under the id of the draft until their chat exists. */
 export function firstMessageQueries(sql: Sql) {
   return {
-    /** Those that have not been given up. In the condition, a semicolon is the character after the colon. */
-    waitingFirstMessages: () =>
+    /** In the condition, a semicolon is the character after the colon. */
+    getFirstMessages: () =>
       sql.all(
         rowToMessage,
         `SELECT * FROM messages
-         WHERE conversation_id > 'draft:' AND conversation_id < 'draft;' AND status IN ('queued', 'sending')
-           AND deleted = 0 AND ${KEPT}`,
+         WHERE conversation_id > 'draft:' AND conversation_id < 'draft;' AND deleted = 0 AND ${KEPT}`,
       ),
 
     /** Completes with the messages as they are now stored, oldest first. */

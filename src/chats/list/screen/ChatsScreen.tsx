@@ -3,6 +3,7 @@
 
 import { useState } from "react";
 import { useChatStore } from "../../../chatdata/chatData";
+import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { syncE2eeStatus } from "../../../engine/chatEngine";
 import { t } from "../../../foundation/i18n/translate";
@@ -79,7 +80,8 @@ export function ChatsScreen() {
         tabs={CHAT_LIST_TABS}
         headerSearch={{ query: search.query, onPressContact: startChat }}
         onPressChat={({ id }, title) => navigation.navigate("ChatThread", { conversationId: id, title })}
-        onLongPressChat={setHeldChat}
+        // The server could neither pin nor delete a chat that it has not made yet.
+        onLongPressChat={(chat) => draftPeerOf(chat.id) ?? setHeldChat(chat)}
         ListEmptyComponent={canWrite ? <NoChats onNewChat={pickContact} /> : null}
       />
       <CreateMenu visible={isMenuOpen} onClose={() => setMenuOpen(false)} onNewChat={pickContact} />
