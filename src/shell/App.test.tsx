@@ -147,7 +147,10 @@ it.each([
   await waitFor(() => expect(document.body.textContent).toMatch(text));
 });
 
-it("puts open windows away for a call, and brings them back", async () => {
+it.each([
+  { incomingCall: CALL },
+  { incomingGroupCall: INVITE },
+])("puts open windows away for %j, and brings them back", async (ringing) => {
   const onClose = vi.fn();
   render(
     <Modal onRequestClose={onClose}>
@@ -156,7 +159,7 @@ it("puts open windows away for a call, and brings them back", async () => {
   );
   const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
 
-  await setCalls({ incomingCall: CALL });
+  await setCalls(ringing);
   testPlatform.back();
   expect([isShown(), onClose.mock.calls.length]).toEqual([false, 0]);
   await setCalls({});
