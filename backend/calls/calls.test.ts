@@ -147,9 +147,13 @@ describe("the end of a call", () => {
     expect(await callNews(alice)).toContain("hangup");
   });
 
-  it("is not brought by a restart of the server", async () => {
+  it("is not brought by a restart of the server, however long that takes", async () => {
     const { call } = await talk();
-    await backend.restart();
+    onTestFinished(() => void vi.useRealTimers());
+    await backend.restart(async () => void vi.setSystemTime(Date.now() + 40_000));
+    expect((await boris.call("phone.receivedCall", { callId: call.id })).phoneCall.type).toBe(
+      "phoneCallAccepted",
+    );
     expect((await enterRoom(call)).id).toBeDefined();
     await discard(alice, call.id);
     expect((await request(boris, alice)).type).toBe("phoneCallWaiting");

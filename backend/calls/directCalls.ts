@@ -201,6 +201,11 @@ export function settle(backend: Backend, call: DirectCall): void {
     end(backend, call, "hangup", "call_ended", both);
 }
 
+/** A restart has emptied every room, and both sides get the time to come back, however long the server was away. */
+export function awaitBothSides({ state }: Backend): void {
+  for (const call of state.runningDirectCalls.values()) call.apartSince = undefined;
+}
+
 export function settleDirectCalls(backend: Backend): void {
   for (const call of backend.state.runningDirectCalls.values()) settle(backend, call);
 }

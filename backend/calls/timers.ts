@@ -2,10 +2,11 @@ import type { Backend } from "../backend";
 import { describeCrash } from "../core/refusal";
 import { SECOND_MS } from "../core/time";
 import { awaitParticipants, settleGroupCall } from "../groupCalls/lifecycle";
-import { settleDirectCalls } from "./directCalls";
+import { awaitBothSides, settleDirectCalls } from "./directCalls";
 
 /** Looks at the running calls each second. Their deadlines are stored, so they hold across a restart. */
 export function startCallTimers(backend: Backend): () => void {
+  awaitBothSides(backend);
   awaitParticipants(backend);
   const timer = setInterval(() => {
     try {

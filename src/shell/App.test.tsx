@@ -147,22 +147,25 @@ it.each([
   await waitFor(() => expect(document.body.textContent).toMatch(text));
 });
 
-it("puts open windows away for a call, and brings them back", async () => {
-  const onClose = vi.fn();
-  render(
-    <Modal onRequestClose={onClose}>
-      <Text>gallery</Text>
-    </Modal>,
-  );
-  const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
+it.each([{ incomingCall: CALL }, { incomingGroupCall: INVITE }])(
+  "puts open windows away for %j, and brings them back",
+  async (ringing) => {
+    const onClose = vi.fn();
+    render(
+      <Modal onRequestClose={onClose}>
+        <Text>gallery</Text>
+      </Modal>,
+    );
+    const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
 
-  await setCalls({ incomingCall: CALL });
-  testPlatform.back();
-  expect([isShown(), onClose.mock.calls.length]).toEqual([false, 0]);
-  await setCalls({});
-  testPlatform.back();
-  expect([isShown(), onClose.mock.calls.length]).toEqual([true, 1]);
-});
+    await setCalls(ringing);
+    testPlatform.back();
+    expect([isShown(), onClose.mock.calls.length]).toEqual([false, 0]);
+    await setCalls({});
+    testPlatform.back();
+    expect([isShown(), onClose.mock.calls.length]).toEqual([true, 1]);
+  },
+);
 
 it("keeps the keyboard away from whatever an overlay covers", async () => {
   const isCovered = (text: string) => screen.getByText(text).closest("[inert]") !== null;

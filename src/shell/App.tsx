@@ -53,8 +53,7 @@ function Screens() {
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall } = calls;
-  const isScreenTaken = callTakesScreen(calls);
-  const showsBootstrap = isBootstrapBusy && !isScreenTaken;
+  const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
   const callBusy = Boolean(activeCall || incomingCall || incomingGroupCall);
   const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !callBusy;
 
@@ -63,8 +62,8 @@ function Screens() {
     [language, scheme],
   );
 
-  // Neither the ringing screen nor the call is a window, so a gallery or a sheet would lie over them.
-  useEffect(() => (isScreenTaken ? putWindowsAway() : undefined), [isScreenTaken]);
+  // Neither the ringing screens nor the call are windows, so a gallery or a sheet would lie over them.
+  useEffect(() => (callBusy ? putWindowsAway() : undefined), [callBusy]);
 
   // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.
   return (

@@ -12,7 +12,7 @@ export function useCalls(): Calls {
   );
 }
 
-/** A group invite does not count: it waits for whatever else is on the screen. */
+/** A group invite does not count: it waits until the bootstrap is done. */
 export function callTakesScreen({ incomingCall, activeCall }: Calls): boolean {
   return Boolean(incomingCall || activeCall);
 }

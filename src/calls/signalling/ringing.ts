@@ -105,7 +105,7 @@ export function enter(
       ...calls,
       incomingCall: null,
       activeCall: { ...call, peerName, peerUserId },
-      entries: amend(calls.entries, callId, { status: "answered", answeredAt: at }),
+      entries: amend(calls.entries, callId, { status: "answered", answeredAt: at, endedAt: undefined }),
     },
     { type: "stopRinging", callId },
   );
@@ -123,11 +123,14 @@ export function stayOut(
   // Its time may have run out under the question for the permission.
   if (because === "noPermission")
     return isStillRinging(call.expiresAt, at) ? to(asBefore) : miss(asBefore, callId, at);
-  const silent = because === "taken" ? take(asBefore, callId, at).calls : silence(calls, callId);
   const stopRinging: CallEffect = { type: "stopRinging", callId };
-  if (because !== "failure") return to(silent, stopRinging, { type: "say", text: "endedBeforeAccept" });
-  // The caller would ring on, or talk to nobody if only the answer was lost.
-  return to(silent, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
+  if (because === "failure") {
+    const missed = settle(calls, callId, { status: "missed", answeredAt: at, endedAt: at });
+    // The caller would ring on, or talk to nobody if only the answer was lost.
+    return to(missed, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
+  }
+  const informed = because === "taken" ? take(asBefore, callId, at).calls : calls;
+  return to(silence(informed, callId), stopRinging, { type: "say", text: "endedBeforeAccept" });
 }
 
 const silence = (calls: DirectCalls, callId: string): DirectCalls =>
@@ -155,9 +158,7 @@ export function miss(calls: DirectCalls, callId: string, at: number): Step {
 export function take(calls: DirectCalls, callId: string, at: number): Step {
   const entry = findEntry(calls.entries, callId);
   const isMine = runningCall(calls, callId) !== undefined;
-  // The news may overtake the answer to this device's own request.
-  const isBeingAnswered = calls.incomingCall?.callId === callId && calls.incomingCall.isBeingAnswered;
-  if (!entry || isBeingAnswered) return to(calls);
+  if (!entry) return to(calls);
   if (isMine) {
     if (entry.status !== "ringing") return to(calls);
     return to({ ...calls, entries: amend(calls.entries, callId, { status: "answered", answeredAt: at }) });
@@ -165,8 +166,12 @@ export function take(calls: DirectCalls, callId: string, at: number): Step {
   // "Missed" may have been a guess, made when no news had come.
   const isOpen = entry.status === "ringing" || entry.status === "missed";
   if (entry.direction === "outgoing" || !isOpen) return to(calls);
+  const answered = { status: "answered", answeredAt: at, endedAt: at } as const;
+  // The news may overtake the answer to this device's own request, which tells whether the call runs here.
+  if (calls.incomingCall?.callId === callId && calls.incomingCall.isBeingAnswered)
+    return to({ ...calls, entries: amend(calls.entries, callId, answered) });
   return to(
-    settle(calls, callId, { status: "answered", answeredAt: at, endedAt: at }),
+    settle(calls, callId, answered),
     { type: "stopRinging", callId },
     { type: "withdrawMissed", callId },
   );
@@ -176,13 +181,12 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   const { callId, reason } = event;
   const entry = findEntry(calls.entries, callId);
   const status = unansweredStatus(event, entry?.direction);
-  if (runningCall(calls, callId)) return leave(calls, callId, status, false, at);
+  const running = runningCall(calls, callId);
+  if (running && !running.isEnding) return leave(calls, callId, status, false, at);
 
   const effects: CallEffect[] = [{ type: "stopRinging", callId }];
-  if (entry?.status === "missed" && status === "rejected") {
-    // It was declined on another device, and "missed" was a guess.
+  if (entry && correctsGuess(status, entry))
     return to(settle(calls, callId, { status }), ...effects, { type: "withdrawMissed", callId });
-  }
   if (entry?.status !== "ringing") return to(silence(calls, callId), ...effects);
 
   const settled = settle(calls, callId, { status, endedAt: at });
@@ -190,6 +194,12 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   if (reason === "missed" && entry.heardLate)
     effects.push({ type: "offerBackgroundSetup", callerId: entry.peerUserId });
   return to(settled, ...effects);
+}
+
+/** The callee has declined on another device, or the caller's room has closed a moment before the reason came. */
+function correctsGuess(told: FinalCallStatus, { status, answeredAt }: CallHistoryEntry): boolean {
+  if (status === "missed") return told === "rejected" && answeredAt === undefined;
+  return status === "cancelled" && told !== "cancelled";
 }
 
 /** The first rule that fits decides. */

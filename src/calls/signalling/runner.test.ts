@@ -109,7 +109,7 @@ describe("accepting a call", () => {
   it.each([
     ["CALL_ALREADY_ACCEPTED", ["Звонок уже завершён"], [], "c answered"],
     ["CALL_ALREADY_DISCARDED", ["Звонок уже завершён"], [], "c ringing"],
-    ["INTERNAL", [], ["Не удалось принять звонок"], "c ringing"],
+    ["INTERNAL", [], ["Не удалось принять звонок"], "c missed"],
   ])("stops the ring on %s", async (code, toasts, alerted, entry) => {
     phone.server.on("phone.acceptCall", refusal(400, code));
     requested();

@@ -177,9 +177,19 @@ describe("a call that is being answered", () => {
       ["over", "answered", "stopRinging", "say"],
     ],
     [
+      "is not missed when it ends here because another device was faster",
+      [rang, accepted, taken, ended("hangup", "call_cancelled")],
+      ["over", "answered", "stopRinging"],
+    ],
+    [
       "falls silent when that fails, at the caller's end too",
       [rang, accepted, notEntered("failure")],
-      ["over", "ringing", "stopRinging", "hangUp", "say"],
+      ["over", "missed", "stopRinging", "hangUp", "say"],
+    ],
+    [
+      "was not declined when that fails",
+      [rang, accepted, notEntered("failure"), ended("busy")],
+      ["over", "missed", "stopRinging"],
     ],
     [
       "says nothing of a failure after its end",
@@ -217,6 +227,11 @@ describe("a call from here", () => {
     ],
     ["is not given up after the answer", [dialled, placed, taken, 65, timeUp], ["running", "answered"]],
     ["is declined", [dialled, placed, ended("busy", "call_rejected")], ["ending", "rejected", "close"]],
+    [
+      "is declined, although the room closes first",
+      [dialled, placed, hungUp, ended("busy")],
+      ["ending", "rejected", "stopRinging", "withdrawMissed"],
+    ],
     ["ends once", [dialled, placed, hungUp, ended("hangup"), hungUp], ["ending", "cancelled"]],
     ["leaves the screen", [dialled, placed, hungUp, closed], ["over", "cancelled"]],
     [
