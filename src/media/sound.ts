@@ -2,16 +2,21 @@
 
 import { useEffect, useEffectEvent } from "react";
 import type { Stop } from "../foundation/async/bestEffort";
+import { alertError } from "../foundation/errors/alertFailure";
+import { t } from "../foundation/i18n/translate";
 
 let player: { end(): void } | undefined;
 const recorders = new Set<object>();
 
 /**
- * Ends what sounded before. `end` is called when something else takes the sound, until the returned function gives
- * it back. Undefined while something is recorded.
+ * For what the user starts. Ends what sounded before. `end` is called when something else takes the sound, until the
+ * returned function gives it back. Undefined while something is recorded, and then the user is told so.
  */
 export function takeSound(end: () => void): Stop | undefined {
-  if (recorders.size > 0) return undefined;
+  if (recorders.size > 0) {
+    alertError(t("chats.voice.noSoundWhileRecording"));
+    return undefined;
+  }
   endSound();
   const taken = { end };
   player = taken;

@@ -128,10 +128,12 @@ describe("playback", () => {
     expect(useVideoNotePlaybackStore.getState().soundKey).toBeNull();
   });
 
-  it("ends when a recording begins, and none begins before that has ended", async () => {
+  it("ends when a recording begins, and whoever wants to play before that has ended is told why not", async () => {
     await listen("a");
     await startRecording();
+    expect(t.alerts.shown).toEqual([]);
     await listen("b");
+    expect(t.alerts.shown).toHaveLength(1);
     useVideoNotePlaybackStore.getState().playWithSound("note");
     expect([heard, t.audio.playing]).toEqual([["a ended"], undefined]);
     expect(useVideoNotePlaybackStore.getState().soundKey).toBeNull();
