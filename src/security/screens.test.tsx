@@ -22,16 +22,25 @@ import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 import { DevicesScreen } from "./devices/DevicesScreen";
+import { primarySwitchApi } from "./primarySwitch/primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
 import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
 
 const WRAPS = { iv: "", sha256: "", wrappedByCloud: "", wrappedByRecovery: "" };
+const VERSION = { backupId: "b", createdAt: "2026-01-01T00:00:00.000Z", size: 1, ...WRAPS };
 const BACKUP: SavedBackup = {
   type: "backup.backup",
-  versions: [{ backupId: "b", createdAt: "2026-01-01T00:00:00.000Z", size: 1, ...WRAPS }],
+  versions: [VERSION],
   wrappedRecoveryKey: "",
   pin: { type: "backupPinSet" },
 };
+
+const REQUEST = {
+  type: "primarySwitchPending",
+  switchId: "s",
+  isNewDevice: false,
+  transferKey: null,
+} as PrimarySwitchPending;
 
 let answers: Record<string, ScriptedAnswer | Promise<ScriptedAnswer>>;
 
@@ -258,11 +267,17 @@ it.each([
   ["no backup", { type: "backup.backupEmpty" }, /останутся только на этом телефоне/],
 ])("whoever does not move the chats learns what that means with %s", async (_, backup, text) => {
   answers["backup.getBackup"] = ok(backup);
-  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false, transferKey: null };
-  usePrimarySwitchStore.getState().setState(request as PrimarySwitchPending);
+  usePrimarySwitchStore.getState().setState(REQUEST);
   await open(PrimarySwitchRequestScreen);
   await press("Не переносить");
   expect(testPlatform.alerts.shown).toMatchObject([{ message: expect.stringMatching(text) }]);
+});
+
+it("the old phone tells when it has stopped sending its chats, so that the new one can be confirmed otherwise", async () => {
+  usePrimarySwitchStore.getState().setState({ ...REQUEST, isHandedOver: true });
+  const cancel = vi.spyOn(primarySwitchApi, "cancelTransfer");
+  await open(PrimarySwitchRequestScreen);
+  expect(cancel).toHaveBeenCalledWith("s");
 });
 
 it("a linked device offers to end neither the primary phone nor everything at once", async () => {
