@@ -17,6 +17,7 @@ import { deleteAccount } from "./account/proof/deleteAccount";
 import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
+import { deriveCloudKek, randomKeyB64, wrapKey } from "./backup/keys/backupCrypto";
 import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
@@ -137,6 +138,19 @@ it("a restore that fails after its PIN dialog was dismissed says so", async () =
   await press("Отмена");
   await settle(() => unlocking.resolve("network"));
   await vi.waitFor(() => expect(alertTitles()).toEqual(["Не получилось"]));
+});
+
+it("a restore whose version the phone's keys do not open goes on with the recovery key", async () => {
+  await ensureCloudKey("anna");
+  const wrappedByCloud = await wrapKey(await deriveCloudKek(randomKeyB64()), randomKeyB64());
+  answers["backup.getBackup"] = ok({ ...BACKUP, versions: [{ ...VERSION, wrappedByCloud }] });
+  answers["backup.unlock"] = ok({ secret: randomKeyB64() });
+  await open(BackupScreen);
+  await press("Восстановить");
+  await settle(() => testPlatform.alerts.press("Восстановить"));
+  await type("Введите PIN Zuna", "1111");
+  await screen.findByPlaceholderText("XXXX-XXXX-…");
+  screen.getByText(/^На этом телефоне нет ключа от копии/);
 });
 
 it("the restore offer keeps the field for the recovery key when the backup's state is read again", async () => {
