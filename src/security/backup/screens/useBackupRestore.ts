@@ -5,9 +5,9 @@ import { currentStay } from "../../../session/account/stay";
 import { forgetRememberedPin } from "../../../session/pin/rememberedPin";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
 import { isKeyFailure } from "../backupPin";
-import { type RestorePath, restorePathFor } from "../policy";
+import type { RestorePath } from "../policy";
 import type { BackupProgress } from "../progress";
-import { hasCloudKeyFor, type RestoreUnlock, restoreBackup } from "../restoreBackup";
+import { type RestoreUnlock, restoreBackup, restorePathOf } from "../restoreBackup";
 import { resolveRestore } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
@@ -29,8 +29,8 @@ export function useBackupRestore(backup: SavedBackup | null) {
   useEffect(() => {
     if (!userId || !backup) return;
     let isWanted = true;
-    void hasCloudKeyFor(userId).then((hasCloudKey) => {
-      if (isWanted) setPath(restorePathFor({ hasCloudKey, pin: backup.pin }));
+    void restorePathOf(userId, backup).then((found) => {
+      if (isWanted) setPath(found);
     });
     return () => {
       isWanted = false;
