@@ -167,6 +167,20 @@ describe("the PIN", () => {
     expect(await saved()).toMatchObject({ versions: [{}, {}], pin: { type: "backupPinSet" } });
   });
 
+  it("that was reset by mail leaves the versions open to the phone that made them", async () => {
+    const { app, userId, backUp, restore, saved } = await annasPhone();
+    await backUp();
+    await app.applyAccountPin("1111");
+    const { authHash } = (await app.accountPinApi.requestReset()).data;
+    await app.accountPinApi.confirmReset(authHash, await backend.latestCode("annika@zuna.test"));
+    await backend.shiftClock(8 * 24 * 3_600_000);
+    expect(await app.restorePathOf(userId, await saved())).toBe("cloud");
+    expect(await restore({ kind: "cloud" })).toEqual(["hello"]);
+    await backUp();
+    expect(await restore({ kind: "cloud" }, 1)).toEqual(["hello"]);
+    await backend.shiftClock(0);
+  });
+
   it("that another phone has removed has no part in the next one", async () => {
     const { app, userId, backUp, restore } = await annasPhone();
     await backUp();

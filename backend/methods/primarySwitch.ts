@@ -12,7 +12,7 @@ import {
   setTransferKey,
 } from "../primarySwitch/newPhone";
 import { approveSwitch, askingPhone, denySwitch, expectPhone } from "../primarySwitch/oldPhone";
-import { closeSwitch } from "../primarySwitch/requests";
+import { closeSwitch, endHandOver } from "../primarySwitch/requests";
 import { switchSeenBy } from "../primarySwitch/views";
 import { envelopeOrNull, openParcelUpload, readyTransfer } from "../transfers/parcels";
 import type { Service } from "./method";
@@ -55,6 +55,14 @@ export const primarySwitchMethods: Service<keyof PrimarySwitchMethods> = {
       const waiting = askingPhone(caller, switchId);
       expectPhone(caller, waiting, size);
       return openParcelUpload(caller, caller.origin, waiting.request.parcel, size);
+    },
+  },
+  "account.cancelTransfer": {
+    verb: "POST",
+    input: object({ switchId: id }),
+    run(caller, { switchId }) {
+      endHandOver(caller.backend, caller.account, askingPhone(caller, switchId).request);
+      return {};
     },
   },
   "account.approvePrimarySwitch": {

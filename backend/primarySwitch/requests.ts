@@ -61,6 +61,11 @@ export function beginHandOver(
   if (!wasKnown) announceSwitch(backend, account);
 }
 
+export function endHandOver(backend: Backend, account: Account, request: SwitchRequest): void {
+  request.handedOverUntil = undefined;
+  announceSwitch(backend, account);
+}
+
 /** A rival's wait begins anew, or an owner who steps back for a moment would hand the account to an intruder. */
 export function closeSwitch(backend: Backend, account: Account, device: Device): void {
   if (!waitOf(account, device)) return;

@@ -110,22 +110,28 @@ it.each([
   });
 });
 
-it("waits for the history that the old phone has begun to hand over, until that phone has been silent for long", async () => {
-  const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "incomingCall" });
-  await old.call("account.getTransferUploadUrl", { switchId, size: 1 });
-  expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: true });
-  const confirm = () => next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
-  await expect(confirm()).rejects.toMatchObject({ error: "PRIMARY_SWITCH_HANDED_OVER" });
-  await backend.control("phoneCall", { authHash });
-  const status = () => next.call("account.getPrimarySwitchCodeStatus", { authHash });
-  expect(await status()).toEqual({ type: "phoneStatusPending" });
-  expect(await fatesOf(old, next)).toEqual(["primary", "pending"]);
+it.each([
+  ["gives up", () => old.call("account.cancelTransfer", { switchId })],
+  ["has been silent for long", () => backend.shiftClock(6 * MINUTE_MS)],
+])(
+  "waits for the history that the old phone has begun to hand over, until that phone %s",
+  async (_, stop) => {
+    const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "incomingCall" });
+    await old.call("account.getTransferUploadUrl", { switchId, size: 1 });
+    expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: true });
+    const confirm = () => next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
+    await expect(confirm()).rejects.toMatchObject({ error: "PRIMARY_SWITCH_HANDED_OVER" });
+    await backend.control("phoneCall", { authHash });
+    const status = () => next.call("account.getPrimarySwitchCodeStatus", { authHash });
+    expect(await status()).toEqual({ type: "phoneStatusPending" });
+    expect(await fatesOf(old, next)).toEqual(["primary", "pending"]);
 
-  await backend.shiftClock(6 * MINUTE_MS);
-  expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: false });
-  await confirm();
-  expect(await fatesOf(old, next)).toEqual(["replaced", "primary"]);
-});
+    await stop();
+    expect(await next.call("account.getPrimarySwitch")).toMatchObject({ isHandedOver: false });
+    await confirm();
+    expect(await fatesOf(old, next)).toEqual(["replaced", "primary"]);
+  },
+);
 
 it("completes by nothing else", async () => {
   const tablet = await addTablet(backend, old);

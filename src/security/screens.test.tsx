@@ -17,21 +17,31 @@ import { deleteAccount } from "./account/proof/deleteAccount";
 import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
+import { deriveCloudKek, randomKeyB64, wrapKey } from "./backup/keys/backupCrypto";
 import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 import { DevicesScreen } from "./devices/DevicesScreen";
+import { primarySwitchApi } from "./primarySwitch/primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
 import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
 
 const WRAPS = { iv: "", sha256: "", wrappedByCloud: "", wrappedByRecovery: "" };
+const VERSION = { backupId: "b", createdAt: "2026-01-01T00:00:00.000Z", size: 1, ...WRAPS };
 const BACKUP: SavedBackup = {
   type: "backup.backup",
-  versions: [{ backupId: "b", createdAt: "2026-01-01T00:00:00.000Z", size: 1, ...WRAPS }],
+  versions: [VERSION],
   wrappedRecoveryKey: "",
   pin: { type: "backupPinSet" },
 };
+
+const REQUEST = {
+  type: "primarySwitchPending",
+  switchId: "s",
+  isNewDevice: false,
+  transferKey: null,
+} as PrimarySwitchPending;
 
 let answers: Record<string, ScriptedAnswer | Promise<ScriptedAnswer>>;
 
@@ -128,6 +138,19 @@ it("a restore that fails after its PIN dialog was dismissed says so", async () =
   await press("Отмена");
   await settle(() => unlocking.resolve("network"));
   await vi.waitFor(() => expect(alertTitles()).toEqual(["Не получилось"]));
+});
+
+it("a restore whose version the phone's keys do not open goes on with the recovery key", async () => {
+  await ensureCloudKey("anna");
+  const wrappedByCloud = await wrapKey(await deriveCloudKek(randomKeyB64()), randomKeyB64());
+  answers["backup.getBackup"] = ok({ ...BACKUP, versions: [{ ...VERSION, wrappedByCloud }] });
+  answers["backup.unlock"] = ok({ secret: randomKeyB64() });
+  await open(BackupScreen);
+  await press("Восстановить");
+  await settle(() => testPlatform.alerts.press("Восстановить"));
+  await type("Введите PIN Zuna", "1111");
+  await screen.findByPlaceholderText("XXXX-XXXX-…");
+  screen.getByText(/^На этом телефоне нет ключа от копии/);
 });
 
 it("the restore offer keeps the field for the recovery key when the backup's state is read again", async () => {
@@ -258,11 +281,17 @@ it.each([
   ["no backup", { type: "backup.backupEmpty" }, /останутся только на этом телефоне/],
 ])("whoever does not move the chats learns what that means with %s", async (_, backup, text) => {
   answers["backup.getBackup"] = ok(backup);
-  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false, transferKey: null };
-  usePrimarySwitchStore.getState().setState(request as PrimarySwitchPending);
+  usePrimarySwitchStore.getState().setState(REQUEST);
   await open(PrimarySwitchRequestScreen);
   await press("Не переносить");
   expect(testPlatform.alerts.shown).toMatchObject([{ message: expect.stringMatching(text) }]);
+});
+
+it("the old phone tells when it has stopped sending its chats, so that the new one can be confirmed otherwise", async () => {
+  usePrimarySwitchStore.getState().setState({ ...REQUEST, isHandedOver: true });
+  const cancel = vi.spyOn(primarySwitchApi, "cancelTransfer");
+  await open(PrimarySwitchRequestScreen);
+  expect(cancel).toHaveBeenCalledWith("s");
 });
 
 it("a linked device offers to end neither the primary phone nor everything at once", async () => {

@@ -25,6 +25,8 @@ export interface PrimarySwitchMethods {
   "account.requestPrimarySwitch": Post<Empty, PrimarySwitchState>;
   "account.setPrimarySwitchKey": Post<{ switchId: string; publicKey: string }, PrimarySwitchState>;
   "account.getTransferUploadUrl": Post<{ switchId: string; size: number }, { uploadUrl: string }>;
+  /** The old phone has stopped sending its history, so other confirmations count again. */
+  "account.cancelTransfer": Post<{ switchId: string }, Empty>;
   "account.approvePrimarySwitch": Post<{ switchId: string; transfer: TransferEnvelope | null }, Empty>;
   /** The new phone withdraws its request with it, and the old one denies it. */
   "account.cancelPrimarySwitch": Post<{ switchId: string }, PrimarySwitchState | PrimarySwitchDenial>;

@@ -133,15 +133,27 @@ async function rewrapFor<Answer>(
   return answer;
 }
 
-/** Older versions may be under a recovery key that has been replaced since, and which the phone still has. */
 async function openVersions(userId: string, backup: SavedBackup): Promise<OpenedVersion[]> {
+  return Promise.all(
+    backup.versions.map(async (version) => ({
+      version,
+      archiveKey: await openVersion(userId, backup, version),
+    })),
+  );
+}
+
+/**
+ * Tries every key that this phone has. An older version may be under a recovery key that has been replaced since, and
+ * which the phone still has.
+ */
+export async function openVersion(
+  userId: string,
+  backup: SavedBackup,
+  version: BackupVersion,
+): Promise<string | undefined> {
   const { cloudKey, pinSecret, recoveryKey } = await keysInForce(userId, backup);
   const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== null);
-  return Promise.all(
-    backup.versions.map(async (version) => {
-      const ways = recoveryKeys.map((key) => unwrapViaRecovery(version.wrappedByRecovery, key));
-      if (cloudKey) ways.push(unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret));
-      return { version, archiveKey: await Promise.any(ways).catch(() => undefined) };
-    }),
-  );
+  const ways = recoveryKeys.map((key) => unwrapViaRecovery(version.wrappedByRecovery, key));
+  if (cloudKey) ways.push(unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret));
+  return Promise.any(ways).catch(() => undefined);
 }

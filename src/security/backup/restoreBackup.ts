@@ -3,16 +3,19 @@ import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import { importEncryptedArchive } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { requireCloudKey, unlockPinSecret } from "./backupPin";
+import { isKeyFailure, opensAllVersions, openVersion, requireCloudKey, unlockPinSecret } from "./backupPin";
 import { unwrapViaCloud, unwrapViaRecovery } from "./keys/backupCrypto";
 import { readCloudKey, saveRecoveryKey } from "./keys/keyStorage";
 import { adoptRecoveryKey } from "./keys/keysInForce";
+import { type RestorePath, restorePathFor } from "./policy";
 import type { OnBackupProgress } from "./progress";
 
 export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"; recoveryKey: string };
 
-export async function hasCloudKeyFor(userId: string): Promise<boolean> {
-  return (await readCloudKey(userId)) !== null;
+export async function restorePathOf(userId: string, backup: SavedBackup): Promise<RestorePath> {
+  const hasCloudKey = (await readCloudKey(userId)) !== null;
+  const path = restorePathFor({ hasCloudKey, pin: backup.pin });
+  return path === "recovery" && (await opensAllVersions(userId, backup)) ? "cloud" : path;
 }
 
 /** Adds the version's history to what the phone has. A wrong key fails before anything is downloaded. */
@@ -39,15 +42,24 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
     return archiveKey;
   }
 
-  const cloudKey = await requireCloudKey(userId);
-  let pinSecret: string | null = null;
-  if (backup.pin.type === "backupPinSet") {
-    if (!unlock.pin) throw new Error("PIN_REQUIRED");
-    pinSecret = await unlockPinSecret(stay, unlock.pin);
-  }
-  const archiveKey = await unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
+  const archiveKey = await openByCloud(stay, backup, version, unlock.pin).catch(async (error) => {
+    // The version may be under a PIN that has been reset since. The phone that made it has other keys to it.
+    const ownKey = isKeyFailure(error) && (await openVersion(userId, backup, version));
+    if (!ownKey) throw error;
+    return ownKey;
+  });
   await adoptRecoveryKey(userId, backup).catch((error) =>
     console.warn("[backup] ключ восстановления аккаунта не сохранился:", error),
   );
   return archiveKey;
+}
+
+async function openByCloud(stay: Stay, backup: SavedBackup, version: BackupVersion, pin?: string) {
+  const cloudKey = await requireCloudKey(stay.userId);
+  let pinSecret: string | null = null;
+  if (backup.pin.type === "backupPinSet") {
+    if (!pin) throw new Error("PIN_REQUIRED");
+    pinSecret = await unlockPinSecret(stay, pin);
+  }
+  return unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
 }

@@ -10,6 +10,7 @@ export function createPrimarySwitchApi({ get, post }: ApiTransport) {
       post("/api/account.setPrimarySwitchKey", { switchId, publicKey }),
     getTransferUploadUrl: (switchId: string, size: number) =>
       post("/api/account.getTransferUploadUrl", { switchId, size }),
+    cancelTransfer: (switchId: string) => post("/api/account.cancelTransfer", { switchId }),
     approve: (switchId: string, transfer: TransferEnvelope | null) =>
       post("/api/account.approvePrimarySwitch", { switchId, transfer }),
     cancel: (switchId: string) => post("/api/account.cancelPrimarySwitch", { switchId }),

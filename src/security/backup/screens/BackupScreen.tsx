@@ -74,7 +74,7 @@ export function BackupScreen() {
 
       <RecoveryKeyModal
         recoveryKey={actions.shownKey?.key ?? null}
-        fresh={actions.shownKey?.fresh ?? false}
+        news={actions.shownKey?.news ?? "known"}
         onRotate={makesBackups && isIdle ? actions.confirmRotate : undefined}
         onClose={actions.hideKey}
       />

@@ -9,27 +9,37 @@ import { Note } from "../../../uikit/forms/Note";
 import { IconButton, IconCheck, IconCopy, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import { PromptDialog } from "../../PromptDialog";
 
+const HINTS = {
+  known: "backup.recoveryWarn",
+  /** It stands beside the one that the user has written down, which still opens the older versions. */
+  added: "backup.recoveryAddedWarn",
+  replaced: "backup.recoveryNewWarn",
+} as const;
+
+export type KeyNews = keyof typeof HINTS;
+
 interface RecoveryKeyModalProps {
   /** The key in its groups of four; null hides the dialog. */
   recoveryKey: string | null;
-  /** The key has just replaced another. */
-  fresh: boolean;
+  news: KeyNews;
   onRotate?(): unknown;
   onClose(): unknown;
 }
 
-export function RecoveryKeyModal({ recoveryKey, fresh, onRotate, onClose }: RecoveryKeyModalProps) {
+export function RecoveryKeyModal({ recoveryKey, news, onRotate, onClose }: RecoveryKeyModalProps) {
   return (
     <PromptDialog
       visible={recoveryKey !== null}
-      title={t(fresh ? "backup.recoveryNewTitle" : "backup.recoveryTitle")}
-      hint={t(fresh ? "backup.recoveryNewWarn" : "backup.recoveryWarn")}
+      title={t(news === "known" ? "backup.recoveryTitle" : "backup.recoveryNewTitle")}
+      hint={t(HINTS[news])}
       onClose={onClose}
     >
       {recoveryKey !== null && <KeyBox key={recoveryKey} recoveryKey={recoveryKey} />}
       <PrimaryButton title={t("backup.recoverySend")} onPress={() => recoveryKey && share(recoveryKey)} />
       <SecondaryButton title={t("common.done")} onPress={onClose} />
-      {onRotate && !fresh && <TextButton title={t("backup.recoveryRotate")} destructive onPress={onRotate} />}
+      {onRotate && news === "known" && (
+        <TextButton title={t("backup.recoveryRotate")} destructive onPress={onRotate} />
+      )}
     </PromptDialog>
   );
 }

@@ -23,6 +23,7 @@ import { isSavedBackupProtected, savedBackupOf } from "../policy";
 import { recoveryKeyToShow } from "../recoveryKeyToShow";
 import { readRemote, refreshBackupState } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
+import type { KeyNews } from "./RecoveryKeyModal";
 
 interface BackupActionsOptions {
   makesBackups: boolean;
@@ -42,7 +43,7 @@ function alertBackupFailure(error: unknown): void {
 export function useBackupActions({ makesBackups, askPin, startRestore }: BackupActionsOptions) {
   const userId = useMyUserId();
   const [cloudStatus, setCloudStatus] = useState<CloudKeyStatus>("synced");
-  const [shownKey, setShownKey] = useState<{ key: string; fresh: boolean } | null>(null);
+  const [shownKey, setShownKey] = useState<{ key: string; news: KeyNews } | null>(null);
 
   useFocusEffect(
     useCallback(() => {
@@ -83,7 +84,8 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
 
   async function showRecoveryKey(): Promise<void> {
     const key = await recoveryKeyToShow(knownRemote, makesBackups, askPin);
-    if (key) return setShownKey({ key: formatRecoveryKey(key), fresh: await isRecoveryKeyNew(userId) });
+    const news = (await isRecoveryKeyNew(userId)) ? "added" : "known";
+    if (key) return setShownKey({ key: formatRecoveryKey(key), news });
     if (!makesBackups) return Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
     Alert.alert(t("backup.recoveryTitle"), t("backup.recoveryElsewhere"), [
       { text: t("common.done"), style: "cancel" },
@@ -115,7 +117,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
       (error: unknown) => error,
     );
     const after = await readRecoveryKey(userId);
-    if (after && after !== before) return setShownKey({ key: formatRecoveryKey(after), fresh: true });
+    if (after && after !== before) return setShownKey({ key: formatRecoveryKey(after), news: "replaced" });
     if (!isWorthAnAlert(failure)) return;
     Alert.alert(
       t("backup.rotateFailedTitle"),

@@ -4,13 +4,17 @@ import { useMyUserId } from "../../../session/account/myUserId";
 import { currentStay } from "../../../session/account/stay";
 import { forgetRememberedPin } from "../../../session/pin/rememberedPin";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
-import { type RestorePath, restorePathFor } from "../policy";
+import { isKeyFailure } from "../backupPin";
+import type { RestorePath } from "../policy";
 import type { BackupProgress } from "../progress";
-import { hasCloudKeyFor, type RestoreUnlock, restoreBackup } from "../restoreBackup";
+import { type RestoreUnlock, restoreBackup, restorePathOf } from "../restoreBackup";
 import { resolveRestore } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
-export type RestoreResult = { ok: true; messages: number } | { ok: false; error: string; pinLocked: boolean };
+export type RestoreResult =
+  | { ok: true; messages: number }
+  /** No PIN opens the version here, so only the recovery key is left to ask for. */
+  | { ok: false; error: string; needsRecoveryKey: boolean };
 
 export type BackupRestore = ReturnType<typeof useBackupRestore>;
 
@@ -25,8 +29,8 @@ export function useBackupRestore(backup: SavedBackup | null) {
   useEffect(() => {
     if (!userId || !backup) return;
     let isWanted = true;
-    void hasCloudKeyFor(userId).then((hasCloudKey) => {
-      if (isWanted) setPath(restorePathFor({ hasCloudKey, pin: backup.pin }));
+    void restorePathOf(userId, backup).then((found) => {
+      if (isWanted) setPath(found);
     });
     return () => {
       isWanted = false;
@@ -34,7 +38,7 @@ export function useBackupRestore(backup: SavedBackup | null) {
   }, [userId, backup]);
 
   async function run(version: BackupVersion | undefined, unlock: RestoreUnlock): Promise<RestoreResult> {
-    if (!userId || !backup) return { ok: false, error: backupErrorText(undefined), pinLocked: false };
+    if (!userId || !backup) return { ok: false, error: backupErrorText(undefined), needsRecoveryKey: false };
     const stay = currentStay();
     setBusy(true);
     setError(null);
@@ -48,7 +52,7 @@ export function useBackupRestore(backup: SavedBackup | null) {
       const pinLocked = isApiError(failure, ApiErrorCode.BackupPinLocked);
       setError(text);
       if (pinLocked) setPath("recovery");
-      return { ok: false, error: text, pinLocked };
+      return { ok: false, error: text, needsRecoveryKey: pinLocked || isKeyFailure(failure) };
     } finally {
       setBusy(false);
       setProgress(null);

@@ -22,7 +22,8 @@ export function useRestoreOffer(backup: SavedBackup) {
   async function run(unlock: RestoreUnlock) {
     const result = await restore.run(backup.versions[selected] ?? backup.versions[0], unlock);
     if (result.ok) setRestoredMessages(result.messages);
-    if (result.ok || result.pinLocked) setPinOpen(false);
+    if (result.ok || result.needsRecoveryKey) setPinOpen(false);
+    if (!result.ok && result.needsRecoveryKey) setPrefersKey(true);
     return result;
   }
 
@@ -31,7 +32,7 @@ export function useRestoreOffer(backup: SavedBackup) {
     const pin = rememberedPin(myUserId());
     if (pin) {
       const result = await run({ kind: "cloud", pin });
-      if (result.ok || result.pinLocked) return;
+      if (result.ok || result.needsRecoveryKey) return;
       forgetRememberedPin();
     }
     setPinOpen(true);

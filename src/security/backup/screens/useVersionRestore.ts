@@ -39,7 +39,7 @@ export function useVersionRestore(backup: SavedBackup | null) {
     const stay = currentStay();
     const result = await restore.run(version, { kind: "cloud", pin });
     if (result.ok) return finishRestore(result.messages);
-    if (result.pinLocked) return setDialog({ asks: "recoveryKey", version });
+    if (result.needsRecoveryKey) return setDialog({ asks: "recoveryKey", version });
     // An open PIN dialog shows the failure itself, but it may have been dismissed while the restore ran.
     if (latestDialog.current || stay.isOver) return;
     Alert.alert(t("backup.failedTitle"), result.error, [

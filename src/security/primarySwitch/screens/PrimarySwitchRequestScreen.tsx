@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useIsFocused } from "../../../platform/navigation";
@@ -12,6 +13,7 @@ import type { PrimarySwitchPending } from "../../../wire/account";
 import { fetchSavedBackup } from "../../backup/backupApi";
 import { FlowHeading, FlowPage } from "../../FlowPage";
 import { ShownCode } from "../../ShownCode";
+import { primarySwitchApi } from "../primarySwitchApi";
 import { usePrimarySwitchStore } from "../primarySwitchStore";
 import { approveWithoutTransfer, approveWithTransfer, cancelSwitch } from "../switchFlows";
 import { TransferProgress } from "./TransferProgress";
@@ -45,6 +47,7 @@ function Question({ pending, action: { busy, run } }: QuestionProps) {
   const navigation = useMainNavigation();
   const code = useSafetyCode(pending.transferKey);
   const isTransferring = usePrimarySwitchStore((store) => store.progress !== null);
+  useTransferEnd(pending.switchId, pending.isHandedOver === true && !busy);
 
   const moveChats = () => run(() => approveWithTransfer(pending).then(signOutAsReplaced));
   const leaveChats = () => run(() => approveWithoutTransfer(pending).then(signOutAsReplaced));
@@ -85,6 +88,17 @@ function Question({ pending, action: { busy, run } }: QuestionProps) {
         onPress={() => confirmDenial(deny)}
       />
     </FlowPage>
+  );
+}
+
+/** After a failure or a restart, the new phone would go on waiting for chats that nobody sends. */
+function useTransferEnd(switchId: string, hasStopped: boolean): void {
+  useEffect(
+    () =>
+      hasStopped
+        ? untilDone(() => primarySwitchApi.cancelTransfer(switchId), "[primary] конец переноса не сообщён:")
+        : undefined,
+    [switchId, hasStopped],
   );
 }
 

@@ -1,19 +1,22 @@
 import { useState } from "react";
+import { getRetryAfter } from "../../../foundation/errors/apiError";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import type { AuthNavigation } from "../../../routes/routes";
 import { authApi } from "../../../session/signIn/authApi";
+import { DEFAULT_RETRY_AFTER_SEC } from "../../../session/signIn/recoveryRules";
 import { type BusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 import { EmailField, FormField, NewPasswordField, UsernameField } from "../../../uikit/forms/fields";
 import { Note } from "../../../uikit/forms/Note";
 import { useForm } from "../../../uikit/forms/useForm";
 import { PrimaryButton } from "../../../uikit/UiKit";
+import type { EmailCodeSent } from "../../../wire/auth";
 import { PROFILE_NAME_MAX_LENGTH } from "../../../wire/profile";
-import { alertFailure } from "../common/failures";
+import { alertFailure, isRateLimited } from "../common/failures";
 import { EMPTY_CONSENT, isConsentComplete } from "../legal/consent";
 import { LegalConsentChecks } from "../legal/LegalConsentChecks";
-import { keptForm, useSignUpDraftStore } from "./signUpDraft";
+import { keptCode, keptForm, useSignUpDraftStore } from "./signUpDraft";
 import { signUpErrors, trimDetails } from "./signUpRules";
 
 const EMPTY_FORM = { displayName: "", userName: "", email: "", consent: EMPTY_CONSENT };
@@ -38,7 +41,7 @@ export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { nav
 
   async function requestCode(): Promise<void> {
     if (await isNameTaken()) return void check({ userName: t("auth.usernameTaken") });
-    const { authHash, timeout, length, delivered } = (await authApi.sendCode(details.email)).data;
+    const { authHash, timeout, length, delivered } = await mailCode(details.email);
     // A user who has left for the recovery meanwhile is not taken to the next step.
     if (!navigation.isFocused()) return;
     useSignUpDraftStore.getState().start({ ...details, consent, authHash, timeout, length, delivered });
@@ -73,6 +76,17 @@ export function SignUpForm({ navigation, loading, setLoading }: BusyFlag & { nav
       <PrimaryButton title={t("common.continue")} loading={loading} onPress={handleRegister} />
     </>
   );
+}
+
+/** Until the server sends another, the code that was mailed before a reload of the page still counts. */
+async function mailCode(email: string): Promise<EmailCodeSent> {
+  try {
+    return (await authApi.sendCode(email)).data;
+  } catch (error) {
+    const kept = isRateLimited(error) && keptCode(email);
+    if (!kept) throw error;
+    return { ...kept, timeout: getRetryAfter(error, DEFAULT_RETRY_AFTER_SEC) };
+  }
 }
 
 const styles = StyleSheet.create({ intro: { gap: spacing.xs, marginBottom: spacing.lg } });

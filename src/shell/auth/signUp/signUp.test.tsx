@@ -134,7 +134,7 @@ describe("signing up", () => {
     expect(phone.sent("auth.sendCode")).toEqual([]);
   });
 
-  it("keeps the form, without the password, when the page is loaded anew on the way to the mail app", async () => {
+  it("keeps the form, without the password, and the code when the page is loaded anew on the way to the mail app", async () => {
     await requestCode();
     cleanup();
     await phone.show();
@@ -145,6 +145,15 @@ describe("signing up", () => {
       "",
     ]);
     expect(screen.getAllByRole("checkbox", { checked: true })).toHaveLength(2);
+
+    phone.server.on("auth.sendCode", refusal(429, "FLOOD_WAIT", { retryAfter: 40 }));
+    phone.server.on("auth.signUp", AUTHORIZED);
+    fill({ Пароль: DETAILS.Пароль });
+    press("Продолжить");
+    await screen.findByRole("button", { name: /через (40|39) сек/ });
+    fill({ [CODE]: "123456" });
+    await phone.signsIn();
+    expect(phone.sent("auth.signUp")).toMatchObject([{ authHash: "hash" }]);
   });
 
   it("cancels the code on the server and returns to the filled form", async () => {

@@ -14,6 +14,15 @@ export interface SignUpDraft extends SignUpDetails, EmailCodeSent {
 type KeptForm = Omit<SignUpDetails, "password"> & { consent: LegalConsent };
 
 const FORM_KEY = "signUp.form";
+const CODE_KEY = "signUp.code";
+
+/** The code that was mailed to this address before the page was loaded anew. */
+export function keptCode(email: string): EmailCodeSent | undefined {
+  const sent = parseJson(readTabItem(CODE_KEY));
+  if (!isRecord(sent) || sent.email !== email) return undefined;
+  const length = typeof sent.length === "number" ? sent.length : undefined;
+  return { authHash: String(sent.authHash), length, delivered: sent.delivered === true };
+}
 
 export function keptForm(): KeptForm | undefined {
   const form = parseJson(readTabItem(FORM_KEY));
@@ -27,9 +36,10 @@ export function keptForm(): KeptForm | undefined {
   };
 }
 
-function keepForm({ displayName, userName, email, consent }: SignUpDraft): void {
+function keep({ displayName, userName, email, consent, authHash, length, delivered }: SignUpDraft): void {
   const form: KeptForm = { displayName, userName, email, consent };
   setTabItem(FORM_KEY, JSON.stringify(form));
+  setTabItem(CODE_KEY, JSON.stringify({ email, authHash, length, delivered }));
 }
 
 interface SignUpDraftState {
@@ -43,7 +53,7 @@ interface SignUpDraftState {
 export const useSignUpDraftStore = create<SignUpDraftState>()((set, get) => ({
   draft: undefined,
   start(draft) {
-    keepForm(draft);
+    keep(draft);
     set({ draft });
   },
   refreshed(timeout, delivered) {
@@ -52,6 +62,7 @@ export const useSignUpDraftStore = create<SignUpDraftState>()((set, get) => ({
   },
   clear() {
     removeTabItem(FORM_KEY);
+    removeTabItem(CODE_KEY);
     set({ draft: undefined });
   },
 }));
