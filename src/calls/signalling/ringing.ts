@@ -84,10 +84,14 @@ function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource
   });
 }
 
-export function accept(calls: DirectCalls, callId: string): Step {
+export function accept(calls: DirectCalls, callId: string, at: number): Step {
   const call = calls.incomingCall;
   if (call?.callId !== callId || call.isBeingAnswered || calls.activeCall) return to(calls);
-  return to({ ...calls, incomingCall: { ...call, isBeingAnswered: true } }, { type: "answer", call });
+  const entries = amend(calls.entries, callId, { answeredAt: at });
+  return to(
+    { ...calls, entries, incomingCall: { ...call, isBeingAnswered: true } },
+    { type: "answer", call },
+  );
 }
 
 export function enter(
@@ -119,7 +123,11 @@ export function stayOut(
 ): Step {
   const call = calls.incomingCall;
   if (call?.callId !== callId) return to(calls);
-  const asBefore = { ...calls, incomingCall: { ...call, isBeingAnswered: undefined } };
+  const asBefore = {
+    ...calls,
+    incomingCall: { ...call, isBeingAnswered: undefined },
+    entries: amend(calls.entries, callId, { answeredAt: undefined }),
+  };
   // Its time may have run out under the question for the permission.
   if (because === "noPermission")
     return isStillRinging(call.expiresAt, at) ? to(asBefore) : miss(asBefore, callId, at);
@@ -170,11 +178,13 @@ export function take(calls: DirectCalls, callId: string, at: number): Step {
   // The news may overtake the answer to this device's own request, which tells whether the call runs here.
   if (calls.incomingCall?.callId === callId && calls.incomingCall.isBeingAnswered)
     return to({ ...calls, entries: amend(calls.entries, callId, answered) });
-  return to(
-    settle(calls, callId, answered),
+  const effects: CallEffect[] = [
     { type: "stopRinging", callId },
     { type: "withdrawMissed", callId },
-  );
+  ];
+  // This device had accepted when the app ended. The server lets a talk on another device go on.
+  if (entry.answeredAt !== undefined) effects.push({ type: "hangUp", callId });
+  return to(settle(calls, callId, answered), ...effects);
 }
 
 export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at: number): Step {

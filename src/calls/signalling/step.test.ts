@@ -295,6 +295,12 @@ describe("a start of the app", () => {
     expect(calls.entries[0]?.durationSec).toBeUndefined();
   });
 
+  it("ends the call that the user was accepting, so that the caller does not wait for nobody", () => {
+    const { calls } = play([rang, accepted]);
+    const { effects } = play([1, restarted(true), taken], { ...IDLE, entries: calls.entries });
+    expect(effects).toContainEqual({ type: "hangUp", callId: "c" });
+  });
+
   it.each<[string, CallEvent, string]>([
     ["taken elsewhere", taken, "answered"],
     ["declined elsewhere", ended("busy"), "rejected"],
