@@ -179,7 +179,7 @@ describe("a call that is being answered", () => {
     [
       "is not missed when it ends here because another device was faster",
       [rang, accepted, taken, ended("hangup", "call_cancelled")],
-      ["over", "answered", "stopRinging"],
+      ["over", "answered", "stopRinging", "withdrawMissed", "hangUp"],
     ],
     [
       "falls silent when that fails, at the caller's end too",
@@ -195,6 +195,11 @@ describe("a call that is being answered", () => {
       "says nothing of a failure after its end",
       [rang, accepted, ended("hangup"), notEntered("over")],
       ["over", "missed"],
+    ],
+    [
+      "falls silent without a permission when another device has taken it",
+      [rang, accepted, taken, notEntered("noPermission")],
+      ["over", "answered", "stopRinging", "withdrawMissed"],
     ],
     ["rings on without a permission", [rang, accepted, notEntered("noPermission")], ["ringing", "ringing"]],
     [
@@ -296,7 +301,7 @@ describe("a start of the app", () => {
   });
 
   it("ends the call that the user was accepting, so that the caller does not wait for nobody", () => {
-    const { calls } = play([rang, accepted]);
+    const { calls } = play([rang, accepted, taken]);
     const { effects } = play([1, restarted(true), taken], { ...IDLE, entries: calls.entries });
     expect(effects).toContainEqual({ type: "hangUp", callId: "c" });
   });
