@@ -136,9 +136,10 @@ export function stayOut(
   }
   const stopRinging: CallEffect = { type: "stopRinging", callId };
   if (because === "failure") {
-    const missed = settle(calls, callId, { status: "missed", answeredAt: at, endedAt: at });
+    const status = call.isTaken ? "answered" : "missed";
+    const settled = settle(calls, callId, { status, answeredAt: at, endedAt: at });
     // The caller would ring on, or talk to nobody if only the answer was lost.
-    return to(missed, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
+    return to(settled, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
   }
   const informed = because === "taken" ? take(asBefore, callId, at).calls : calls;
   return to(silence(informed, callId), stopRinging, { type: "say", text: "endedBeforeAccept" });

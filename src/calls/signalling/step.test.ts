@@ -187,6 +187,11 @@ describe("a call that is being answered", () => {
       ["over", "missed", "stopRinging", "hangUp", "say"],
     ],
     [
+      "was not missed when that fails, but another device has taken it",
+      [rang, accepted, taken, notEntered("failure")],
+      ["over", "answered", "stopRinging", "hangUp", "say"],
+    ],
+    [
       "was not declined when that fails",
       [rang, accepted, notEntered("failure"), ended("busy")],
       ["over", "missed", "stopRinging"],
