@@ -16,7 +16,7 @@ import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
-import { Modal, Text } from "../foundation/trackedToolkit";
+import { Alert, Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
@@ -156,12 +156,14 @@ it.each([{ incomingCall: CALL }, { incomingGroupCall: INVITE }])(
         <Text>gallery</Text>
       </Modal>,
     );
+    Alert.alert("question");
     const isShown = () => getComputedStyle(screen.getByText("gallery")).visibility !== "hidden";
 
     await setCalls(ringing);
     testPlatform.back();
-    expect([isShown(), onClose.mock.calls.length]).toEqual([false, 0]);
+    expect([testPlatform.alerts.shown, isShown(), onClose.mock.calls.length]).toEqual([[], false, 0]);
     await setCalls({});
+    testPlatform.alerts.press("OK");
     testPlatform.back();
     expect([isShown(), onClose.mock.calls.length]).toEqual([true, 1]);
   },

@@ -2,14 +2,7 @@ import { type ComponentRef, createContext, type Ref, type RefObject, use, useRef
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, radius, spacing } from "../../foundation/theme";
-import {
-  Linking,
-  Pressable,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from "../../foundation/trackedToolkit";
+import { Linking, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { InertView } from "../../platform/inertView";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import {
@@ -28,6 +21,7 @@ import { audioRouteIcon, CONTROL_ICON_SIZE, soundButtonLabel } from "./audioRout
 import { CallControlButton, type CallControlButtonProps } from "./CallControlButton";
 import { type ControlHint, useControlHint } from "./controlHint";
 import { HangUpIcon } from "./HangUpIcon";
+import { useIsWindowLow } from "./useIsWindowLow";
 
 type ViewHandle = ComponentRef<typeof View>;
 
@@ -36,9 +30,6 @@ export interface ReactionAnchor {
   left: number;
   centerY: number;
 }
-
-/** A window that is lower than this, as on a phone turned sideways, has no room for the header and the column. */
-const LOWEST_COLUMN_WINDOW = 480;
 
 interface CallControlsProps {
   snapshot: CallSnapshot;
@@ -69,7 +60,7 @@ const drawing = (Icon: IconComponent) => (color: string) => <Icon color={color} 
 export function CallControls(props: CallControlsProps) {
   const { snapshot, hideCamera, onParticipants, onInteract = () => {} } = props;
   const isBar = props.layout === "bar";
-  const isLow = useWindowDimensions().height < LOWEST_COLUMN_WINDOW;
+  const isLow = useIsWindowLow();
   const insets = useSafeAreaInsets();
   const hints = useControlHint(onInteract);
 

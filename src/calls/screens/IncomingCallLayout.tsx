@@ -14,6 +14,7 @@ import { useSafeAreaInsets } from "../../platform/safeArea";
 import { type ActionState, actionState } from "../../uikit/buttons/actionState";
 import { IconCall } from "../../uikit/UiKit";
 import { HangUpIcon } from "../controls/HangUpIcon";
+import { useIsWindowLow } from "../controls/useIsWindowLow";
 import { useWholeScreen } from "../controls/useWholeScreen";
 import type { Decision } from "./useRingDecision";
 
@@ -37,10 +38,11 @@ export function IncomingCallLayout(props: IncomingCallLayoutProps) {
   const { decision } = props;
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
+  const isLow = useIsWindowLow();
   useWholeScreen();
 
   return (
-    <View style={[styles.screen, { paddingTop: top, paddingBottom: bottom + 2 * spacing.xxl }]}>
+    <View style={[styles.screen, { paddingTop: top, paddingBottom: bottom }, isLow && styles.sideBySide]}>
       <View style={styles.caller}>
         <Text style={styles.eyebrow}>{props.eyebrow}</Text>
         <View style={styles.halo}>{props.avatar}</View>
@@ -49,7 +51,7 @@ export function IncomingCallLayout(props: IncomingCallLayoutProps) {
         </Text>
         <Text style={styles.subtitle}>{props.subtitle}</Text>
       </View>
-      <View style={styles.actions}>
+      <View style={isLow ? [styles.actions, styles.half] : [styles.actions, styles.foot]}>
         <CallAction
           kind="reject"
           label={t(decision === "reject" ? "call.declining" : "call.decline")}
@@ -102,6 +104,7 @@ function CallAction({ kind, label, state, onPress }: CallActionProps) {
 
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
+  sideBySide: { flexDirection: "row", alignItems: "center" },
   caller: { flex: 1, alignItems: "center", justifyContent: "center", paddingHorizontal: spacing.xl },
   eyebrow: {
     color: colors.brand,
@@ -124,6 +127,8 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   subtitle: { marginTop: spacing.sm, color: colors.muted, fontSize: fontSize.md, textAlign: "center" },
   actions: { flexDirection: "row", justifyContent: "space-evenly" },
+  foot: { marginBottom: 2 * spacing.xxl },
+  half: { flex: 1 },
   action: { width: 140, alignItems: "center", gap: spacing.md },
   pressed: { opacity: 0.8 },
   dimmed: { opacity: 0.3 },

@@ -55,12 +55,13 @@ function newerRing(
   const heard = { ...call, expiresAt: call.expiresAt ?? ringsUntil(call, at) / 1000 };
   if (held?.callId === call.callId) {
     // An update knows neither the avatar nor always the name.
-    const { callerName, callerAvatarId, isBeingAnswered } = held;
+    const { callerName, callerAvatarId, isBeingAnswered, isTaken } = held;
     return {
       ...heard,
       callerName: call.callerName || callerName,
       callerAvatarId: call.callerAvatarId ?? callerAvatarId,
       isBeingAnswered,
+      isTaken,
     };
   }
   return held?.expiresAt && held.expiresAt > heard.expiresAt ? held : heard;
@@ -84,10 +85,14 @@ function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource
   });
 }
 
-export function accept(calls: DirectCalls, callId: string): Step {
+export function accept(calls: DirectCalls, callId: string, at: number): Step {
   const call = calls.incomingCall;
   if (call?.callId !== callId || call.isBeingAnswered || calls.activeCall) return to(calls);
-  return to({ ...calls, incomingCall: { ...call, isBeingAnswered: true } }, { type: "answer", call });
+  const entries = amend(calls.entries, callId, { answeredAt: at });
+  return to(
+    { ...calls, entries, incomingCall: { ...call, isBeingAnswered: true } },
+    { type: "answer", call },
+  );
 }
 
 export function enter(
@@ -105,7 +110,7 @@ export function enter(
       ...calls,
       incomingCall: null,
       activeCall: { ...call, peerName, peerUserId },
-      entries: amend(calls.entries, callId, { status: "answered", answeredAt: at, endedAt: undefined }),
+      entries: amend(calls.entries, callId, { status: "answered", answeredAt: at }),
     },
     { type: "stopRinging", callId },
   );
@@ -119,15 +124,22 @@ export function stayOut(
 ): Step {
   const call = calls.incomingCall;
   if (call?.callId !== callId) return to(calls);
-  const asBefore = { ...calls, incomingCall: { ...call, isBeingAnswered: undefined } };
-  // Its time may have run out under the question for the permission.
-  if (because === "noPermission")
+  const asBefore = {
+    ...calls,
+    incomingCall: { ...call, isBeingAnswered: undefined },
+    entries: amend(calls.entries, callId, { answeredAt: undefined }),
+  };
+  if (because === "noPermission") {
+    // Under the question for it, another device may have taken the call, or its time may have run out.
+    if (call.isTaken) return take(asBefore, callId, at);
     return isStillRinging(call.expiresAt, at) ? to(asBefore) : miss(asBefore, callId, at);
+  }
   const stopRinging: CallEffect = { type: "stopRinging", callId };
   if (because === "failure") {
-    const missed = settle(calls, callId, { status: "missed", answeredAt: at, endedAt: at });
+    const status = call.isTaken ? "answered" : "missed";
+    const settled = settle(calls, callId, { status, answeredAt: at, endedAt: at });
     // The caller would ring on, or talk to nobody if only the answer was lost.
-    return to(missed, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
+    return to(settled, stopRinging, { type: "hangUp", callId }, { type: "say", text: "acceptFailed" });
   }
   const informed = because === "taken" ? take(asBefore, callId, at).calls : calls;
   return to(silence(informed, callId), stopRinging, { type: "say", text: "endedBeforeAccept" });
@@ -157,24 +169,26 @@ export function miss(calls: DirectCalls, callId: string, at: number): Step {
 /** The callee has accepted, on whichever device. */
 export function take(calls: DirectCalls, callId: string, at: number): Step {
   const entry = findEntry(calls.entries, callId);
-  const isMine = runningCall(calls, callId) !== undefined;
   if (!entry) return to(calls);
-  if (isMine) {
+  if (runningCall(calls, callId)) {
     if (entry.status !== "ringing") return to(calls);
     return to({ ...calls, entries: amend(calls.entries, callId, { status: "answered", answeredAt: at }) });
   }
   // "Missed" may have been a guess, made when no news had come.
   const isOpen = entry.status === "ringing" || entry.status === "missed";
   if (entry.direction === "outgoing" || !isOpen) return to(calls);
-  const answered = { status: "answered", answeredAt: at, endedAt: at } as const;
+  const call = calls.incomingCall;
   // The news may overtake the answer to this device's own request, which tells whether the call runs here.
-  if (calls.incomingCall?.callId === callId && calls.incomingCall.isBeingAnswered)
-    return to({ ...calls, entries: amend(calls.entries, callId, answered) });
-  return to(
-    settle(calls, callId, answered),
+  if (call?.callId === callId && call.isBeingAnswered)
+    return to({ ...calls, incomingCall: { ...call, isTaken: true } });
+
+  const effects: CallEffect[] = [
     { type: "stopRinging", callId },
     { type: "withdrawMissed", callId },
-  );
+  ];
+  // This device had accepted when the app ended. The server lets a talk on another device go on.
+  if (entry.answeredAt !== undefined) effects.push({ type: "hangUp", callId });
+  return to(settle(calls, callId, { status: "answered", answeredAt: at, endedAt: at }), ...effects);
 }
 
 export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at: number): Step {
@@ -183,6 +197,9 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   const status = unansweredStatus(event, entry?.direction);
   const running = runningCall(calls, callId);
   if (running && !running.isEnding) return leave(calls, callId, status, false, at);
+  // The user has accepted here too, but the other device was faster.
+  if (calls.incomingCall?.callId === callId && calls.incomingCall.isTaken)
+    return take(silence(calls, callId), callId, at);
 
   const effects: CallEffect[] = [{ type: "stopRinging", callId }];
   if (entry && correctsGuess(status, entry))

@@ -179,12 +179,17 @@ describe("a call that is being answered", () => {
     [
       "is not missed when it ends here because another device was faster",
       [rang, accepted, taken, ended("hangup", "call_cancelled")],
-      ["over", "answered", "stopRinging"],
+      ["over", "answered", "stopRinging", "withdrawMissed", "hangUp"],
     ],
     [
       "falls silent when that fails, at the caller's end too",
       [rang, accepted, notEntered("failure")],
       ["over", "missed", "stopRinging", "hangUp", "say"],
+    ],
+    [
+      "was not missed when that fails, but another device has taken it",
+      [rang, accepted, taken, notEntered("failure")],
+      ["over", "answered", "stopRinging", "hangUp", "say"],
     ],
     [
       "was not declined when that fails",
@@ -195,6 +200,11 @@ describe("a call that is being answered", () => {
       "says nothing of a failure after its end",
       [rang, accepted, ended("hangup"), notEntered("over")],
       ["over", "missed"],
+    ],
+    [
+      "falls silent without a permission when another device has taken it",
+      [rang, accepted, taken, notEntered("noPermission")],
+      ["over", "answered", "stopRinging", "withdrawMissed"],
     ],
     ["rings on without a permission", [rang, accepted, notEntered("noPermission")], ["ringing", "ringing"]],
     [
@@ -297,6 +307,12 @@ describe("a start of the app", () => {
     const { calls, effects } = play([seconds, restarted(left, isInSight)]);
     expect([calls.entries[0]?.status, ...effects.map(({ type }) => type)]).toEqual(expected);
     expect(calls.entries[0]?.durationSec).toBeUndefined();
+  });
+
+  it("ends the call that the user was accepting, so that the caller does not wait for nobody", () => {
+    const { calls } = play([rang, accepted, taken]);
+    const { effects } = play([1, restarted(true), taken], { ...IDLE, entries: calls.entries });
+    expect(effects).toContainEqual({ type: "hangUp", callId: "c" });
   });
 
   it.each<[string, CallEvent, string]>([

@@ -35,7 +35,7 @@ export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
     case "rang":
       return ring(calls, event.call, event.by, at);
     case "accepted":
-      return accept(calls, event.callId);
+      return accept(calls, event.callId, at);
     case "entered":
       return enter(calls, event.call, event.peerName, at);
     case "notEntered":

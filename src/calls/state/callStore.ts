@@ -13,6 +13,8 @@ export interface IncomingCallRecord {
   expiresAt?: number;
   /** The user has accepted, and the server has not answered yet. */
   isBeingAnswered?: true;
+  /** Meanwhile the server has told that the call was accepted, here or on another device. */
+  isTaken?: true;
 }
 
 export interface IncomingGroupCallRecord {

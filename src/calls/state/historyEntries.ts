@@ -14,7 +14,7 @@ export interface CallHistoryEntry {
   video?: boolean;
   status: "ringing" | "answered" | FinalCallStatus;
   startedAt: number;
-  /** A missed call has it when the user accepted, and that failed. */
+  /** A call that rings or was missed has it when the user has accepted here. */
   answeredAt?: number;
   endedAt?: number;
   /** Only the device that was in the call knows it. */

@@ -1,4 +1,5 @@
 import { setTimer } from "../../clock";
+import { addOpenWindow } from "../../openWindows";
 import { claimBack } from "../backButton";
 import { mountOverlay } from "./Overlay";
 import { type DialogRequest, dismissDialog, useOverlay } from "./state";
@@ -6,13 +7,16 @@ import { type DialogRequest, dismissDialog, useOverlay } from "./state";
 export const SHORT_TOAST_MS = 2000;
 
 let lastId = 0;
-let listensToBack = false;
+let isReady = false;
 let cancelToastTimer: (() => void) | undefined;
 
 export function showDialog(request: DialogRequest): void {
   mountOverlay();
-  if (!listensToBack) claimBack("dialog", onBack);
-  listensToBack = true;
+  if (!isReady) {
+    claimBack("dialog", onBack);
+    addOpenWindow(putDialogsAway);
+    isReady = true;
+  }
   useOverlay.setState(({ dialogs }) => ({ dialogs: [...dialogs, { ...request, id: ++lastId }] }));
 }
 
@@ -27,6 +31,12 @@ export function showToast(text: string, durationMs = SHORT_TOAST_MS): void {
 export function announce(text: string): void {
   mountOverlay();
   useOverlay.setState({ announcement: { id: ++lastId, text } });
+}
+
+function putDialogsAway(): () => void {
+  const { dialogs } = useOverlay.getState();
+  useOverlay.setState({ dialogs: [] });
+  return () => useOverlay.setState((state) => ({ dialogs: [...dialogs, ...state.dialogs] }));
 }
 
 /** A dialog that cannot be dismissed still keeps the press from what lies beneath it. */
