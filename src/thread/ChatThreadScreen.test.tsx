@@ -18,6 +18,7 @@ import { usersApi } from "../chatdata/directory/usersApi";
 import { buildThreadItems } from "../chatdata/thread/threadItems";
 import { isMessageItem } from "../chatdata/thread/threadLookup";
 import { chatActions } from "../chats/actions/chatActions";
+import { groupActions } from "../chats/actions/groupActions";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
 import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
@@ -200,6 +201,17 @@ describe("the conversation on screen", () => {
     expect(testPlatform.alerts.shown).toMatchObject([{ title: "Чат удалён" }]);
     expect(route().params).toMatchObject({ conversationId: "draft:anna" });
     expect(typed()).toBe("in the middle of a");
+  });
+
+  it.each([
+    ["tells who was removed from a group why it closes", () => chats().removeConversation("club"), 1],
+    ["says nothing to who has left a group", () => groupActions.leave("club"), 0],
+  ])("%s", async (_, lose, alerts) => {
+    vi.spyOn(chatApi, "deleteParticipants").mockResolvedValue();
+    await chats().upsertGroupConversation({ id: "club" });
+    const { stack } = await open({ conversationId: "club" });
+    await act(lose);
+    expect([stack(), testPlatform.alerts.shown.length]).toEqual([["Main"], alerts]);
   });
 
   it("does not redraw the list for a keystroke, in the composer or in the search", async () => {

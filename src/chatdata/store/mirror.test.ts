@@ -7,7 +7,7 @@ import type { ChatMessage, MessageRef } from "../model/message";
 
 // Random deeds, several at once, after which the store must show exactly what the database holds. To run other
 // seeds, change this list.
-const SEEDS = [18, 30, 42, 56, 85, 129, 187, 295, 1346, 2140, 5023, 5232];
+const SEEDS = [18, 30, 42, 56, 85, 129, 187, 295, 1346, 2140, 5023, 5232, 7083];
 const ROUNDS = 60;
 
 withFreshHistory();

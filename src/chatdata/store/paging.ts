@@ -18,17 +18,18 @@ export function createPaging(context: MemoryContext): PagingActions {
   const { get, set, reads, writer, ledger, retries, pageSize, track } = context;
   const firstReads = new Map<string, { epoch: string; done: Promise<void> }>();
 
-  /** Opening a thread does not wait for the writer, unless that has just changed what was read. */
-  async function readNewest(id: string): Promise<ChatMessage[]> {
-    const read = () => reads.getRecentMessages(id, pageSize);
-    ledger.outdatedReads.delete(id);
-    const page = await read();
-    return ledger.outdatedReads.has(id) ? writer.between(read) : page;
+  /** A page does not wait for the writer, unless that has just changed what was read. */
+  function readPage(id: string, read: () => Promise<ChatMessage[]>): Promise<ChatMessage[]> {
+    return track(async () => {
+      const changesBefore = ledger.unseenChangesOf(id);
+      const page = await read();
+      return ledger.unseenChangesOf(id) === changesBefore ? page : writer.between(read);
+    });
   }
 
   async function readNewestPage(id: string, epoch: string) {
     const appliedJumps = ledger.appliedJumpsOf(id);
-    const page = await track(() => readNewest(id)).catch((error) => {
+    const page = await readPage(id, () => reads.getRecentMessages(id, pageSize)).catch((error) => {
       console.warn(`[chat] hydrateConversation(${id}): тред не прочитался:`, error);
     });
     if (firstReads.get(id)?.epoch === epoch) firstReads.delete(id);
@@ -77,7 +78,7 @@ export function createPaging(context: MemoryContext): PagingActions {
     try {
       const dbId = first.dbId ?? (await reads.getMessageByAddress(id, first.senderId, first.msgId))?.dbId;
       if (dbId === undefined) return;
-      const page = await track(() => reads.getMessagesBefore(id, first.sentAt, dbId, pageSize));
+      const page = await readPage(id, () => reads.getMessagesBefore(id, first.sentAt, dbId, pageSize));
       retries.forget(repeat);
       const { messages, hasMore } = get();
       const window = messages[id];

@@ -19,9 +19,8 @@ import {
 
 /** Mirrors each commit of the writer in one change of the store. */
 export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jumps: JumpActions): ChatSink {
-  /** A first page that is being read may have missed the change. */
   function store(id: string, messages: Windows, patch?: ConversationPatch) {
-    if (get().hasMore[id] === undefined) ledger.outdatedReads.add(id);
+    ledger.noteUnseenChange(id);
     set({ messages, conversations: applyPatches(get().conversations, [patch]) });
   }
 
@@ -29,6 +28,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
 
   /** Without `known`, the database held no such message, and no list has lost anything. */
   function storeDeletion(id: string, messages: Windows, known?: KnownMediaFiles, patch?: ConversationPatch) {
+    ledger.noteUnseenChange(id);
     set({
       messages,
       conversations: applyPatches(get().conversations, [patch]),
@@ -47,8 +47,14 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     const { conversationId: id } = message;
     const first = messages[id]?.[0];
     const isUnread = hasMore[id] !== false && first !== undefined && isAfter(first, message);
-    if (isUnread) ledger.outdatedReads.add(id);
+    if (isUnread) ledger.noteUnseenChange(id);
     return isUnread;
+  }
+
+  /** Between a detached window and such a message may lie others that have not been read. */
+  function isBeyond(window: readonly ChatMessage[] | undefined, message: ChatMessage): boolean {
+    const last = window?.at(-1);
+    return Boolean(get().hasNewer[message.conversationId]) && (!last || isAfter(message, last));
   }
 
   function admit(windows: Windows, [id, arrived]: [string, ChatMessage[]]): Windows {
@@ -56,14 +62,14 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     const fresh = unknownTo(window, unknownTo(ledger.tails[id] ?? [], arrived)).filter(
       (message) => !isOnUnreadPage(message),
     );
-    if (fresh.length === 0) return windows;
-    if (!get().hasNewer[id]) return withEntry(windows, id, mergeByTime(window, fresh));
-    ledger.pushDetachedTail(id, fresh);
-    return windows;
+    const beyond = fresh.filter((message) => isBeyond(window, message));
+    const within = fresh.filter((message) => !isBeyond(window, message));
+    if (beyond.length > 0) ledger.pushDetachedTail(id, beyond);
+    return within.length > 0 ? withEntry(windows, id, mergeByTime(window, within)) : windows;
   }
 
   function placeInWindow(windows: Windows, message: ChatMessage): Windows {
-    if (!get().hasNewer[message.conversationId]) return putMessage(windows, message);
+    if (!isBeyond(windows[message.conversationId], message)) return putMessage(windows, message);
     ledger.pushDetachedTail(message.conversationId, [message]);
     return windows;
   }
@@ -105,8 +111,8 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       const placed = revised === messages ? placeIfInReach(messages, sent) : revised;
       // The next page of a detached window begins behind its last message. If that were this one, which may have
       // overtaken others, the page would pass over them.
-      const isBeyond = hasNewer[id] && isSameMessage(placed[id]?.at(-1), sent);
-      store(id, isBeyond ? removeMessage(placed, id, sent) : carrySeriesAlong(placed, sent), patch);
+      const isLast = hasNewer[id] && isSameMessage(placed[id]?.at(-1), sent);
+      store(id, isLast ? removeMessage(placed, id, sent) : carrySeriesAlong(placed, sent), patch);
     },
 
     edited(edit, patch) {
@@ -150,7 +156,7 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     peerSecurityApplied({ lines, mark }) {
       const { messages } = get();
       const placed = lines.reduce(placeIfInReach, messages);
-      for (const { conversationId } of lines) ledger.outdatedReads.add(conversationId);
+      for (const { conversationId } of lines) ledger.noteUnseenChange(conversationId);
       if (!mark) return set({ messages: placed });
       ledger.tails = reviseAllWindows(ledger.tails, afterSuspicion(mark));
       set({ messages: reviseAllWindows(placed, afterSuspicion(mark)) });

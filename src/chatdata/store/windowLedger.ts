@@ -16,11 +16,9 @@ export class WindowLedger {
   /** The conversations whose next newer page is being read. */
   readonly newerLoads = new Set<string>();
 
-  /** The conversations of which something was changed that no window holds, since their first page was asked for. */
-  readonly outdatedReads = new Set<string>();
-
   private generation = 0;
   private readonly stamps = new Map<string, number>();
+  private readonly unseenChanges = new Map<string, number>();
   private readonly startedJumps = new Map<string, number>();
   private readonly appliedJumps = new Map<string, number>();
 
@@ -48,6 +46,15 @@ export class WindowLedger {
 
   appliedJumpsOf(conversationId: string): number {
     return this.appliedJumps.get(conversationId) ?? 0;
+  }
+
+  /** Something was changed that the window may not hold, so a page that is being read may be older than the change. */
+  noteUnseenChange(conversationId: string): void {
+    raise(this.unseenChanges, conversationId);
+  }
+
+  unseenChangesOf(conversationId: string): number {
+    return this.unseenChanges.get(conversationId) ?? 0;
   }
 
   pushDetachedTail(conversationId: string, messages: readonly ChatMessage[]): void {

@@ -8,8 +8,8 @@ import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
 import { now as currentTime } from "../../platform/clock";
 import { useLimitsStore } from "../../session/account/limitsStore";
-import { perStay } from "../../session/account/stay";
 import type { ConversationType } from "../../wire/chat";
+import { leaveHere } from "./leftHere";
 import { type MuteOption, muteUntilFor } from "./mute";
 
 export type ChatDeleteMode = "forMe" | "forBoth" | "group";
@@ -34,14 +34,6 @@ export function chatDeleteModes(
 export function revokesForAll(mode: ChatDeleteMode): boolean {
   return mode !== "forMe";
 }
-
-/** The chats that the user deletes on this device. Their threads close without a word. */
-const deletedHere = perStay(() => new Set<string>());
-
-export const isDeletedHere = (conversationId: string) => deletedHere().has(conversationId);
-
-/** A chat can come back under its old id. */
-export const noteChatOpened = (conversationId: string) => void deletedHere().delete(conversationId);
 
 /** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
 export function createChatActions({ api, memory, refreshLimits, now = currentTime }: ChatActionsPorts) {
@@ -82,14 +74,9 @@ export function createChatActions({ api, memory, refreshLimits, now = currentTim
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
-      const deleted = deletedHere();
-      deleted.add(conversationId);
-      try {
-        await api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut);
-      } catch (error) {
-        deleted.delete(conversationId);
-        throw error;
-      }
+      await leaveHere(conversationId, () =>
+        api.deleteConversation(conversationId, revokesForAll(mode)).catch(unlessAlreadyOut),
+      );
       await memory().removeSeen(conversationId, seenUpTo);
     },
 

@@ -12,6 +12,7 @@ import { isRefusal } from "../../foundation/errors/errorBody";
 import { StayOverError } from "../../foundation/errors/stayOverError";
 import { useAuthStore } from "../../session/account/authStore";
 import type { ParticipantAction } from "../../wire/updates";
+import { leaveHere } from "./leftHere";
 
 export interface NamedMember {
   userId: string;
@@ -127,7 +128,10 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
       await change(
         conversationId,
-        () => api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
+        () =>
+          leaveHere(conversationId, () =>
+            api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),
+          ),
         () => memory().removeSeen(conversationId, seenUpTo),
       );
       await resetGroupSession(conversationId).catch((error) =>

@@ -3,7 +3,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { draftConversationId, draftMeta, draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { findDirectConversation } from "../../chatdata/conversations/findDirectConversation";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
-import { isDeletedHere, noteChatOpened } from "../../chats/actions/chatActions";
+import { isLeftHere, noteChatOpened } from "../../chats/actions/leftHere";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { useIsFocused } from "../../platform/navigation";
@@ -12,7 +12,8 @@ import { useCloseWhen } from "../../routes/useCloseWhen";
 
 /**
  * The conversation that the route names. The route follows a draft that becomes real, and leaves a chat that is gone.
- * A direct chat that the other person has deleted becomes a draft again, because the user may be writing in it.
+ * A direct chat that the other person has deleted becomes a draft again, because the user may be writing in it. Either
+ * way the user is told, unless they have left the chat themselves.
  */
 export function useRouteConversation(): ConversationMeta | undefined {
   const navigation = useMainNavigation();
@@ -20,7 +21,8 @@ export function useRouteConversation(): ConversationMeta | undefined {
   const { conversationId } = useRouteParams<"ChatThread">();
   const hydrated = useChatStore((state) => state.hydrated);
   const stored = useChatStore((state) => state.conversations[conversationId]);
-  const lostPeer = useLostPeer(conversationId, stored);
+  const lost = useLostChat(conversationId, stored);
+  const lostPeer = lost?.peerUserId;
   const draftPeer = draftPeerOf(conversationId) ?? lostPeer;
   const realId = useChatStore((state) => draftPeer && findDirectConversation(state.conversations, draftPeer));
   const meta = useMemo(
@@ -33,21 +35,21 @@ export function useRouteConversation(): ConversationMeta | undefined {
   }, [navigation, realId]);
 
   useEffect(() => {
-    if (!lostPeer || !focused) return;
-    navigation.setParams({ conversationId: draftConversationId(lostPeer) });
-    Alert.alert(t("chats.deletedRemotely"));
-  }, [navigation, lostPeer, focused]);
+    if (!lost || !focused) return;
+    if (lostPeer) navigation.setParams({ conversationId: draftConversationId(lostPeer) });
+    Alert.alert(lostPeer ? t("chats.deletedRemotely") : t("groupCall.removedToast"));
+  }, [navigation, lost, lostPeer, focused]);
 
   useCloseWhen(!meta && hydrated);
   return meta;
 }
 
-/** Whose direct chat was open until the other side, or another device, deleted it. */
-function useLostPeer(conversationId: string, stored: ConversationMeta | undefined): string | undefined {
+/** The chat that was open until somebody else, or another device, took it away. */
+function useLostChat(conversationId: string, stored?: ConversationMeta): ConversationMeta | undefined {
   const hydrated = useChatStore((state) => state.hydrated);
   const [opened, setOpened] = useState<ConversationMeta>();
-  if (stored?.peerUserId && stored.id !== opened?.id) setOpened(stored);
+  if (stored && stored.id !== opened?.id) setOpened(stored);
   useEffect(() => noteChatOpened(conversationId), [conversationId]);
-  const isLost = hydrated && !stored && opened?.id === conversationId && !isDeletedHere(conversationId);
-  return isLost ? opened.peerUserId : undefined;
+  const isLost = hydrated && !stored && opened?.id === conversationId && !isLeftHere(conversationId);
+  return isLost ? opened : undefined;
 }
