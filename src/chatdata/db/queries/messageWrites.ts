@@ -1,3 +1,4 @@
+import type { ReplyRef } from "../../../content/envelope/payloads";
 import { type FrankingRecord, frankingAfterEdit } from "../../../content/franking/record";
 import type { RichTextValue } from "../../../content/rich/value";
 import type { MessageTarget } from "../../../wire/chat";
@@ -90,21 +91,22 @@ export function messageWrites(sql: Sql) {
 
     /**
      * Edits apply in the order of their times, however they arrive. One without a time rewrites a message
-     * that never reached the server, which then does not count as edited.
+     * that never reached the server, which then does not count as edited, and may make a reply of it.
      */
     async updateMessageBody(
       conversationId: string,
       senderId: string,
       msgId: string,
-      { body, entities }: RichTextValue,
+      { body, entities, replyTo }: RichTextValue & { replyTo?: ReplyRef },
       editedAt?: number,
       editFranking?: FrankingRecord,
     ) {
       const address = [conversationId, senderId, msgId];
       if (editedAt === undefined) {
         return sql.run(
-          `UPDATE messages SET body = ?, entities = ?, edited_at = NULL WHERE ${AT_ADDRESS} AND deleted = 0`,
-          [body, encodeEntities(entities), ...address],
+          `UPDATE messages SET body = ?, entities = ?, reply_meta = coalesce(?, reply_meta), edited_at = NULL
+           WHERE ${AT_ADDRESS} AND deleted = 0`,
+          [body, encodeEntities(entities), jsonColumn(replyTo), ...address],
         );
       }
       const stored = await sql.first(
