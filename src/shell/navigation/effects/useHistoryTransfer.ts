@@ -41,9 +41,9 @@ async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
     console.warn("[primary] перенос истории не удался — предложим резервную копию:", error);
     if (isWanted()) alertLoss();
   });
-  if (!history) return offerRestore(isWanted);
-  if (isWanted())
+  if (history && isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
+  await offerRestore(isWanted);
 }
 
 function alertLoss(): void {
