@@ -280,11 +280,11 @@ describe("the history of another device", () => {
     },
   );
 
-  it("gives way to the offer of a backup when it fails to arrive, which the user is told", async () => {
+  it("gives way to the offer of a backup when it cannot arrive any more", async () => {
     vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
     await start();
     expect(where()).toBe("RestoreBackup");
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
+    expect(useLateHistoryStore.getState().isLost).toBe(true);
   });
 
   it("is asked for again as soon as the user returns", async () => {
