@@ -268,20 +268,23 @@ describe("the history of another device", () => {
   });
 
   it.each([
-    [true, takeLinkTransfer, "Чаты с телефона на месте"],
-    [false, takeTransferIfAny, "Теперь этот телефон основной"],
-  ])("is announced (linked: %s)", async (linked, take, title) => {
-    vi.mocked(take).mockResolvedValue(MOVED);
-    await start({ linked });
-    expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
-    expect(where()).toBe("Chats");
-  });
+    [true, takeLinkTransfer, "Чаты с телефона на месте", "Chats"],
+    [false, takeTransferIfAny, "Теперь этот телефон основной", "RestoreBackup"],
+  ])(
+    "is announced, and hides no open question about the backup (linked: %s)",
+    async (linked, take, title, route) => {
+      vi.mocked(take).mockResolvedValue(MOVED);
+      await start({ linked });
+      expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
+      expect(where()).toBe(route);
+    },
+  );
 
-  it("gives way to the offer of a backup when it fails to arrive, which the user is told", async () => {
+  it("gives way to the offer of a backup when it cannot arrive any more", async () => {
     vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
     await start();
     expect(where()).toBe("RestoreBackup");
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
+    expect(useLateHistoryStore.getState().isLost).toBe(true);
   });
 
   it("is asked for again as soon as the user returns", async () => {

@@ -25,10 +25,9 @@ export function useHistoryTransfer(isInMain: boolean): void {
 }
 
 async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
-  const history = await untilTaken(takeLinkTransfer).catch((error) => {
-    console.warn("[link] история с телефона не приехала:", error);
-    if (isWanted()) alertLoss();
-  });
+  const history = await untilTaken(takeLinkTransfer).catch((error) =>
+    console.warn("[link] история с телефона не приехала:", error),
+  );
   if (!history || !isWanted()) return;
   Alert.alert(
     t("deviceLink.historyArrivedTitle"),
@@ -37,17 +36,12 @@ async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
 }
 
 async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
-  const history = await untilTaken(takeTransferIfAny, () => offerRestore(isWanted)).catch((error) => {
-    console.warn("[primary] перенос истории не удался — предложим резервную копию:", error);
-    if (isWanted()) alertLoss();
-  });
-  if (!history) return offerRestore(isWanted);
-  if (isWanted())
+  const history = await untilTaken(takeTransferIfAny, () => offerRestore(isWanted)).catch((error) =>
+    console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
+  );
+  if (history && isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
-}
-
-function alertLoss(): void {
-  Alert.alert(t("primarySwitch.failed"), t("deviceLink.historyLostText"));
+  await offerRestore(isWanted);
 }
 
 async function offerRestore(isWanted: () => boolean): Promise<void> {
