@@ -23,5 +23,7 @@ export function createOutbox() {
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
     captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
     cancelledSends: new Set<string>(),
+    /** False when the last read has found no message that waits for its peer's keys, which spares others the same. */
+    mayHaveQueued: true,
   };
 }

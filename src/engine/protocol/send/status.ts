@@ -5,12 +5,13 @@ import type { SendMessageResult } from "../../../wire/hub";
 import type { Period } from "../period";
 
 /** A status that could not be written never changes the outcome of a send. */
-export function markStatus(
-  { writer }: Period,
+export async function markStatus(
+  { writer, outbox }: Period,
   msgId: string,
   status: Exclude<OwnMessageStatus, "sent">,
 ): Promise<void> {
-  return quietly(writer.setStatus({ msgId, status }));
+  await quietly(writer.setStatus({ msgId, status }));
+  if (status === "queued") outbox.mayHaveQueued = true;
 }
 
 export function markSent({ writer }: Period, msgId: string, answer: SendMessageResult): Promise<void> {
