@@ -24,13 +24,10 @@ export async function applyIncomingCommand(
   if (!isReaction && waitsForEarlier(period, envelope)) return COMMAND;
 
   const conversation = period.state.conversation(conversationId);
-  const isMisrouted = command.conversationId !== conversationId;
-  if (isMisrouted) {
+  if (command.conversationId !== conversationId) {
     console.warn(
       `[chat] conversationId ${isReaction ? "реакции" : "команды"} ≠ транспортному у ${id} — возможна подмена`,
     );
-  }
-  if (isMisrouted || !conversation) {
     await ackAfterIngested(period, envelope);
     return COMMAND;
   }
@@ -46,7 +43,8 @@ export async function applyIncomingCommand(
     return COMMAND;
   }
   ackCommitted(period, envelope);
-  return isReaction ? reactionNotice(period, conversation, senderId, command) : COMMAND;
+  // The history of a conversation that is not known yet may be on its way, and what it changes is kept till then.
+  return isReaction && conversation ? reactionNotice(period, conversation, senderId, command) : COMMAND;
 }
 
 /** Only somebody else's reaction to a message of the user's is worth a notification. */
