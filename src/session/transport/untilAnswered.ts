@@ -1,7 +1,7 @@
 import { getStatus } from "../../foundation/errors/apiError";
 import { wait } from "../../platform/clock";
 
-/** A phone that leaves its Wi-Fi is back on a network after about this long, and so is a server that begins anew. */
+/** A phone that leaves its Wi-Fi is back on a network after about this long, and a server that restarts is back as well. */
 const SHORT_OUTAGE_MS = 2000;
 
 /**
