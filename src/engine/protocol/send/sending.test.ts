@@ -83,9 +83,9 @@ describe("sending a message", () => {
 
   it("leaves no message of a live location that could not be announced", async () => {
     const { anna } = await annaAndBoris();
-    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    anna.channel.send.mockRejectedValueOnce(hubRefusal("CHAT_CLOSED"));
     const share = anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
-    await expect(share).rejects.toThrow(HubDisconnectedError);
+    await expect(share).rejects.toThrow("CHAT_CLOSED");
     expect(await anna.rows()).toEqual([]);
   });
 
