@@ -13,7 +13,12 @@ export async function answerOffer(world: World): Promise<void> {
   const choice = random.int(1, 10);
   if (choice <= 2) {
     world.story.push("  she starts fresh");
-    giveUpAllBut(world, await messagesOn(phone));
+    const there = await messagesOn(phone);
+    giveUpAllBut(world, there);
+    world.declined.set(
+      phone,
+      [...world.known].filter((text) => !there.has(text)),
+    );
     return phone.press(({ resolveRestore }) => resolveRestore("freshStart"));
   }
   return restoreVersion(world, choice === 4 ? 1 : 0);

@@ -1,6 +1,6 @@
 import { MINUTE_MS, pause, sleepADay } from "../../story/clock";
 import { backsUp, deletesBackup, looksAtKey, replacesKey, restoresFromList } from "./backups";
-import { losesPhone, moves, signsOutAndIn, withdraws } from "./phones";
+import { losesPhone, moves, roleOn, signsOutAndIn, withdraws } from "./phones";
 import { changesPin, removesPin, resetsPin } from "./pin";
 import { linksTablet, unlinksTablet } from "./tablet";
 import { messagesOn, savedVersions, type World } from "./world";
@@ -63,6 +63,8 @@ export async function doSomething(world: World): Promise<string> {
     isTooLong.catch(() => undefined);
     for (const device of [...phones, tablet]) device.endTrouble();
   }
+  // An app that could not read its session shows the sign-in form until it is started anew.
+  if (roleOn(world.phone) === "signed out") await world.phone.start();
   if (world.phone.app.useBackupStore.getState().hasNewRecoveryKey) await looksAtKey(world);
   const there = await messagesOn(world.phone);
   for (const message of there) world.givenUp.delete(message);

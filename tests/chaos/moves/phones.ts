@@ -4,7 +4,17 @@ import { must } from "../../story/device";
 import type { App } from "../../story/phone";
 import { answerOffer } from "./backups";
 import type { OwnDevice } from "./device";
-import { allOf, ask, giveUpAllBut, hasAll, messagesOn, savedVersions, sooner, type World } from "./world";
+import {
+  allOf,
+  ask,
+  giveUpAllBut,
+  giveUpFor,
+  hasAll,
+  messagesOn,
+  savedVersions,
+  sooner,
+  type World,
+} from "./world";
 import { hears } from "./writing";
 
 export const roleOn = ({ app }: OwnDevice) => {
@@ -97,7 +107,7 @@ export async function moves(world: World, withChats: boolean): Promise<void> {
     const isKeyThere = () => must(askedSwitch(old)?.transferKey, "the old phone may send its history");
     await sooner(world, old, isKeyThere);
     world.left.set(old, await messagesOn(old));
-    if (!withChats) giveUpAllBut(world, allOf([...(await savedVersions(world)), world.left.get(next) ?? []]));
+    if (!withChats) giveUpFor(world, next, await savedVersions(world));
     const meanwhile =
       withChats && world.random.chance(0.5) ? hears(world, () => world.phone === next) : undefined;
     const approve = (app: App) => {
@@ -118,7 +128,7 @@ export async function losesPhone(world: World, wanted?: OwnDevice, answer = answ
   world.left.set(old, await messagesOn(old));
   old.kill();
   const next = await beginMove(world, wanted);
-  giveUpAllBut(world, allOf([...saved, world.left.get(next) ?? []]));
+  giveUpFor(world, next, saved);
   const hideScreen = showWaitingScreen(next);
   try {
     const { pin } = world;
@@ -163,7 +173,10 @@ export async function withdraws(world: World): Promise<void> {
 
 export async function signsOutAndIn(world: World, wipeData: boolean): Promise<void> {
   const { phone } = world;
-  if (wipeData) giveUpAllBut(world, allOf(await savedVersions(world)));
+  if (wipeData) {
+    giveUpAllBut(world, allOf(await savedVersions(world)));
+    world.declined.delete(phone);
+  }
   await signOut(phone, wipeData);
   world.onTablet = undefined;
   await signIn(phone);

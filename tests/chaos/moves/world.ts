@@ -25,6 +25,8 @@ export interface World {
   writtenKeys: string[];
   /** What was on each of her phones when she left it. */
   left: Map<OwnDevice, Set<string>>;
+  /** What she did not want on a phone, of which that phone does not ask again. */
+  declined: Map<OwnDevice, string[]>;
   /** What has to be on the tablet, while she has one. */
   onTablet?: Set<string>;
   /** Every message that she or Boris saw as sent. */
@@ -58,6 +60,7 @@ export async function createWorld(seed: number): Promise<World> {
     phone: phones[0]!,
     writtenKeys: [],
     left: new Map(),
+    declined: new Map(),
     known: new Set(),
     givenUp: new Set(),
     count: 0,
@@ -107,6 +110,18 @@ export function learn({ known, onTablet }: World, text: string): void {
 
 export function giveUpAllBut({ known, givenUp }: World, kept: Set<string>): void {
   for (const message of known) if (!kept.has(message)) givenUp.add(message);
+}
+
+/** She gives up what is neither saved nor on the phone that she takes instead, or was declined there. */
+export function giveUpFor(
+  { known, givenUp, left, declined }: World,
+  next: OwnDevice,
+  saved: Set<string>[],
+): void {
+  const there = left.get(next) ?? new Set();
+  const offered = allOf(saved);
+  for (const text of declined.get(next) ?? []) offered.delete(text);
+  for (const text of known) if (!there.has(text) && !offered.has(text)) givenUp.add(text);
 }
 
 /** Waits for a minute, and for another after a restart, with which users help themselves. */

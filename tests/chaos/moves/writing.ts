@@ -1,7 +1,7 @@
 import { pause } from "../../story/clock";
 import { untilSent, write } from "../../story/deeds";
 import { must } from "../../story/device";
-import { learn, messagesOn, sooner, type World } from "./world";
+import { hasAll, learn, messagesOn, sooner, type World } from "./world";
 
 export async function writes(world: World): Promise<void> {
   const { phone } = world;
@@ -12,6 +12,7 @@ export async function writes(world: World): Promise<void> {
     await phone.unseen(() => untilSent(phone, "Boris", text));
   });
   learn(world, text);
+  await untilOnTablet(world, text);
 }
 
 /** Boris can write before she is there to read it. */
@@ -23,4 +24,11 @@ export async function hears(world: World, isThere = () => true): Promise<void> {
   await sooner(world, world.phone, async () =>
     must((await messagesOn(world.phone)).has(text), `"${text}" arrives`),
   );
+  await untilOnTablet(world, text);
+}
+
+/** A phone that left before could not repeat what the tablet was unable to read. */
+async function untilOnTablet(world: World, text: string): Promise<void> {
+  const { tablet, onTablet } = world;
+  if (onTablet) await sooner(world, tablet, () => hasAll(tablet, [text]));
 }
