@@ -235,11 +235,18 @@ describe("the process", () => {
     expect(await uploaded).toMatchObject([{ statusCode: 200 }]);
   });
 
-  it("takes no long frames from whoever passes for a phone that waits for pushes", async () => {
-    const socket = new WebSocket(`${backend.origin.replace("http", "ws")}/push?token=anything`);
-    await once(socket, "open");
-    socket.send("x".repeat(2000));
-    expect((await once(socket, "close"))[0]).toBe(1009);
+  it.each([
+    ["a phone that waits for pushes", "/push?token=any"],
+    ["a member of a call", "/rooms/any?jwt=forged"],
+  ])("hangs up on whoever passes for %s and begins a long frame", async (_, path) => {
+    const { host, hostname, port } = new URL(backend.origin);
+    const socket = connect(Number(port), hostname).resume();
+    const request = [`GET ${path} HTTP/1.1`, `Host: ${host}`, "Connection: Upgrade", "Upgrade: websocket"];
+    const greeting = ["Sec-WebSocket-Version: 13", `Sec-WebSocket-Key: ${"A".repeat(22)}==`];
+    socket.write([...request, ...greeting, "", ""].join("\r\n"));
+    const lengthInHex = (20 * 2 ** 20).toString(16).padStart(16, "0");
+    socket.write(Buffer.from(`82ff${lengthInHex}00000000`, "hex"));
+    await once(socket, "close", { signal: AbortSignal.timeout(10_000) });
   });
 
   it("has on disk what it has answered, without waiting to be stopped", async () => {

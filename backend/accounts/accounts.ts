@@ -23,10 +23,11 @@ export const findByEmail = (backend: Backend, email: string) =>
 /** A number may be written with blanks, brackets and hyphens, and without its plus; a user name with an "@". */
 export const bareLogin = (typed: string) => typed.replace(/^@|[\s()+-]/g, "").toLowerCase();
 
+/** The number goes before the name, which anybody may choose to look like somebody's number. */
 export const findByLogin = (backend: Backend, typed: string) =>
   findByEmail(backend, typed) ??
-  findByUserName(backend, typed.replace(/^@/, "")) ??
-  lookUp(backend, backend.state.phoneNumbers.get(`+${bareLogin(typed)}`));
+  lookUp(backend, backend.state.phoneNumbers.get(`+${bareLogin(typed)}`)) ??
+  findByUserName(backend, typed.replace(/^@/, ""));
 
 export const findByIdentity = (backend: Backend, identityKey: string) =>
   lookUp(backend, backend.state.identities.get(identityKey));

@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, it } from "vitest";
 import {
   apiOf,
   backendPerTest,
+  CONSENTS,
   emailOf,
+  PASSWORD,
   type Person,
   refusalOf,
   signedOutPhone,
@@ -56,6 +58,25 @@ describe("a stranger", () => {
       refusalOf(stranger("auth.signIn", { login, password: "wrong", deviceId: "x" })),
     );
     expect(await Promise.all(writings)).toEqual(["FLOOD_WAIT", "FLOOD_WAIT"]);
+  });
+
+  it("gets no further tries by signing in between to an account of their own with a similar login", async () => {
+    const email = "al-ice@example.com";
+    const { authHash } = await stranger("auth.sendCode", { email, purpose: "signUp" });
+    const code = await backend.latestCode(email);
+    const form = { displayName: "M", userName: "mallory", password: PASSWORD, deviceId: "m", ...CONSENTS };
+    await stranger("auth.signUp", { authHash, code, ...form });
+
+    const refusals = await tryTooOften((round) => {
+      const [login, password] = round % 2 ? [email, PASSWORD] : [emailOf("alice"), "wrong"];
+      return stranger("auth.signIn", { login, password, deviceId: "m" });
+    });
+    expect(refusals.at(-1)).toBe("FLOOD_WAIT");
+  });
+
+  it("does not keep an owner from signing in by taking their number for a name", async () => {
+    await signUp(backend, NUMBER.slice(1));
+    expect((await signIn(backend, NUMBER.slice(1), "new")).userId).toBe(alice.userId);
   });
 
   it("locks the owner out neither of the sign-in nor of the recovery", async () => {

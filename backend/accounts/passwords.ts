@@ -22,27 +22,41 @@ export function replacePassword(backend: Backend, account: Account, password: Sl
     forgetTries(backend, "password", triesOn(account, fingerprint));
 }
 
-/** A stranger's tries count for the login as it was typed, whether or not it exists, so no refusal tells which do. */
+/**
+ * A stranger's tries count for the login as it was typed, whether or not it exists, so no refusal tells which do. A
+ * right password takes none back, because logins that look alike share them, and one may be the stranger's own.
+ */
 export async function findByPassword(
   backend: Backend,
   { login, password, fingerprint }: { login: string; password: string; fingerprint?: string },
 ): Promise<Account> {
   const account = findByLogin(backend, login);
   const own = account && ownTries(account, fingerprint);
-  return verifyPassword(backend, account, password, own ?? digest(bareLogin(login)));
+  if (own) return verifyPassword(backend, account, password, own);
+  countTry(backend, "password", digest(bareLogin(login)));
+  return requirePassword(backend, account, password);
 }
 
-/** Returns the account whose password it is. */
+/** Returns the account, whose tries `whose` counts. */
 export async function verifyPassword(
   backend: Backend,
-  account: Account | undefined,
+  account: Account,
   password: string,
   whose: string,
 ): Promise<Account> {
   countTry(backend, "password", whose);
+  await requirePassword(backend, account, password);
+  forgetTries(backend, "password", whose);
+  return account;
+}
+
+async function requirePassword(
+  backend: Backend,
+  account: Account | undefined,
+  password: string,
+): Promise<Account> {
   const isRight = await matchesHash(password, account?.password ?? hashOfNothing(backend));
   if (!account || !isRight) refuse("AUTH_CREDENTIALS_INVALID");
   if (account.isPasswordRevoked) refuse("PASSWORD_REVOKED");
-  forgetTries(backend, "password", whose);
   return account;
 }

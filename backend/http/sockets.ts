@@ -1,7 +1,7 @@
 import type { Server } from "node:http";
 import { type WebSocket, WebSocketServer } from "ws";
 import { APP_HUB_PATH, MAX_HUB_MESSAGE_BYTES, PUSH_PATH } from "../../src/wire/constants";
-import { ROOMS_PATH } from "../../src/wire/rooms";
+import { MAX_ROOM_FRAME_BYTES, ROOMS_PATH } from "../../src/wire/rooms";
 import type { Backend } from "../backend";
 import { findRoomRules } from "../calls/roomRules";
 import { serveHubSocket } from "../hub/hubSocket";
@@ -12,10 +12,15 @@ import type { BackendOptions } from "../settings";
 import { urlOf } from "./exchange";
 import { isWelcome } from "./origins";
 
-/** Far above the limit for one message: a client puts all that it sends in one turn into one frame. */
-const MAX_FRAME_BYTES = 16 * MAX_HUB_MESSAGE_BYTES;
-/** A phone only tells its push service what has arrived, and anybody may pass for a phone. */
-const MAX_PUSH_FRAME_BYTES = 1024;
+/** Half a frame is kept in memory, and anybody can open a socket to all but the hub. */
+const MAX_FRAME_BYTES = [
+  // Far above the limit for one message: a client puts all that it sends in one turn into one frame.
+  { path: APP_HUB_PATH, maxPayload: 16 * MAX_HUB_MESSAGE_BYTES },
+  // A frame that is only somewhat too large is dropped, and its sender stays.
+  { path: ROOMS_PATH, maxPayload: 2 * MAX_ROOM_FRAME_BYTES },
+  // A phone only tells what has arrived.
+  { path: PUSH_PATH, maxPayload: 1024 },
+];
 
 function handlerFor(backend: Backend, url: URL | undefined): ((socket: WebSocket) => void) | undefined {
   if (url?.pathname === APP_HUB_PATH) {
@@ -40,25 +45,27 @@ export function acceptSockets(
   options: BackendOptions,
   server: Server,
 ): () => Promise<void> {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
-  const pushSockets = new WebSocketServer({ noServer: true, maxPayload: MAX_PUSH_FRAME_BYTES });
+  const acceptors = MAX_FRAME_BYTES.map(({ path, maxPayload }) => ({
+    path,
+    sockets: new WebSocketServer({ noServer: true, maxPayload }),
+  }));
   const logError = (error: Error) => backend.log(`socket failed: ${error.message}`);
 
   server.on("upgrade", (request, stream, head) => {
     const url = urlOf(request);
     const isForeign = !url || !isWelcome(options, url, request.headers.origin);
     const serve = !isForeign && handlerFor(backend, url);
-    if (!serve) {
+    const acceptor = acceptors.find(({ path }) => url?.pathname.startsWith(path));
+    if (!serve || !acceptor) {
       stream.on("error", logError);
       const status = isForeign ? "403 Forbidden" : "404 Not Found";
       stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy());
       return;
     }
-    const accepting = url.pathname === PUSH_PATH ? pushSockets : sockets;
-    accepting.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));
+    acceptor.sockets.handleUpgrade(request, stream, head, (socket) => serve(socket.on("error", logError)));
   });
 
   return async () => {
-    await Promise.all([sockets, pushSockets].map(closeAll));
+    await Promise.all(acceptors.map(({ sockets }) => closeAll(sockets)));
   };
 }

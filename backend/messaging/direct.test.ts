@@ -246,6 +246,18 @@ describe("keys to somebody", () => {
     await sendKeys(tablet);
     expect([await backlogOf(boris), await backlogOf(tablet)]).toEqual([["hello"], ["a key"]]);
   });
+
+  it("who has ended the contact go out only where there is something to heal", async () => {
+    const sendKey = () => hub.invoke("SendRoomKeys", { conversationId, keys: [boris.payload("a key")] });
+    await boris.call("contacts.deleteContacts", { id: [alice.asInput] });
+    await expect(sendKey()).rejects.toMatchObject({ error: "CONTACT_NOT_FOUND" });
+
+    await befriend(alice, boris);
+    await send("hello");
+    await boris.call("contacts.deleteContacts", { id: [alice.asInput] });
+    await sendKey();
+    expect(await backlogOf(boris)).toEqual(["hello", "a key"]);
+  });
 });
 
 describe("realtime events", () => {

@@ -27,15 +27,20 @@ export const listedDevices = (account: Account): KeyedDevice[] =>
   [...account.devices.values()].filter(isListed);
 
 /**
- * Whether the caller may know the user's devices and claim their keys. Former contacts may, since they may still have
- * to heal what they wrote to each other, unless one has blocked the other.
+ * Whether keys may go from one to the other in their direct chat. Former contacts may still have to heal what they wrote
+ * to each other, unless one has blocked the other.
  */
-export function mayEncryptFor({ backend, account }: Caller, userId: string): boolean {
-  if (userId === account.id || account.contacts.has(userId)) return true;
-  if (groupsOf(backend, account).some(({ members }) => members.has(userId))) return true;
+export function mayShareKeys({ backend, account }: Caller, userId: string): boolean {
+  if (account.contacts.has(userId)) return true;
   const haveWritten = Boolean(findDirect(backend, account.id, userId)?.lastMessageAt);
   return haveWritten && !isBlockedBetween(account, accountOf(backend, userId));
 }
+
+/** Whether the caller may know the user's devices and claim their keys. */
+export const mayEncryptFor = (caller: Caller, userId: string): boolean =>
+  userId === caller.account.id ||
+  mayShareKeys(caller, userId) ||
+  groupsOf(caller.backend, caller.account).some(({ members }) => members.has(userId));
 
 /** No device starts a session on a bad bundle, and no group message goes out while a member lacks its key. */
 export function isSelfSigned({ signingKey, signedPrekey, signedPrekeySignature }: DeviceKeys): boolean {

@@ -13,20 +13,20 @@ import {
   memberAccounts,
   membershipOf,
   nextStamp,
+  peerIdOf,
   presentStamp,
   reveal,
 } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
-import { isBlockedBetween } from "../contacts/relations";
 import { refuse } from "../core/refusal";
 import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
 import { addressOf, findDevice, liveSession } from "../sessions/devices";
-import type { Account, Device } from "../state/account";
+import type { Device } from "../state/account";
 import type { Conversation } from "../state/conversation";
 import { countMessage } from "../streaks/counting";
 import { newEnvelopeId } from "./envelopeId";
-import { isListed, type KeyedDevice, listedDevices } from "./keys";
+import { isListed, type KeyedDevice, listedDevices, mayShareKeys } from "./keys";
 import { enqueue } from "./queue";
 
 /** One ciphertext and the devices that can open it. */
@@ -155,9 +155,8 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
 }
 
 /**
- * Needs no contact, so that a read-only chat can still heal, unless one side has blocked the other. A key for
- * somebody who has left, or for a device's former keys, is dropped; a device that is thereby left without one shows
- * up as stale at the next message.
+ * A key for somebody who has left, or for a device's former keys, is dropped; a device that is thereby left without one
+ * shows up as stale at the next message.
  */
 export function sendRoomKeys(
   caller: Caller,
@@ -165,11 +164,10 @@ export function sendRoomKeys(
 ): void {
   const { backend, account } = caller;
   const { conversation } = membershipOf(caller, conversationId);
-  const isUnwelcomeAt = (member: Account) =>
-    isBlockedBetween(account, member) && keys.some(({ userId }) => userId === member.id);
-  // In a group both go on writing to everybody.
-  if (conversation.type === "direct" && memberAccounts(backend, conversation).some(isUnwelcomeAt))
-    refuse("CONTACT_NOT_FOUND");
+  // In a group everybody goes on writing to everybody.
+  const peerId = peerIdOf(conversation, account.id);
+  const isForPeer = keys.some(({ userId }) => userId === peerId);
+  if (peerId && isForPeer && !mayShareKeys(caller, peerId)) refuse("CONTACT_NOT_FOUND");
   const head = { ...originOf(caller, conversation), createdAt: presentStamp(backend, conversation) };
 
   for (const key of keys) {

@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { later } from "../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
   ACTIVE_GROUP_CALL,
@@ -12,6 +13,7 @@ import {
   settle,
   user,
 } from "../../tests/support/shellState";
+import { useChatStore } from "../chatdata/chatData";
 import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
@@ -19,6 +21,11 @@ import { t } from "../foundation/i18n/translate";
 import { Alert, Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
+import { usePendingNavStore } from "../routes/pendingNavigation";
+import { checkRestoreOffer } from "../security/backup/restoreQuestion";
+import { takeLinkTransfer } from "../security/link/tabletSide";
+import { takeTransferIfAny } from "../security/primarySwitch/switchFlows";
+import { useLateHistoryStore } from "../security/transfer/untilTaken";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
@@ -49,12 +56,19 @@ vi.mock("../session/push/pushRegistration", () => ({
 vi.mock("../notifications/presses", () => ({
   applyInitialNotification: note("applyInitialNotification"),
 }));
+vi.mock("../security/backup/restoreQuestion");
+vi.mock("../security/link/tabletSide");
+vi.mock("../security/primarySwitch/refreshPrimarySwitch");
+vi.mock("../security/primarySwitch/switchFlows");
 vi.mock("../calls/oneToOne/ActiveCall", () => ({ ActiveCall: () => "in a call" }));
 vi.mock("../calls/group/overlay/GroupActiveCall", () => ({ GroupActiveCall: () => "in a meeting" }));
 vi.mock("./navigation/AppNavigator", () => ({ AppNavigator: () => useState(t("tabs.chats"))[0] }));
 
 beforeEach(async () => {
   resetShell();
+  vi.mocked(checkRestoreOffer).mockResolvedValue(false);
+  vi.mocked(takeLinkTransfer).mockResolvedValue(null);
+  vi.mocked(takeTransferIfAny).mockResolvedValue(null);
   useContactsDisclosurePrompt.setState({ visible: false });
   useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
@@ -134,6 +148,55 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 it("registers for pushes even when the permission cannot be asked for", async () => {
   vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
   expect(await callsOf(signIn)).toContain("upsertPushRegistration");
+});
+
+describe("the history of another device", () => {
+  const MOVED = { conversations: 1, messages: 42, reactions: 0 };
+  const enter = (linked = false) => setSession({ user: user(), deviceRole: "primary", linked });
+  const announced = () => testPlatform.alerts.shown.map(({ title }) => title);
+
+  beforeEach(() => {
+    useChatStore.setState({ e2eeState: "this-device" });
+    vi.mocked(checkRestoreOffer).mockResolvedValue(true);
+  });
+
+  it.each([
+    [true, takeLinkTransfer, "Чаты с телефона на месте", undefined],
+    [false, takeTransferIfAny, "Теперь этот телефон основной", { kind: "restoreBackup" }],
+  ])(
+    "is announced, and hides no open question about the backup (linked: %s)",
+    async (linked, take, title, target) => {
+      vi.mocked(take).mockResolvedValue(MOVED);
+      await enter(linked);
+      expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
+      expect(usePendingNavStore.getState().target).toEqual(target);
+    },
+  );
+
+  it("gives way to the offer of a backup when it cannot arrive any more", async () => {
+    vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
+    await enter();
+    expect(usePendingNavStore.getState().target).toEqual({ kind: "restoreBackup" });
+    expect(useLateHistoryStore.getState().isLost).toBe(true);
+  });
+
+  it("is asked for again as soon as the user returns", async () => {
+    vi.mocked(takeTransferIfAny).mockRejectedValueOnce(new Error("503")).mockResolvedValue(MOVED);
+    await enter();
+    expect(useLateHistoryStore.getState().stay).not.toBeNull();
+    await settle(comeBack);
+    expect(announced()).toEqual(["Теперь этот телефон основной"]);
+    expect(useLateHistoryStore.getState().stay).toBeNull();
+  });
+
+  it("is not announced after a sign-out", async () => {
+    const history = later<typeof MOVED>();
+    vi.mocked(takeTransferIfAny).mockReturnValue(history.promise);
+    await enter();
+    await setSession({ user: null });
+    await settle(() => history.resolve(MOVED));
+    expect(announced()).toEqual([]);
+  });
 });
 
 it.each([

@@ -122,17 +122,18 @@ it.each(["messages", "outgoing_media"])(
   },
 );
 
-it("an album brings its whole caption, though its first and its last photo cannot be sent", async () => {
+it("an album brings its whole caption and its reply, though its first and its last photo cannot be sent", async () => {
   const chat = await directChat(anna, boris);
   const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
-  const options = { caption: { body: "From the hills" }, captionContinues: true };
+  const replyTo = { senderId: boris.userId, msgId: "question", excerpt: "Where are you?" };
+  const options = { caption: { body: "From the hills" }, captionContinues: true, replyTo };
   const anchor = await anna.app.enqueueMediaBatch(chat, [broken(), fine(), fine(), broken()], options);
   await anna.app.sendCaptionContinuation(chat, anchor!.msgId, anchor!.groupId, [{ body: "to the sea" }]);
   await boris.find(chat, "to the sea");
-  expect((await boris.messages(chat)).map(({ kind, body }) => [kind, body])).toEqual([
-    ["media", "From the hills"],
-    ["media", ""],
-    ["text", "to the sea"],
+  expect((await boris.messages(chat)).map(({ kind, body, replyTo }) => [kind, body, replyTo])).toEqual([
+    ["media", "From the hills", replyTo],
+    ["media", "", undefined],
+    ["text", "to the sea", undefined],
   ]);
 });
 

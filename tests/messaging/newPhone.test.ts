@@ -126,6 +126,15 @@ it.each([
     },
   ],
   [
+    "a phone hands on its chats before its user has answered for the saved backup",
+    async (boris: Messenger) => {
+      const inBetween = await moveWithoutChats(boris);
+      const last = await handOverAccount(backend, inBetween);
+      await last.app.takeTransferIfAny();
+      return last;
+    },
+  ],
+  [
     "the key of the phone's database is lost",
     async (boris: Messenger) => {
       await boris.app.removeDbKey(boris.userId);

@@ -1,7 +1,7 @@
 import { uuid } from "../../src/platform/random";
 import type { TestBackend } from "../support/backend";
 import { pause, soon } from "./clock";
-import { type App, type FailCall, runServices, startApp } from "./phone";
+import { type App, type FailCall, startApp } from "./phone";
 
 /** A user presses a button so often before they give up. */
 const MAX_PRESSES = 4;
@@ -33,8 +33,15 @@ export function newDevice(backend: TestBackend, name: string, failCall: FailCall
   async function start(): Promise<void> {
     kill();
     running = await startApp(storage, backend.origin, failCall);
-    stopServices = runServices(running);
+    stopServices = running.startAppServices();
     await soon(() => must(app().useAuthStore.getState().isInitialized, `${name}'s session is restored`));
+  }
+
+  function closeAlerts() {
+    const { alerts } = app().testPlatform;
+    const shown = [...alerts.shown];
+    for (const { buttons } of shown) alerts.press(must(buttons[0], "an alert has a button").text);
+    return shown;
   }
 
   /**
@@ -42,13 +49,13 @@ export function newDevice(backend: TestBackend, name: string, failCall: FailCall
    * all the same.
    */
   async function press(action: (app: App) => unknown, isDone?: (app: App) => unknown): Promise<void> {
+    closeAlerts();
     for (let presses = 1; ; presses++) {
       try {
         await action(app());
-        const [alert] = app().testPlatform.alerts.shown;
-        if (!alert) return;
-        app().testPlatform.alerts.press(must(alert.buttons[0], "an alert has a button").text);
-        throw new Error(`${name} is told "${alert.title}: ${alert.message}"`);
+        const [told] = closeAlerts();
+        if (!told) return;
+        throw new Error(`${name} is told "${told.title}: ${told.message}"`);
       } catch (error) {
         if (presses === MAX_PRESSES) throw error;
         await pause(PAUSE_BETWEEN_PRESSES_MS);

@@ -311,7 +311,7 @@ describe("a start of the app", () => {
 
   it("ends the call that the user was accepting, so that the caller does not wait for nobody", () => {
     const { calls } = play([rang, accepted, taken]);
-    const { effects } = play([1, restarted(true), taken], { ...IDLE, entries: calls.entries });
+    const { effects } = play([1, restarted(calls.entries[0]!), taken]);
     expect(effects).toContainEqual({ type: "hangUp", callId: "c" });
   });
 

@@ -29,12 +29,24 @@ it("reads the list once, however many ask", async () => {
 
 it("does not take a list that could not be read for an empty one, and reads it again", async () => {
   await storeHistory(1);
+  await chats().clear({ keepDisk: true });
   vi.spyOn(await chatDbHandle(), "getConversations").mockRejectedValueOnce(new Error("locked"));
-  await chats().rehydrate();
+  await chats().hydrate();
   expect([chats().hydrated, listed()]).toEqual([false, []]);
 
   announceConnection();
   await expect.poll(() => [chats().hydrated, listed()]).toEqual([true, ["chat"]]);
+});
+
+it("knows its conversations while it reads them anew, for what arrives meanwhile", async () => {
+  await storeHistory(1);
+  const list = await holdNext("getConversations");
+  const reading = chats().rehydrate();
+  await list.read;
+  const meanwhile = [chats().hydrated, listed()];
+  list.release();
+  await reading;
+  expect(meanwhile).toEqual([false, ["chat"]]);
 });
 
 it("remembers that the server's list has been taken in, for this account alone", async () => {

@@ -77,7 +77,9 @@ export function createLifecycle({
     async rehydrate() {
       const overtaken = listRead;
       dropWhatWasRead();
-      set({ ...emptyHistory(), mediaPatches: {}, hydrated: false });
+      // The conversations stay until they are replaced: without its own, an envelope would be taken for a stranger's.
+      const { conversations } = get();
+      set({ ...emptyHistory(), conversations, mediaPatches: {}, hydrated: false });
       await overtaken;
       await hydrate();
     },

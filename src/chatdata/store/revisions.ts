@@ -21,14 +21,14 @@ export function afterStatusChange(change: StatusChange): Revision {
   };
 }
 
-export function afterEdit({ body, entities, editedAt, franking }: MessageEdit): Revision {
+export function afterEdit({ body, entities, editedAt, replyTo, franking }: MessageEdit): Revision {
   return (message) => {
     const outdated = editedAt !== undefined && editedAt < (message.editedAt ?? editedAt);
     if (message.deleted || outdated) return undefined;
     // A report is made from this copy, and the new text would count as forged beside the old evidence.
     const evidence =
       editedAt === undefined ? message.franking : frankingAfterEdit(message.franking, franking);
-    return { ...message, body, entities, editedAt, franking: evidence };
+    return { ...message, body, entities, editedAt, replyTo: replyTo ?? message.replyTo, franking: evidence };
   };
 }
 

@@ -1,4 +1,4 @@
-import type { MediaKind } from "../../content/envelope/payloads";
+import type { MediaKind, ReplyRef } from "../../content/envelope/payloads";
 import type { FrankingRecord } from "../../content/franking/record";
 import type { TextEntity } from "../../content/rich/value";
 import type { ConversationType } from "../../wire/chat";
@@ -69,6 +69,8 @@ export interface MessageEdit {
   entities?: TextEntity[];
   /** Absent for a message that never reached the server: that one does not count as edited. */
   editedAt?: number;
+  /** Only a message that never reached the server can become a reply. */
+  replyTo?: ReplyRef;
   franking?: FrankingRecord;
 }
 

@@ -17,6 +17,7 @@ import {
   planRoomKeys,
   resetGroupSession,
 } from "./groupSending";
+import { freeHeldSessions } from "./olm/heldSessions";
 import { createKeyring, type Keyring } from "./store/keyring";
 import { ACCOUNT_KEY, type E2eeStorage } from "./store/storage";
 import type { E2eeVault } from "./store/vault";
@@ -120,6 +121,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
           await newKeyring(accountId).wipe();
         } finally {
           if (held?.scope === accountId) held = undefined;
+          freeHeldSessions();
           directory.reset();
         }
       }),
@@ -129,6 +131,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     resetDeviceDirectory: directory.reset,
     resetProcessCaches() {
       held = undefined;
+      freeHeldSessions();
       directory.reset();
     },
   };

@@ -180,6 +180,22 @@ describe("reading", () => {
   });
 });
 
+it("holds sixteen sessions between messages, talks on in all others too, and frees what it holds at a sign-out", async () => {
+  const friends: TestDevice[] = [];
+  while (friends.length < 9) friends.push(await server.addDevice(`friend${friends.length}`));
+  for (const text of ["one", "two", "three"]) {
+    for (const friend of friends) {
+      expect(await tell(anna, friend, text)).toBe(text);
+      expect(await tell(friend, anna, text)).toBe(text);
+    }
+  }
+
+  const free = vi.spyOn(getOlm().Session.prototype, "free");
+  anna.resetProcessCaches();
+  expect(free).toHaveBeenCalledTimes(16);
+  for (const friend of friends) expect(await tell(friend, anna, "four")).toBe("four");
+});
+
 describe("the decrypt journal", () => {
   it("answers for an envelope until it is cleared, through a restart and a new identity", async () => {
     const payload = await write(anna, boris, "top secret");

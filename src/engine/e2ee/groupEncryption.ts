@@ -1,3 +1,4 @@
+import { yieldIfBusy } from "../../foundation/async/yieldIfBusy";
 import { httpErrorCode } from "../../foundation/errors/errorBody";
 import { chunks } from "../../foundation/lists";
 import { currentStay } from "../../session/account/stay";
@@ -11,7 +12,7 @@ import type { DeviceCiphertext, E2ee } from "./types";
 const LISTS_AT_A_TIME = 10;
 
 /** Other chats have their turn after so many encryptions, which take some milliseconds each. */
-const DEVICES_AT_A_TIME = 10;
+const DEVICES_AT_A_TIME = 5;
 
 type OnChain<Step> = Step extends (task: Task, ...args: infer Args) => infer Result
   ? (...args: Args) => Result
@@ -58,6 +59,7 @@ export function createGroupEncryption(
       const bundles = await claimBundles(api, plan.strangers);
       const roomKeys: DeviceCiphertext[] = [];
       for (const some of chunks(plan.lacking, DEVICES_AT_A_TIME)) {
+        await yieldIfBusy();
         roomKeys.push(...(await inStay.encryptForDevices(some, plan.envelope, bundles)));
       }
       const message = await inStay.encryptInSession(conversationId, plan, plaintext);

@@ -93,8 +93,8 @@ export interface E2ee {
    */
   decryptAhead(envelopes: readonly OlmEnvelope[]): Promise<void>;
   /**
-   * Drops the sessions with the user's removed and re-keyed devices; true when there was one. Then it calls `announce`
-   * before, and again if it has to be repeated.
+   * Drops the sessions with the user's removed and re-keyed devices; true when there was one. `announce` comes first, so
+   * a repeat after a failure calls it again.
    */
   resetDevicesOf(userId: string, announce?: () => Promise<unknown>): Promise<boolean>;
   /** How many devices are cached. Never asks the server. */

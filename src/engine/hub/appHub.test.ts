@@ -227,6 +227,19 @@ describe("without a connection", () => {
     expect(settled).toHaveBeenCalledWith(NO_CONNECTION);
   });
 
+  it("an edit fails at once where there is no network, and waits otherwise", async () => {
+    const { chat, testPlatform } = await startOffline();
+    const settled = vi.fn();
+    const edit = () =>
+      chat.send({ conversationId: "chat", envelopeKind: "olm_message", payloads: [], service: true });
+    void outcomeOf(edit()).then(settled);
+    await pass(1000);
+    expect(settled).not.toHaveBeenCalled();
+
+    testPlatform.network.set({ type: "none", isConnected: false });
+    expect(await outcomeOf(edit())).toBe(NO_CONNECTION);
+  });
+
   it("a send fails with the chat's stop, with the pause, and at once in the background", async () => {
     const { send, chat, testPlatform } = await startOffline();
     const beforeStop = send();

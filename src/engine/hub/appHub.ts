@@ -78,12 +78,14 @@ export function requireConnected(failureMessage = NO_CONNECTION): HubConnection 
   return open;
 }
 
-/** Waits only where a connection is to be expected: with the chat running, in the foreground. */
-export async function awaitConnected(failureMessage = NO_CONNECTION): Promise<HubConnection> {
-  if (isConnected() || !owners.has("chat") || cancelPause || inBackground()) {
-    return requireConnected(failureMessage);
-  }
-  const connected = sendWaiters.add(failureMessage);
+/**
+ * Waits only where a connection is to be expected: with the chat running, in the foreground. A network may be back in a
+ * moment, so its absence counts only for `hasty` calls, of which the user sees nothing while they wait.
+ */
+export async function awaitConnected({ hasty = false } = {}): Promise<HubConnection> {
+  const isHopeless = !owners.has("chat") || cancelPause || inBackground();
+  if (isConnected() || isHopeless || (hasty && lastNetwork?.isConnected === false)) return requireConnected();
+  const connected = sendWaiters.add();
   channel?.nudge();
   return connected;
 }

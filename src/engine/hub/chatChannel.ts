@@ -24,7 +24,7 @@ export interface ChatChannel {
   stop(): Promise<void>;
   isConnected(): boolean;
 
-  // These wait a while for the connection.
+  // These wait a while for the connection; an edit, a deletion or a reaction does not where there is no network.
   send(request: SendMessageRequest): Promise<SendMessageResult>;
   sendRoomKeys(conversationId: string, keys: DevicePayload[], megolmSessionId?: string): Promise<void>;
   ping(): Promise<void>;
@@ -59,7 +59,7 @@ export function createChatChannel(callbacks: ChatChannelCallbacks): ChatChannel 
     stop: () => detach("chat"),
     isConnected,
 
-    send: async (request) => invoke(await awaitConnected(), "SendMessage", request),
+    send: async (request) => invoke(await awaitConnected({ hasty: request.service }), "SendMessage", request),
     sendRoomKeys: async (conversationId, keys, megolmSessionId) =>
       invoke(await awaitConnected(), "SendRoomKeys", { conversationId, keys, megolmSessionId }),
     ping: async () => invoke(await awaitConnected(), "Ping"),

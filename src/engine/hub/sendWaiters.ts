@@ -13,13 +13,13 @@ export function createSendWaiters() {
   }
 
   return {
-    add: (failureMessage: string) =>
+    add: () =>
       new Promise<HubConnection>((resolve, reject) => {
         const settle = (connection: HubConnection | null) => {
           waiters.delete(settle);
           cancelTimer();
           if (connection) resolve(connection);
-          else reject(new HubDisconnectedError(failureMessage));
+          else reject(new HubDisconnectedError());
         };
         const cancelTimer = setTimer(() => settle(null), SEND_CONNECT_WAIT_MS);
         waiters.add(settle);

@@ -4,10 +4,7 @@ import type { MediaDescriptor, MediaKind } from "../../content/envelope/payloads
 export const AUTO_DOWNLOAD_MAX_BYTES = 10 * 1024 * 1024;
 export const SHOW_RETRY_AFTER_MS = 30_000;
 
-/**
- * A browser has six connections to a server, and uploads take up to three. Only a tap brings the downloads to three;
- * without one the last connection stays free for all other calls.
- */
+/** A browser has six connections to a server. Beside two uploads, one stays free for all other calls. */
 const DOWNLOADS_AT_ONCE = 3;
 
 /** Why a file is wanted, the most urgent first. */

@@ -1,5 +1,5 @@
-// An album's caption stands in its first message, and what is too long for it in texts behind the last one.
-// Neither may be lost with a photo that is not sent.
+// An album's caption and what it replies to stand in its first message, and what is too long for the caption in
+// texts behind the last one. None of it may be lost with a photo that is not sent.
 
 import { chatWriter } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
@@ -17,10 +17,13 @@ export async function passCaptionOn(
   const [heir] = others;
   if (!heir) return;
   const senderId = myUserId();
-  const message = await chatDbLazy.getMessageByAddress(conversationId, senderId, msgId);
-  if (!message?.body) return;
-  const { body, entities } = message;
-  await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: heir.msgId, body, entities });
+  const [message, next] = await Promise.all(
+    [msgId, heir.msgId].map((id) => chatDbLazy.getMessageByAddress(conversationId, senderId, id)),
+  );
+  if (!message || !next || !(message.body || message.replyTo)) return;
+  const { body, entities } = message.body ? message : next;
+  const { replyTo } = message;
+  await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: heir.msgId, body, entities, replyTo });
   await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: msgId, body: "" });
 }
 

@@ -25,9 +25,9 @@ function counter() {
 
 it.each<[string, OutgoingMediaRow[], string[]]>([
   [
-    "one prepare beside three uploads",
-    [aRow("a"), aRow("b"), ...[..."cdef"].map((id) => aRow(id, ready))],
-    ["prepare a", "upload c", "upload d", "upload e"],
+    "one prepare beside two uploads",
+    [aRow("a"), aRow("b"), ...[..."cde"].map((id) => aRow(id, ready))],
+    ["prepare a", "upload c", "upload d"],
   ],
   ["past a row that waits", [aRow("a", { nextAttemptAt: 11 }), aRow("b")], ["prepare b"]],
   [
@@ -39,13 +39,13 @@ it.each<[string, OutgoingMediaRow[], string[]]>([
     "a photo and a voice message past videos, whatever these still need",
     [
       ...[..."ab"].map((id) => aRow(id, video)),
-      ...[..."cde"].map((id) => aRow(id, { ...video, ...ready, prepared: large })),
+      ...[..."cd"].map((id) => aRow(id, { ...video, ...ready, prepared: large })),
       aRow("f"),
       aRow("g", { ...ready, mediaKind: "voice" }),
       aRow("h", { ...uploaded, mediaKind: "voice" }),
       aRow("i", { ...uploaded, mediaKind: "file" }),
     ],
-    ["prepare a", "upload c", "upload d", "prepare f", "upload g", "commit i"],
+    ["prepare a", "upload c", "prepare f", "upload g", "commit i"],
   ],
   [
     "a commit behind paused and failed groups",

@@ -1,7 +1,8 @@
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 
-const UPLOAD_CONCURRENCY = 3;
+/** A browser has six connections to a server. Beside three downloads, one stays free for all other calls. */
+const UPLOAD_CONCURRENCY = 2;
 /** At 1 Mbit/s such an upload takes 16 s. */
 const LONG_UPLOAD_BYTES = 2_000_000;
 /** A row that has made no progress for this long is given up. */

@@ -35,7 +35,7 @@ const LOOKS: Record<GalleryAction, { key: TextKey; Icon: IconComponent; destruct
   forward: { key: "chats.actions.forward", Icon: IconForward },
   showInChat: { key: "sharedMedia.showInChat", Icon: IconChat },
   share: { key: "gallery.share", Icon: IconShare },
-  saveToGallery: { key: "gallery.save", Icon: IconDownload },
+  saveToGallery: { key: hasGallery ? "gallery.save" : "gallery.download", Icon: IconDownload },
   deleteForMe: { key: "chats.actions.deleteForMe", Icon: IconTrash, destructive: true },
   deleteForAll: { key: "chats.actions.deleteForAll", Icon: IconTrash, destructive: true },
 };
@@ -63,7 +63,11 @@ export function GalleryMenu({ message, host, onClose, onNotice }: GalleryMenuPro
         console.warn("[gallery] поделиться не удалось:", error);
         onNotice(t("gallery.shareFailed"));
       }),
-    saveToGallery: async () => onNotice(t((await save(message)) ? "gallery.saved" : "gallery.saveFailed")),
+    async saveToGallery() {
+      if (!(await save(message))) onNotice(t("gallery.saveFailed"));
+      // Of a download the browser tells by itself.
+      else if (hasGallery) onNotice(t("gallery.saved"));
+    },
     deleteForMe: () => deleteMessageForMe(host.conversationId, message),
     deleteForAll: () => deleteMessageForAll(host.conversationId, message),
   };

@@ -1,5 +1,6 @@
 import { t } from "../../foundation/i18n/translate";
 import type { LinkRequest } from "../../wire/linking";
+import type { LateHistory } from "../transfer/untilTaken";
 import type { IncomingHistory, LinkPhoneStage } from "./deviceLinkStore";
 
 export function kindName(kind: string): string {
@@ -12,11 +13,15 @@ export function linkDeviceTitle({ kind, deviceName }: LinkRequest["device"]): st
   return deviceName ? `${deviceName} · ${kindName(kind)}` : kindName(kind);
 }
 
-/** The history is late when a try to take it in has failed. */
-export function linkIncomingLine(incoming: IncomingHistory, isLate: boolean): string | null {
+export function linkIncomingLine(incoming: IncomingHistory, late: LateHistory): string | null {
   if (incoming === "importing") return t("deviceLink.incomingImporting");
   if (incoming === "waiting") return t("deviceLink.incomingWaiting");
-  return isLate ? t("deviceLink.incomingLate") : null;
+  return lateHistoryLine(late);
+}
+
+export function lateHistoryLine({ stay, isLost }: LateHistory): string | null {
+  if (!stay || stay.isOver) return null;
+  return t(isLost ? "deviceLink.historyLostText" : "deviceLink.incomingLate");
 }
 
 export function linkPhoneStageLine(stage: LinkPhoneStage): string | null {

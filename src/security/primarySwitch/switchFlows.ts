@@ -9,6 +9,7 @@ import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
 import { readPinSecret } from "../backup/keys/keyStorage";
+import { hasOwnHistory } from "../backup/restoreQuestion";
 import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { primarySwitchApi } from "./primarySwitchApi";
@@ -60,7 +61,10 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
     await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
     await sendHistory(stay, {
       publicKey: transferKey,
-      pinSecret: await readPinSecret(stay.userId),
+      succession: {
+        pinSecret: (await readPinSecret(stay.userId)) ?? undefined,
+        isBackupUnanswered: !(await hasOwnHistory(stay)),
+      },
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
       onProgress: (progress) => storeOf(stay)?.setProgress(progress),

@@ -15,12 +15,18 @@ import type { ArchiveCounts } from "../backup/archive/format";
 import { savePinSecret } from "../backup/keys/keyStorage";
 import type { OnBackupProgress } from "../backup/progress";
 import { markRestoredByTransfer } from "../backup/restoreQuestion";
-import { addPinSecret, openFromDevice, openPinSecret, sealForDevice } from "./transferKeys";
+import {
+  addSuccession,
+  openFromDevice,
+  openSuccession,
+  type Succession,
+  sealForDevice,
+} from "./transferKeys";
 
 interface Delivery {
   publicKey: string;
   /** Only a phone that takes over the backups gets it. */
-  pinSecret?: string | null;
+  succession?: Succession;
   getUploadUrl(size: number): Promise<{ data: { uploadUrl: string } }>;
   announce(transfer: TransferEnvelope): Promise<unknown>;
   onProgress: OnBackupProgress;
@@ -31,9 +37,9 @@ export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void>
   await settle().catch((error) => console.warn("[transfer] не всё входящее принято до архива:", error));
   const archive = await buildEncryptedArchive(stay, delivery.onProgress);
   try {
-    const { publicKey, pinSecret } = delivery;
+    const { publicKey, succession } = delivery;
     const sealedKey = await sealForDevice(publicKey, archive.keyB64);
-    const wrappedKey = pinSecret ? await addPinSecret(publicKey, sealedKey, pinSecret) : sealedKey;
+    const wrappedKey = succession ? await addSuccession(publicKey, sealedKey, succession) : sealedKey;
     const { uploadUrl } = (await delivery.getUploadUrl(archive.size)).data;
     await uploadArchive(uploadUrl, archive, delivery.onProgress);
     await delivery.announce({ size: archive.size, iv: archive.ivB64, sha256: archive.sha256B64, wrappedKey });
@@ -42,7 +48,7 @@ export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void>
   }
 }
 
-/** No restore from a backup is offered afterwards. */
+/** No restore from a backup is offered afterwards, unless the sender still owed an answer to that. */
 export async function receiveHistory(
   stay: Stay,
   { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
@@ -51,16 +57,13 @@ export async function receiveHistory(
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
   const counts = await importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
-  await takePinSecret(stay, privateKey, wrappedKey).catch((error) =>
-    console.warn("[transfer] половина PIN не принята:", error),
-  );
-  await markRestoredByTransfer(stay);
+  const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
+  if (pinSecret)
+    await savePinSecret(stay.userId, pinSecret).catch((error) =>
+      console.warn("[transfer] половина PIN не принята:", error),
+    );
+  if (!isBackupUnanswered) await markRestoredByTransfer(stay);
   return counts;
-}
-
-async function takePinSecret(stay: Stay, privateKey: string, sealedKey: string): Promise<void> {
-  const pinSecret = await openPinSecret(privateKey, sealedKey);
-  if (pinSecret) await savePinSecret(stay.userId, pinSecret);
 }
 
 /** Fails when the key cannot be read now: without it, the history that waits for this device would be given up. */

@@ -33,19 +33,43 @@ export async function sealForDevice(publicKey: string, text: string): Promise<st
   });
 }
 
-/**
- * The new phone needs the PIN's secret as well, to go on with the backup by itself. Anybody can seal to a public key,
- * the server too: so nothing else about the backup goes this way, and the secret is one that the server gives out.
- */
-export async function addPinSecret(publicKey: string, sealedKey: string, pinSecret: string): Promise<string> {
-  return JSON.stringify({ ...JSON.parse(sealedKey), pinSecret: await sealForDevice(publicKey, pinSecret) });
+/** What a phone that takes over the backups has to know besides the chats. */
+export interface Succession {
+  /** It is absent when the account has no PIN. */
+  pinSecret?: string;
+  /** The sender has neither restored nor declined the saved backup, so the question passes to the new phone. */
+  isBackupUnanswered?: boolean;
 }
 
-/** Gives nothing when the account has no PIN, or the old phone runs an earlier build. */
-export async function openPinSecret(privateKey: string, sealedKey: string): Promise<string | undefined> {
+/**
+ * With the PIN's secret the new phone goes on with the backup by itself. Anybody can seal to a public key, the server
+ * too: so nothing else that is secret about the backup goes this way, and this is one that the server gives out.
+ */
+export async function addSuccession(
+  publicKey: string,
+  sealedKey: string,
+  { pinSecret, isBackupUnanswered }: Succession,
+): Promise<string> {
+  return JSON.stringify({
+    ...JSON.parse(sealedKey),
+    isBackupUnanswered,
+    pinSecret: pinSecret && (await sealForDevice(publicKey, pinSecret)),
+  });
+}
+
+/** A phone with an earlier build sends none of it. */
+export async function openSuccession(privateKey: string, sealedKey: string): Promise<Succession> {
   const parsed: unknown = JSON.parse(sealedKey);
-  const sealed = isRecord(parsed) ? parsed.pinSecret : undefined;
-  return typeof sealed === "string" ? openFromDevice(privateKey, sealed) : undefined;
+  if (!isRecord(parsed)) return {};
+  const { pinSecret, isBackupUnanswered } = parsed;
+  const opening = typeof pinSecret === "string" ? openFromDevice(privateKey, pinSecret) : undefined;
+  return {
+    pinSecret: await opening?.catch((error) => {
+      console.warn("[transfer] половина PIN не открылась:", error);
+      return undefined;
+    }),
+    isBackupUnanswered: isBackupUnanswered === true,
+  };
 }
 
 /** libolm does not notice a changed `ciphertext`. The key that comes out then fails on the archive's tag. */

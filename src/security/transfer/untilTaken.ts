@@ -8,8 +8,16 @@ import { currentStay, type Stay } from "../../session/account/stay";
 /** Each may fetch the whole history anew. After them, only a connection or a user that returns begins another. */
 const TRIES_IN_A_ROW = 8;
 
-/** A history is late in this stay, because a try to take it in has failed. */
-export const useLateHistoryStore = create<{ stay: Stay | null }>()(() => ({ stay: null }));
+export interface LateHistory {
+  /** A history is late in this stay, because a try to take it in has failed. */
+  stay: Stay | null;
+  /** Another try would end the same way. Still the next start makes one, for as long as the server keeps the history. */
+  isLost: boolean;
+}
+
+const IN_TIME: LateHistory = { stay: null, isLost: false };
+
+export const useLateHistoryStore = create<LateHistory>()(() => IN_TIME);
 
 /**
  * Takes in a history that waits for this device. Nobody would ask for it again, so a failed try is repeated.
@@ -21,21 +29,21 @@ export async function untilTaken<History>(
 ): Promise<History> {
   const stay = currentStay();
   const retries = createRetries();
-  try {
-    for (let tries = 1; ; tries++) {
-      try {
-        return await stay.within(take);
-      } catch (error) {
-        if (isRefusal(error) || isFinalFailure(error) || stay.isOver) throw error;
-        console.warn("[transfer] историю принять не удалось, повторю:", error);
-      }
-      useLateHistoryStore.setState({ stay });
-      if (tries === TRIES_IN_A_ROW) onHeldUp?.();
-      if (tries < TRIES_IN_A_ROW) await new Promise<void>((repeat) => retries.later("take", repeat));
-      else await nextReturn();
+  for (let tries = 1; ; tries++) {
+    try {
+      const history = await stay.within(take);
+      useLateHistoryStore.setState(IN_TIME);
+      return history;
+    } catch (error) {
+      if (stay.isOver) throw error;
+      const isLost = isRefusal(error) || isFinalFailure(error);
+      useLateHistoryStore.setState({ stay, isLost });
+      if (isLost) throw error;
+      console.warn("[transfer] историю принять не удалось, повторю:", error);
     }
-  } finally {
-    useLateHistoryStore.setState({ stay: null });
+    if (tries === TRIES_IN_A_ROW) onHeldUp?.();
+    if (tries < TRIES_IN_A_ROW) await new Promise<void>((repeat) => retries.later("take", repeat));
+    else await nextReturn();
   }
 }
 

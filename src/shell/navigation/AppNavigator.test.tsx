@@ -1,7 +1,6 @@
 import { screen } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../tests/support/renderThemed";
-import { later } from "../../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
   ACTIVE_GROUP_CALL,
@@ -22,11 +21,7 @@ import { testPlatform } from "../../platform/testing";
 import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
 import { postponePinOffer } from "../../security/account/pin/pinOffer";
-import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
-import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
-import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
-import { useLateHistoryStore } from "../../security/transfer/untilTaken";
 import { setAccountItem, setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -52,16 +47,8 @@ vi.mock("./lazyScreen", async () => {
   return { lazyScreen: () => Placeholder };
 });
 
-vi.mock("../../security/backup/restoreQuestion");
-vi.mock("../../security/link/tabletSide");
-vi.mock("../../security/primarySwitch/refreshPrimarySwitch");
-vi.mock("../../security/primarySwitch/switchFlows");
-
 beforeEach(() => {
   resetShell();
-  vi.mocked(checkRestoreOffer).mockResolvedValue(false);
-  vi.mocked(takeLinkTransfer).mockResolvedValue(null);
-  vi.mocked(takeTransferIfAny).mockResolvedValue(null);
   usePrimarySwitchStore.getState().clear();
 });
 
@@ -172,6 +159,7 @@ describe("a pending target", () => {
     ],
     [{ kind: "serviceChat" }, ["Main", "ServiceChat"], undefined],
     [{ kind: "sharePicker" }, ["Main", "Devices", "SharePicker"], undefined],
+    [{ kind: "restoreBackup" }, ["Main", "Devices", "RestoreBackup"], undefined],
     [{ kind: "missedWake", callerId: "b" }, ["Main", "Devices", "VendorPermissions"], { missedFrom: "b" }],
     [{ kind: "userByName", userName: "boris" }, ["Main", "Devices", "UserCard"], { userId: "b" }],
   ])("%j leads to %j", async (target, routes, params) => {
@@ -259,51 +247,6 @@ it("greets a new account after the bootstrap, and forgets to before it does", as
   await setPhase("ready");
   expect(where()).toBe("Welcome");
   expect(await shouldShowWelcome()).toBe(false);
-});
-
-describe("the history of another device", () => {
-  const MOVED = { conversations: 1, messages: 42, reactions: 0 };
-
-  beforeEach(() => {
-    useChatStore.setState({ e2eeState: "this-device" });
-    vi.mocked(checkRestoreOffer).mockResolvedValue(true);
-  });
-
-  it.each([
-    [true, takeLinkTransfer, "Чаты с телефона на месте"],
-    [false, takeTransferIfAny, "Теперь этот телефон основной"],
-  ])("is announced (linked: %s)", async (linked, take, title) => {
-    vi.mocked(take).mockResolvedValue(MOVED);
-    await start({ linked });
-    expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
-    expect(where()).toBe("Chats");
-  });
-
-  it("gives way to the offer of a backup when it fails to arrive, which the user is told", async () => {
-    vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
-    await start();
-    expect(where()).toBe("RestoreBackup");
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Не получилось" }]);
-  });
-
-  it("is asked for again as soon as the user returns", async () => {
-    vi.mocked(takeTransferIfAny).mockRejectedValueOnce(new Error("503")).mockResolvedValue(MOVED);
-    await start();
-    expect(useLateHistoryStore.getState().stay).not.toBeNull();
-    await settle(() => testPlatform.appState.set("background"));
-    await settle(() => testPlatform.appState.set("active"));
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Теперь этот телефон основной" }]);
-    expect(useLateHistoryStore.getState().stay).toBeNull();
-  });
-
-  it("is not announced after a sign-out", async () => {
-    const history = later<typeof MOVED>();
-    vi.mocked(takeTransferIfAny).mockReturnValue(history.promise);
-    await start();
-    await setSession({ user: null });
-    await settle(() => history.resolve(MOVED));
-    expect(testPlatform.alerts.shown).toEqual([]);
-  });
 });
 
 it.each([

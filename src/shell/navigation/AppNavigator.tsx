@@ -5,7 +5,6 @@ import { useTheme } from "../../foundation/theme";
 import { StatusBar } from "../../foundation/trackedToolkit";
 import { NavigationContainer } from "../../platform/navigation";
 import { useAuthStore } from "../../session/account/authStore";
-import { useHistoryTransfer } from "./effects/useHistoryTransfer";
 import { useIncomingCallRouting } from "./effects/useIncomingCallRouting";
 import { useNavigationBarColor } from "./effects/useNavigationBarColor";
 import { useNewRecoveryKey } from "./effects/useNewRecoveryKey";
@@ -35,7 +34,6 @@ export function AppNavigator() {
   useIncomingCallRouting(isInMain);
   usePendingNavigation(isInMain);
   useWelcomeOnce(isInMain);
-  useHistoryTransfer(isInMain);
   useNewRecoveryKey(isInMain);
   usePinOffer(isInMain);
   usePhoneAttempt(isInMain);

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { type StyleProp, View, type ViewStyle } from "../../foundation/trackedToolkit";
+import { FORM_COLUMN } from "../frames/formColumn";
 import { KeyboardFrame } from "../frames/KeyboardFrame";
 import { AppModal } from "./AppModal";
 import { Backdrop } from "./Backdrop";
@@ -41,6 +42,7 @@ const useStyles = makeStyles(({ colors }) => ({
   center: { justifyContent: "center" },
   bottom: { justifyContent: "flex-end" },
   card: {
+    ...FORM_COLUMN,
     flexShrink: 1,
     gap: spacing.md,
     padding: spacing.lg,

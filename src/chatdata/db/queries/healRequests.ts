@@ -66,7 +66,7 @@ export function healRequestQueries(sql: Sql) {
     /** Makes the owner's waiting requests due, from their first stage. Completes with how many changed. */
     nudgeHealRequests: (conversationId: string, ownerId: string, time: number) =>
       sql.change(
-        `UPDATE heal_requests SET next_at = ?, stage = 0
+        `UPDATE heal_requests SET next_at = min(next_at, ?), stage = 0
          WHERE conversation_id = ? AND owner_id = ? AND state = 'waiting' AND (next_at > ? OR stage > 0)`,
         [time, conversationId, ownerId, time],
       ),

@@ -1,13 +1,15 @@
+import type { ReplyRef } from "../../../content/envelope/payloads";
 import { type FrankingRecord, frankingAfterEdit } from "../../../content/franking/record";
 import type { RichTextValue } from "../../../content/rich/value";
 import type { MessageTarget } from "../../../wire/chat";
 import type { ChatMessage, HiddenNotice, OwnMessageStatus } from "../../model/message";
-import { jsonColumn, number, optionalText } from "../rows/columns";
+import { jsonColumn, number } from "../rows/columns";
 import {
   encodeEntities,
   INSERT_MESSAGE_COLUMNS,
   insertMessageParams,
   parseFranking,
+  rowToMessage,
 } from "../rows/messageRow";
 import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, IN_CONVERSATION, NEWEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
@@ -30,7 +32,10 @@ const DELETE_REACTIONS =
 
 export function messageWrites(sql: Sql) {
   const setStatus = (msgId: string, status: OwnMessageStatus) =>
-    sql.run(`UPDATE messages SET status = ? WHERE ${OWN_WITH_MSG_ID}`, [status, msgId]);
+    sql.first(rowToMessage, `UPDATE messages SET status = ? WHERE ${OWN_WITH_MSG_ID} RETURNING *`, [
+      status,
+      msgId,
+    ]);
 
   return {
     /** Completes with the new row id, or with null when the address or the server id is already stored. */
@@ -68,20 +73,22 @@ export function messageWrites(sql: Sql) {
 
     /**
      * The parts of the same series that are still unsent move to the server's time too, so that they stay
-     * after this part.
+     * after this part. Completes with the message as it is now stored, as do all that change a status.
      */
     markMessageSent: (msgId: string, serverId: string, sentAt?: number) =>
       sql.atomically(async (tx) => {
         const sent = await tx.first(
-          (row) => ({ id: number(row.id), groupId: optionalText(row.group_id) }),
-          `UPDATE messages SET status = 'sent', server_id = ?, sent_at = coalesce(?, sent_at) WHERE ${OWN_WITH_MSG_ID} RETURNING id, group_id`,
+          rowToMessage,
+          `UPDATE messages SET status = 'sent', server_id = ?, sent_at = coalesce(?, sent_at) WHERE ${OWN_WITH_MSG_ID} RETURNING *`,
           [serverId, sentAt, msgId],
         );
-        if (!sent?.groupId || sentAt === undefined) return;
-        await tx.run(
-          "UPDATE messages SET sent_at = max(sent_at, ?) WHERE id > ? AND group_id = ? AND status NOT IN ('sent', 'received')",
-          [sentAt, sent.id, sent.groupId],
-        );
+        if (sent?.groupId && sentAt !== undefined) {
+          await tx.run(
+            "UPDATE messages SET sent_at = max(sent_at, ?) WHERE id > ? AND group_id = ? AND status NOT IN ('sent', 'received')",
+            [sentAt, sent.dbId, sent.groupId],
+          );
+        }
+        return sent;
       }),
 
     markMessageFailed: (msgId: string) => setStatus(msgId, "failed"),
@@ -90,21 +97,22 @@ export function messageWrites(sql: Sql) {
 
     /**
      * Edits apply in the order of their times, however they arrive. One without a time rewrites a message
-     * that never reached the server, which then does not count as edited.
+     * that never reached the server, which then does not count as edited, and may make a reply of it.
      */
     async updateMessageBody(
       conversationId: string,
       senderId: string,
       msgId: string,
-      { body, entities }: RichTextValue,
+      { body, entities, replyTo }: RichTextValue & { replyTo?: ReplyRef },
       editedAt?: number,
       editFranking?: FrankingRecord,
     ) {
       const address = [conversationId, senderId, msgId];
       if (editedAt === undefined) {
         return sql.run(
-          `UPDATE messages SET body = ?, entities = ?, edited_at = NULL WHERE ${AT_ADDRESS} AND deleted = 0`,
-          [body, encodeEntities(entities), ...address],
+          `UPDATE messages SET body = ?, entities = ?, reply_meta = coalesce(?, reply_meta), edited_at = NULL
+           WHERE ${AT_ADDRESS} AND deleted = 0`,
+          [body, encodeEntities(entities), jsonColumn(replyTo), ...address],
         );
       }
       const stored = await sql.first(

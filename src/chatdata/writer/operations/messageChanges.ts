@@ -22,8 +22,8 @@ export interface AppliedDeletion {
 
 export async function applyEdit(context: WriteContext, edit: MessageEdit) {
   const { db } = context;
-  const { conversationId, senderId, targetMsgId, body, entities, editedAt, franking } = edit;
-  await db.updateMessageBody(conversationId, senderId, targetMsgId, { body, entities }, editedAt, franking);
+  const { conversationId, senderId, targetMsgId, editedAt, franking } = edit;
+  await db.updateMessageBody(conversationId, senderId, targetMsgId, edit, editedAt, franking);
   if (await db.getMessageByAddress(conversationId, senderId, targetMsgId))
     return followNewest(context, conversationId);
   await hold(context, edit, { edit });

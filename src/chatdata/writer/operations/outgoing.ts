@@ -1,6 +1,6 @@
 import type { MediaDescriptor } from "../../../content/envelope/payloads";
 import type { ChatDb } from "../../db/chatDb";
-import { type ChatMessage, isOnItsWay } from "../../model/message";
+import { type ChatMessage, isOnItsWay, type StoredMessage } from "../../model/message";
 import { type OutgoingMessage, outgoingMessageOf, type StatusChange } from "../inputs";
 import type { WriteContext } from "./context";
 import { followNewest, newestOf, showNewest, shownInList, writeProtocol } from "./lastMessage";
@@ -23,7 +23,7 @@ export async function appendOutgoing(context: WriteContext, input: OutgoingMessa
 
 export async function setStatus(context: WriteContext, change: StatusChange) {
   const { db } = context;
-  const [, message] = await Promise.all([markStatus(db, change), db.getOwnMessageByMsgId(change.msgId)]);
+  const message = await markStatus(db, change);
   const sent = change.status === "sent" ? message : null;
   const conversation = message && (await db.getConversation(message.conversationId));
   if (!conversation) return { sent };
@@ -41,7 +41,7 @@ export async function attachMediaMeta(context: WriteContext, msgId: string, medi
   return message ? followNewest(context, message.conversationId) : undefined;
 }
 
-function markStatus(db: ChatDb, change: StatusChange): Promise<void> {
+function markStatus(db: ChatDb, change: StatusChange): Promise<StoredMessage | null> {
   switch (change.status) {
     case "sent":
       return db.markMessageSent(change.msgId, change.serverId, change.sentAt);

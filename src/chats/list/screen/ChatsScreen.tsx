@@ -81,7 +81,9 @@ export function ChatsScreen() {
         headerSearch={{ query: search.query, onPressContact: startChat }}
         onPressChat={({ id }, title) => navigation.navigate("ChatThread", { conversationId: id, title })}
         // The server could neither pin nor delete a chat that it has not made yet.
-        onLongPressChat={(chat) => draftPeerOf(chat.id) ?? setHeldChat(chat)}
+        onLongPressChat={(chat) => {
+          if (!draftPeerOf(chat.id)) setHeldChat(chat);
+        }}
         ListEmptyComponent={canWrite ? <NoChats onNewChat={pickContact} /> : null}
       />
       <CreateMenu visible={isMenuOpen} onClose={() => setMenuOpen(false)} onNewChat={pickContact} />

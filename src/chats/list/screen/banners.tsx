@@ -18,9 +18,9 @@ export function IncomingHistoryBanner() {
   const ofNewPhone = usePrimarySwitchStore(({ state, progress }) =>
     state?.type === "primarySwitchPending" ? null : progress,
   );
-  const isLate = useLateHistoryStore(({ stay }) => stay !== null && !stay.isOver);
+  const late = useLateHistoryStore();
   const progress = ofTablet ?? ofNewPhone;
-  const line = linkIncomingLine(ofNewPhone ? "importing" : incoming, isLate);
+  const line = linkIncomingLine(ofNewPhone ? "importing" : incoming, late);
   if (!line) return null;
   return (
     <View style={styles.banner}>

@@ -6,7 +6,10 @@ interface Picklable extends OlmObject {
   unpickle(key: string, pickle: string): void;
 }
 
-/** libolm's objects lie in its own memory, which no garbage collector visits: each lives for one step. */
+/**
+ * libolm's objects lie in its own memory, which no garbage collector visits: each lives for one step. Only the sessions
+ * of direct messages are held for longer.
+ */
 export function withNew<T extends OlmObject, Result>(Kind: new () => T, step: (object: T) => Result): Result {
   const object = new Kind();
   try {

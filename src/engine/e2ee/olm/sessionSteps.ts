@@ -1,10 +1,9 @@
 import type { KeyBundle } from "../../../wire/e2ee";
 import { E2eeError } from "../errors";
 import { checkKeys, checkPreKeyMessage } from "./foreignInput";
+import { type Session, withSession } from "./heldSessions";
 import { withNew, withUnpickled } from "./objects";
-import { getOlm, type OlmBuild } from "./olmBuild";
-
-type Session = InstanceType<OlmBuild["Session"]>;
+import { getOlm } from "./olmBuild";
 
 const PRE_KEY_MESSAGE = 0;
 
@@ -48,9 +47,7 @@ export function createOutboundAndEncrypt(
 }
 
 export function encryptWithSession(pickleKey: string, sessionPickle: string, plaintext: string): Encrypted {
-  return withUnpickled(getOlm().Session, pickleKey, sessionPickle, (session) =>
-    encrypt(pickleKey, session, plaintext),
-  );
+  return withSession(pickleKey, sessionPickle, (session) => encrypt(pickleKey, session, plaintext));
 }
 
 /** `sessionPickles` are the sessions with the sender, the likeliest first. */
@@ -69,7 +66,7 @@ export function decryptIncoming(
   checkPreKeyMessage(message.body);
   for (const pickle of sessionPickles) {
     // A failure in the matching session is final: a second session for it would let a replay through.
-    const opened = withUnpickled(getOlm().Session, pickleKey, pickle, (session) =>
+    const opened = withSession(pickleKey, pickle, (session) =>
       session.matches_inbound_from(senderKey, message.body) ? decrypt(pickleKey, session, message) : null,
     );
     if (opened) return { accountPickle, ...opened, continues: pickle };
@@ -82,9 +79,7 @@ function decryptWithAny(pickleKey: string, sessionPickles: readonly string[], me
   const failures: unknown[] = [];
   for (const pickle of sessionPickles) {
     try {
-      const opened = withUnpickled(getOlm().Session, pickleKey, pickle, (session) =>
-        decrypt(pickleKey, session, message),
-      );
+      const opened = withSession(pickleKey, pickle, (session) => decrypt(pickleKey, session, message));
       return { ...opened, continues: pickle };
     } catch (error) {
       failures.push(error);

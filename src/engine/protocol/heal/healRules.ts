@@ -59,8 +59,8 @@ export function afterStage(
   return { stage: 0, round: round + 1, nextAt: now + (ROUND_BACKOFF_MS[round] ?? ROUND_BACKOFF_MS[3]) };
 }
 
-export function isGivenUp(createdAt: number, now: number): boolean {
-  return now - createdAt >= GIVE_UP_AFTER_MS;
+export function isGivenUp(createdAt: number, dueAt: number): boolean {
+  return dueAt - createdAt >= GIVE_UP_AFTER_MS;
 }
 
 export function resendable(sentAt: number, now: number): boolean {

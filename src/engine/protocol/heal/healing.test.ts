@@ -20,7 +20,7 @@ import { fromBase64, toBase64 } from "../../../platform/base64";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseMegolmPayload } from "../../e2ee/payloads";
 import { HubDisconnectedError } from "../../hub/hubErrors";
-import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS } from "./healRules";
+import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS, ROUND_BACKOFF_MS } from "./healRules";
 
 withStoppedClock();
 
@@ -28,8 +28,8 @@ const waiting = () => t("chats.undecryptableMessage");
 const garbled = (envelope: TransportEnvelope) => ({ ...envelope, encryptedPayload: "noise" });
 
 /** Lets the pause before a request pass, and completes when the request has gone out. */
-async function letAsk(asker: Device) {
-  vi.advanceTimersByTime(HEAL_BATCH_MS);
+async function letAsk(asker: Device, afterMs = HEAL_BATCH_MS) {
+  vi.advanceTimersByTime(afterMs);
   await until(async () => expect(await asker.db.nextHealAt()).toBeGreaterThan(Date.now()));
 }
 
@@ -237,7 +237,9 @@ describe("a direct message that does not open", () => {
 
   it("is given up after two weeks, and can be asked for again", async () => {
     const { anna, boris, row } = await withPlaceholder();
-    vi.advanceTimersByTime(GIVE_UP_AFTER_MS);
+    await letAsk(boris, GIVE_UP_AFTER_MS);
+    expect(anna.inbox.splice(0)).toHaveLength(1);
+    vi.advanceTimersByTime(ROUND_BACKOFF_MS[3]);
     await until(async () => expect(await boris.bodies()).toEqual([t("chats.unavailableMessage")]));
     expect(anna.inbox).toEqual([]);
 
@@ -265,7 +267,8 @@ describe("a direct message that does not open", () => {
     await letAsk(boris);
     vi.spyOn(boris.db, "deleteUndecryptable").mockRejectedValue(new Error("full"));
     await exchange(anna, boris);
-    vi.advanceTimersByTime(GIVE_UP_AFTER_MS);
+    await letAsk(boris, GIVE_UP_AFTER_MS);
+    vi.advanceTimersByTime(ROUND_BACKOFF_MS[3]);
     await until(async () => expect(await boris.db.getKv("heal.stats")).toContain('"givenUp":1'));
     await boris.writer.idle();
     expect(await boris.bodies()).toEqual(["hello"]);

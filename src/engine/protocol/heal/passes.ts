@@ -11,10 +11,13 @@ export function createHealPasses({ db, now }: HealDeps) {
   let environment: HealEnvironment | undefined;
   let running: Promise<void> | undefined;
   let rerun = false;
+  /** This is so nearly always, and then a message that arrives need not ask the database. */
+  let nothingWaits = false;
   let cancelTimer: (() => void) | undefined;
 
   /** Starts a pass, or asks the running one for another sweep. Completes, and never fails, when it ends. */
   async function tick(reason: TickReason): Promise<void> {
+    nothingWaits = false;
     if (!environment?.isConnected()) return;
     rerun = true;
     running ??= runPass(reason);
@@ -42,6 +45,7 @@ export function createHealPasses({ db, now }: HealDeps) {
     if (!environment?.isConnected()) return;
     try {
       const nextAt = await db.nextHealAt();
+      nothingWaits = nextAt === null;
       cancelTimer?.();
       if (nextAt === null || !environment) return;
       cancelTimer = setTimer(() => void tick("timer"), Math.max(soonestMs, nextAt - now()));
@@ -52,6 +56,7 @@ export function createHealPasses({ db, now }: HealDeps) {
 
   return {
     tick,
+    mayWait: () => !nothingWaits,
 
     configureSelfHeal(given: HealEnvironment): void {
       environment = given;

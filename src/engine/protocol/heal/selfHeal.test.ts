@@ -3,7 +3,7 @@ import { openTestDb } from "../../../../tests/support/chatDatabase";
 import { until, withStoppedClock } from "../../../../tests/support/protocolWorld";
 import { toBase64 } from "../../../platform/base64";
 import { HubDisconnectedError } from "../../hub/hubErrors";
-import { chunkResends, STAGE_GAP_MS } from "./healRules";
+import { chunkResends, GIVE_UP_AFTER_MS, STAGE_GAP_MS } from "./healRules";
 import { megolmMessageIndex } from "./megolm";
 import { PLACEHOLDER_GRACE_MS, usePlaceholderGraceStore } from "./placeholderGraceStore";
 import { createSelfHeal } from "./selfHeal";
@@ -96,6 +96,17 @@ describe("a request for a group key", () => {
     await steps(1);
     const [first, second] = asked;
     expect([first?.[1], second]).toEqual(["owner", [first![0] + 30, "a"]]);
+  });
+
+  it("is made once more after weeks without a connection, even if its owner shows up first", async () => {
+    const { heal, asked, line, steps } = await setUp(["a"]);
+    await steps(1);
+    line.isConnected = false;
+    vi.setSystemTime(Date.now() + 2 * GIVE_UP_AFTER_MS);
+    line.isConnected = true;
+    await heal.nudgeOwner("chat", "owner");
+    await heal.tick("connected");
+    expect(asked.map(([, device]) => device)).toEqual(["owner", "owner"]);
   });
 
   it("leaves no timer behind a stop, even in the middle of a pass", async () => {

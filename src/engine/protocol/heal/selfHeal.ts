@@ -58,6 +58,7 @@ export function createSelfHeal(deps: HealDeps) {
 
     /** Makes that sender's waiting requests due now. */
     async nudgeOwner(conversationId: string, senderId: string) {
+      if (!passes.mayWait()) return;
       if ((await db.nudgeHealRequests(conversationId, senderId, now())) > 0) await tick("owner-online");
     },
 

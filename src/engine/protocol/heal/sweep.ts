@@ -35,11 +35,16 @@ export interface Sweep {
   reason: TickReason;
 }
 
-/** Takes every request that is due one step further. */
+/**
+ * Takes every request that is due one step further. It is given up by the time at which it was due, so a phone that was
+ * away for weeks asks once more.
+ */
 export async function runDue(sweep: Sweep): Promise<void> {
   const { db, now } = sweep;
   for (const request of await db.getDueHealRequests(now())) {
-    await (isGivenUp(request.createdAt, now()) ? giveUp(sweep, request) : runRequest(sweep, request));
+    await (isGivenUp(request.createdAt, request.nextAt)
+      ? giveUp(sweep, request)
+      : runRequest(sweep, request));
   }
 }
 

@@ -27,7 +27,7 @@ export async function ackAfterIngested(period: Period, envelope: TransportEnvelo
 export async function wasReceived({ db, inbox }: Period, { id }: TransportEnvelope): Promise<boolean> {
   if (inbox.knownNew.delete(id)) return false;
   try {
-    return (await Promise.all([db.hasMessage(id), db.hasIngested(id)])).includes(true);
+    return (await db.unseenServerIds([id])).length === 0;
   } catch (error) {
     console.warn(`[chat] проверка дубля ${id} не удалась:`, error);
     return false;

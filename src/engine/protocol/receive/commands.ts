@@ -23,14 +23,12 @@ export async function applyIncomingCommand(
 
   if (!isReaction && waitsForEarlier(period, envelope)) return COMMAND;
 
+  // It is unknown when the server could not be asked. Its history may be on the way, so an edit is kept for that.
   const conversation = period.state.conversation(conversationId);
-  const isMisrouted = command.conversationId !== conversationId;
-  if (isMisrouted) {
+  if (command.conversationId !== conversationId) {
     console.warn(
       `[chat] conversationId ${isReaction ? "реакции" : "команды"} ≠ транспортному у ${id} — возможна подмена`,
     );
-  }
-  if (isMisrouted || !conversation) {
     await ackAfterIngested(period, envelope);
     return COMMAND;
   }
@@ -46,7 +44,7 @@ export async function applyIncomingCommand(
     return COMMAND;
   }
   ackCommitted(period, envelope);
-  return isReaction ? reactionNotice(period, conversation, senderId, command) : COMMAND;
+  return isReaction && conversation ? reactionNotice(period, conversation, senderId, command) : COMMAND;
 }
 
 /** Only somebody else's reaction to a message of the user's is worth a notification. */

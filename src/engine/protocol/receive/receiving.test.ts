@@ -378,6 +378,15 @@ describe("a conversation that the store does not hold", () => {
     expect([boris.store.conversations[GROUP], boris.acked().length]).toEqual([undefined, 3]);
   });
 
+  it("loses no edit when it cannot be fetched, since its history may still be on the way", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await boris.writer.removeConversation(DIRECT);
+    boris.api.getConversation.mockRejectedValue(new Error("offline"));
+    await sendRaw(anna, encodeEditEnvelope(DIRECT, "old", { body: "new" }));
+    await boris.receive();
+    expect(await boris.db.getHeldChange(DIRECT, "anna", "old")).toMatchObject({ edit: { body: "new" } });
+  });
+
   it("is asked for again when a later message shows that the user is back in it", async () => {
     const { anna, boris } = await annaAndBoris();
     boris.protocol.forgetConversationNotMine(GROUP, "chat.readHistory");

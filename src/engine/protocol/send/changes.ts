@@ -1,7 +1,7 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
-import type { Period } from "../period";
+import { type Period, serverTimeOf } from "../period";
 import { noteCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
 import { sendCommand, transmitCommand, WAKES_NOBODY } from "./transmit";
@@ -27,8 +27,10 @@ export async function sendEditMessage(
     // The next flush or retry sends the new text as the message itself.
     if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
 
-    await transmitCommand(period, route, encodeEditEnvelope(conversationId, msgId, text), WAKES_NOBODY);
-    await period.writer.applyEdit({ ...edit, editedAt: period.now() });
+    const envelope = encodeEditEnvelope(conversationId, msgId, text);
+    const answer = await transmitCommand(period, route, envelope, WAKES_NOBODY);
+    // Everybody else has this time too, so of two edits from two devices the same one wins everywhere.
+    await period.writer.applyEdit({ ...edit, editedAt: serverTimeOf(period, answer) });
   }
   return inTurn(period, conversationId, editInTurn, { offlineToo: true });
 }

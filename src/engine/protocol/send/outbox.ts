@@ -27,5 +27,7 @@ export function createOutbox() {
     cancelledSends: new Set<string>(),
     /** By message: the status that the storage has not taken yet. */
     unwritten: new Map<string, StatusChange>(),
+    /** False when the last read has found no message that waits for its peer's keys, which spares others the same. */
+    mayHaveQueued: true,
   };
 }

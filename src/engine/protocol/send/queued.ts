@@ -12,9 +12,9 @@ import { transmitRow } from "./transmit";
 
 /** Sends what waits for peers who had no keys. Never fails. */
 export async function flushQueuedMessages(period: Period): Promise<void> {
-  const { db, state } = period;
+  const { state } = period;
   try {
-    const rows = await db.getQueuedMessages();
+    const rows = await readQueued(period);
     for (const conversationId of new Set(rows.map((row) => row.conversationId))) {
       if (!period.isConnected()) {
         return console.log("[chat] флаш отложенных: нет соединения — повторю на коннекте");
@@ -31,12 +31,19 @@ export async function flushQueuedMessages(period: Period): Promise<void> {
   }
 }
 
+async function readQueued({ db, outbox }: Period): Promise<ChatMessage[]> {
+  const rows = await db.getQueuedMessages();
+  outbox.mayHaveQueued = rows.length > 0;
+  return rows;
+}
+
 /**
  * Sends, oldest first, what waits in one conversation. It runs within a turn, so that no later message overtakes
  * these, and fails when the rest has to go on waiting.
  */
 export async function sendQueued(period: Period, route: Route): Promise<void> {
-  for (const listed of await period.db.getQueuedMessages()) {
+  if (!period.outbox.mayHaveQueued) return;
+  for (const listed of await readQueued(period)) {
     if (listed.conversationId !== route.conversationId) continue;
     const row = await stillQueued(period, listed);
     if (row) await sendRow(period, route, row);

@@ -37,6 +37,7 @@ async function write(period: Period, msgId: string): Promise<void> {
     if (!period.isOver()) retries.later(`status ${msgId}`, () => void write(period, msgId));
     return;
   }
+  if (change.status === "queued") outbox.mayHaveQueued = true;
   if (outbox.unwritten.get(msgId) === change) outbox.unwritten.delete(msgId);
   retries.forget(`status ${msgId}`);
 }

@@ -27,6 +27,8 @@ import {
 } from "../../../uikit/UiKit";
 import type { SavedBackup } from "../../../wire/backup";
 import { ErrorNote } from "../../ErrorNote";
+import { lateHistoryLine } from "../../link/texts";
+import { useLateHistoryStore } from "../../transfer/untilTaken";
 import { BackupProgressBar } from "../BackupProgressBar";
 import { useBackupStore } from "../backupStore";
 import { savedBackupOf } from "../policy";
@@ -50,6 +52,8 @@ function Offer({ backup }: { backup: SavedBackup }) {
   const offer = useRestoreOffer(backup);
   const isResolved = useBackupStore((state) => state.restoreResolved);
   const isDone = offer.restoredMessages !== null;
+  // Whoever has moved their chats should not start fresh for not knowing where those are.
+  const lateLine = lateHistoryLine(useLateHistoryStore());
   useBackKey(!isResolved && !isDone, () => undefined);
 
   return (
@@ -65,6 +69,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
               ? t("backup.restore.doneText", { count: offer.restoredMessages })
               : backupStatusLine(backup)}
           </Note>
+          {!isDone && lateLine && <InlineNotice text={lateLine} />}
         </View>
         {!isDone && backup.versions.length > 1 && <Versions backup={backup} offer={offer} />}
         <View style={styles.actions}>

@@ -1,6 +1,5 @@
 import { useEffect, useRef } from "react";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
-import { refreshPrimarySwitch } from "../../../security/primarySwitch/refreshPrimarySwitch";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { openRoute } from "../navigationRef";
 
@@ -10,10 +9,6 @@ const ROUTES = { asked: "PrimarySwitchRequest", waiting: "PrimarySwitch" } as co
 export function usePrimarySwitchRouting(isInMain: boolean): void {
   const state = usePrimarySwitchStore((store) => store.state);
   const lastSwitchKey = useRef<string>(undefined);
-
-  useEffect(() => {
-    if (isInMain) void refreshPrimarySwitch();
-  }, [isInMain]);
 
   useEffect(() => {
     if (!isInMain) return;

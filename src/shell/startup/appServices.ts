@@ -1,0 +1,89 @@
+import { useChatStore } from "../../chatdata/chatData";
+import { startUpdates } from "../../engine/updates/updatesService";
+import { bestEffort, type Stop, stopAll } from "../../foundation/async/bestEffort";
+import { setAnalyticsUser } from "../../foundation/diagnostics/analytics";
+import { applyInitialNotification } from "../../notifications/presses";
+import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
+import { useAuthStore } from "../../session/account/authStore";
+import { useBootstrapStore } from "../../session/account/bootstrapStore";
+import { syncLangpack } from "../../session/language/langpack";
+import { useLanguageStore } from "../../session/language/languageStore";
+import { useAccountPinStore } from "../../session/pin/accountPinStore";
+import { pinSetupStage } from "../../session/pin/pinRules";
+import { startHistoryTransfer } from "./historyTransfer";
+import { startProcessServices } from "./processServices";
+import { createServiceRunner, service } from "./serviceRunner";
+import {
+  hydrateAccount,
+  startForegroundChecks,
+  startMessaging,
+  startPushServices,
+  startUpkeep,
+  translatePreviews,
+} from "./userServices";
+
+const FOLLOWED = [useAuthStore, useAccountPinStore, useBootstrapStore, useChatStore, useLanguageStore];
+
+/** Starts everything that runs for as long as the app does, and gives the function that stops it. */
+export function startAppServices(): Stop {
+  const services = createServiceRunner();
+  let isStopped = false;
+  let isUpdateDue = false;
+  let isLaunch = true;
+
+  function handleLaunchPress(): void {
+    if (isLaunch) bestEffort(applyInitialNotification(), "applyInitialNotification failed:");
+    isLaunch = false;
+  }
+
+  function update(): void {
+    isUpdateDue = false;
+    if (!isStopped) services.run(presentServices(handleLaunchPress));
+  }
+
+  /** Whoever changes one store may go on to change others. */
+  function updateSoon(): void {
+    if (!isUpdateDue) queueMicrotask(update);
+    isUpdateDue = true;
+  }
+
+  const stopFollowing = stopAll(FOLLOWED.map((store) => store.subscribe(updateSoon)));
+  update();
+  return () => {
+    isStopped = true;
+    stopFollowing();
+    services.stop();
+  };
+}
+
+/** In the order in which they start. What follows `user` starts anew after a profile edit, and the rest runs on. */
+function presentServices(handleLaunchPress: () => void) {
+  const { user, deviceRole, linked, pinSetupPostponed } = useAuthStore.getState();
+  const { phase } = useBootstrapStore.getState();
+  const pinState = useAccountPinStore.getState().state;
+  const language = useLanguageStore.getState().resolved;
+  const hasKeys = useChatStore.getState().e2eeState === "this-device";
+
+  const userId = user?.id;
+  const isPending = deviceRole === "pending";
+  const isIn = user !== null && !isPending;
+  const mustSetPin = pinSetupStage(user, deviceRole, pinState, pinSetupPostponed) === "required";
+  const isGathering = phase === "running";
+  const canTakeHistory = isIn && !mustSetPin && hasKeys && !isGathering && phase !== "failed";
+
+  return [
+    service(() => bestEffort(syncLangpack(language)), language),
+    service(startProcessServices),
+    user && service(() => hydrateAccount(user.id, isPending), user, isPending),
+    service(() => setAnalyticsUser(userId ?? null), userId),
+    userId && service(() => startUpdates(userId), userId),
+    isIn && service(startMessaging, userId),
+    isIn && service(() => bestEffort(translatePreviews(), "[chat] превью не переведены:"), userId, language),
+    isIn && !isGathering && service(startForegroundChecks, userId),
+    user && service(startPushServices, user, isPending),
+    isIn && service(() => startUpkeep(user.id), user),
+    userId && service(handleLaunchPress, userId),
+    isIn && !mustSetPin && service(refreshPrimarySwitch, userId),
+    canTakeHistory && service(() => startHistoryTransfer(linked), userId),
+  ];
+}

@@ -1,0 +1,39 @@
+import type { Stop } from "../../foundation/async/bestEffort";
+import { t } from "../../foundation/i18n/translate";
+import { Alert } from "../../foundation/trackedToolkit";
+import { usePendingNavStore } from "../../routes/pendingNavigation";
+import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
+import { takeLinkTransfer } from "../../security/link/tabletSide";
+import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
+import { untilTaken } from "../../security/transfer/untilTaken";
+import { supersedable } from "../navigation/effects/supersedable";
+
+/** Takes the history that another device has left for this one, or offers a backup. */
+export function startHistoryTransfer(isLinked: boolean): Stop {
+  return supersedable(isLinked ? takeFromPrimaryPhone : takeFromPreviousPhone);
+}
+
+async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
+  const history = await untilTaken(takeLinkTransfer).catch((error) =>
+    console.warn("[link] история с телефона не приехала:", error),
+  );
+  if (!history || !isWanted()) return;
+  Alert.alert(
+    t("deviceLink.historyArrivedTitle"),
+    t("deviceLink.historyArrivedText", { count: history.messages }),
+  );
+}
+
+async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
+  const history = await untilTaken(takeTransferIfAny, () => offerRestore(isWanted)).catch((error) =>
+    console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
+  );
+  if (history && isWanted())
+    Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
+  await offerRestore(isWanted);
+}
+
+async function offerRestore(isWanted: () => boolean): Promise<void> {
+  if ((await checkRestoreOffer()) && isWanted())
+    usePendingNavStore.getState().setTarget({ kind: "restoreBackup" });
+}
