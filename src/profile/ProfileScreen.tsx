@@ -36,6 +36,7 @@ export function ProfileScreen() {
   const { about, reload } = useFullProfile();
   const [overlay, setOverlay] = useState<Overlay>();
   const [isDeletingPhoto, setDeletingPhoto] = useState(false);
+  const [isSigningOut, setSigningOut] = useState(false);
   if (!user) return null;
 
   const close = () => setOverlay(undefined);
@@ -56,7 +57,13 @@ export function ProfileScreen() {
 
   function signOut(wipeData: boolean): void {
     close();
-    bestEffort(useAuthStore.getState().clearAuth({ wipeData }));
+    setSigningOut(true);
+    bestEffort(
+      useAuthStore
+        .getState()
+        .clearAuth({ wipeData })
+        .finally(() => setSigningOut(false)),
+    );
   }
 
   return (
@@ -75,7 +82,7 @@ export function ProfileScreen() {
         <DetailsPanel user={user} about={about} />
         <LinkPanel onPress={() => setOverlay("link")} />
         <PhonePanel phoneNumber={user.phoneNumber} />
-        <SignOutPanel onPress={() => setOverlay("signOut")} />
+        <SignOutPanel busy={isSigningOut} onPress={() => setOverlay("signOut")} />
       </SettingsPage>
       <ProfileEditModal
         visible={overlay === "edit"}

@@ -1,6 +1,6 @@
 import { t } from "../foundation/i18n/translate";
 import { fontSize, fontWeight, spacing, useTheme } from "../foundation/theme";
-import { Text } from "../foundation/trackedToolkit";
+import { ActivityIndicator, Text } from "../foundation/trackedToolkit";
 import { useMainNavigation } from "../routes/routes";
 import type { AuthUser } from "../session/account/authUser";
 import { useAppConfigStore } from "../session/config/appConfigStore";
@@ -117,7 +117,7 @@ export function PhonePanel({ phoneNumber }: Pick<AuthUser, "phoneNumber">) {
   );
 }
 
-export function SignOutPanel({ onPress }: { onPress(): void }) {
+export function SignOutPanel({ busy, onPress }: { busy: boolean; onPress(): void }) {
   const { colors } = useTheme();
   return (
     <Panel>
@@ -127,7 +127,8 @@ export function SignOutPanel({ onPress }: { onPress(): void }) {
         title={t("profile.logoutRow")}
         titleColor={colors.danger}
         left={<Tile Icon={IconLogout} tone="danger" />}
-        onPress={onPress}
+        right={busy && <ActivityIndicator color={colors.muted} />}
+        onPress={busy ? undefined : onPress}
       />
     </Panel>
   );

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from "react";
-import { isNothingAppended, sendLocationMessage } from "../../engine/chatEngine";
+import { sendLocationMessage } from "../../engine/chatEngine";
 import { alertFailure } from "../../foundation/errors/alertFailure";
 import { formatCoords } from "../../foundation/format/coordinates";
 import { t } from "../../foundation/i18n/translate";
@@ -57,15 +57,12 @@ export function LocationPickerScreen() {
     setSending(true);
     try {
       await sendLocationMessage(conversationId, peerUserId ?? undefined, location, replyTo);
+      closeScreen(navigation);
     } catch (error) {
       console.warn("[geo] отправка точки не удалась:", error);
-      // A message that has its row shows the failure there, and is retried from there.
-      if (isNothingAppended(error)) {
-        setSending(false);
-        return alertFailure(error, t("chats.commandFailed"));
-      }
+      setSending(false);
+      alertFailure(error, t("chats.commandFailed"));
     }
-    closeScreen(navigation);
   }
 
   return (

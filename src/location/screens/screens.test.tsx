@@ -15,7 +15,6 @@ import { LocationPickerScreen } from "./LocationPickerScreen";
 
 const { shareLiveLocation, ...engine } = vi.hoisted(() => ({
   sendLocationMessage: vi.fn(),
-  isNothingAppended: vi.fn(),
   sendAddressedKeyEnvelope: vi.fn(async () => {}),
   shareLiveLocation: vi.fn(),
 }));
@@ -59,9 +58,8 @@ it("sends the own position with its accuracy and address, and gives the map one 
   });
 });
 
-it("keeps a dragged place against a fix that comes later, and closes unless a send has left nothing in the chat", async () => {
-  sendLocationMessage.mockRejectedValue(new Error("offline"));
-  engine.isNothingAppended.mockReturnValueOnce(true);
+it("keeps a dragged place against a fix that comes later, and closes only when the place is in the chat", async () => {
+  sendLocationMessage.mockRejectedValueOnce(new Error("disk full"));
   const { route } = openPicker();
   testPlatform.map.fire("onFinishLoading");
   testPlatform.map.fire("onRegionChange", { center: [1, 2], userInteraction: true });

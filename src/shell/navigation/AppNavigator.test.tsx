@@ -116,7 +116,9 @@ describe("the stage", () => {
 
 it("goes on with a number whose check was under way when the app was closed", async () => {
   await setActiveAccount("anna");
-  await setAccountItem("phoneAttempt", JSON.stringify({ kind: "sent", deadlineMs: Date.now() + 60_000 }));
+  const sent = { codeType: { type: "sentCodeTypeSms", length: 6 } };
+  const attempt = { kind: "sent", sent, deadlineMs: Date.now() + 60_000 };
+  await setAccountItem("phoneAttempt", JSON.stringify(attempt));
   await start();
   expect(stack()).toEqual(["Main", "PhoneVerification"]);
 });

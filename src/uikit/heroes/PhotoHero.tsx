@@ -15,11 +15,14 @@ interface PhotoHeroProps {
 }
 
 const HEIGHT_TO_WIDTH = 0.9;
+/** In a window that is wider than high, the photo would push its own caption off the screen. */
+const MAX_SHARE_OF_WINDOW = 0.6;
 
 export function PhotoHero({ uri, onError, title, subtitle, note, action, onCaptionHeight }: PhotoHeroProps) {
   const styles = useStyles();
   const [captionHeight, setCaptionHeight] = useState(0);
-  const height = Math.round(useWindowDimensions().width * HEIGHT_TO_WIDTH);
+  const window = useWindowDimensions();
+  const height = Math.round(Math.min(window.width * HEIGHT_TO_WIDTH, window.height * MAX_SHARE_OF_WINDOW));
   return (
     <View style={[styles.box, { height }]}>
       <Image

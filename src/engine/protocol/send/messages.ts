@@ -66,7 +66,8 @@ export function sendStickerMessage(
   );
 }
 
-export function sendLocationMessage(
+/** Completes once the message is stored: the picker closes then, and the thread shows what becomes of it. */
+export async function sendLocationMessage(
   period: Period,
   conversationId: string,
   peerUserId: string | undefined,
@@ -74,9 +75,10 @@ export function sendLocationMessage(
   replyTo?: ReplyRef,
 ): Promise<void> {
   const route = { conversationId, peerUserId };
-  return sendOne(period, route, { kind: "location", location, replyTo }, (msgId) =>
+  const item = await appendOne(period, route, { kind: "location", location, replyTo }, (msgId) =>
     encodeLocationEnvelope(conversationId, msgId, location, replyTo),
   );
+  void quietly(deliver(period, route, item));
 }
 
 /**

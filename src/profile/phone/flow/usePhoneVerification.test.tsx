@@ -131,6 +131,13 @@ it("goes on with an attempt after a restart, until the user has given it up", as
   expect([getStatus.mock.calls.length, second.result.current.state.kind]).toEqual([2, "done"]);
   second.unmount();
 
+  (await sendBy("incomingCall:free")).unmount();
+  await pass(1_000_000);
+  const late = await open();
+  await pass();
+  expect(late.result.current.state.kind).toBe("done");
+  late.unmount();
+
   const { flow, unmount } = await sendBy("incomingCall:free");
   act(() => flow.current.restart());
   unmount();
