@@ -5,6 +5,9 @@ import type * as Storage from "./harness/storage.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { dial } from "./steps/calls";
 import { answerAlert, meet } from "./steps/contacts";
+import { aPhoto, chooseInAttachSheet, twoInChat } from "./steps/media";
+import { composer } from "./steps/thread";
+import { sendVoiceMessage } from "./steps/viewing";
 
 // What the app says in a browser that lacks something. Each test takes it away before the page loads.
 
@@ -76,6 +79,7 @@ test("a browser that asks about notifications only after a press is asked at the
   backend,
 }) => {
   await page.addInitScript(() => {
+    Object.defineProperty(navigator, "userAgent", { value: "Gecko/20100101 Firefox/153.0" });
     let permission: NotificationPermission = "default";
     Object.defineProperty(Notification, "permission", { get: () => permission });
     Notification.requestPermission = async () => {
@@ -86,4 +90,34 @@ test("a browser that asks about notifications only after a press is asked at the
   await signUp(page, backend, newPerson("Anna"));
   await button(page, "Contacts").click();
   await expect.poll(() => page.evaluate(() => Notification.permission)).toBe("granted");
+});
+
+test("when the disk is full, a text, a photo and a voice message say so", async ({
+  page,
+  newPhone,
+  backend,
+  problems,
+}) => {
+  await twoInChat(page, await newPhone(), backend);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Storage.overrideQuotaForOrigin", { origin: backend.origin, quotaSize: 1 });
+
+  const expectReason = async () => {
+    await expect(page.getByRole("alertdialog")).toContainText("Free some disk space");
+    await answerAlert(page, "OK");
+  };
+  await composer(page).fill("Hello");
+  await button(page, "Send").click();
+  await expectReason();
+  await expect(composer(page)).toHaveText("Hello");
+
+  const chooser = page.waitForEvent("filechooser");
+  await chooseInAttachSheet(page, "Photo or video from gallery");
+  await (await chooser).setFiles([aPhoto("hill.jpg")]);
+  await expectReason();
+
+  await composer(page).fill("");
+  await sendVoiceMessage(page, 2);
+  await expectReason();
+  problems.length = 0;
 });

@@ -1,4 +1,5 @@
 import { now, setTimer, wait } from "../../clock";
+import { modelOf } from "../deviceFacts";
 import { profile } from "../profile";
 import { reportEvent } from "./events";
 import { pictureAddress } from "./pictures";
@@ -62,7 +63,9 @@ async function optionsOf(attached: Attached) {
   };
 }
 
-/** Firefox and Safari ask only right after a press. Without one, the answer is open still. */
+/** Without a press these do not even show the question. In the others its user has closed it. */
+const asksOnlyAfterPress = () => /^(Firefox|Safari)/.test(modelOf(navigator.userAgent));
+
 function askAtNextPress(): void {
   const ask = () => {
     if (Notification.permission === "default") Notification.requestPermission().catch(warn);
@@ -128,7 +131,7 @@ export function openBrowserTray(): Tray {
     launch: () => launch,
     async requestPermission() {
       const answer = await Promise.race([Notification.requestPermission(), wait(PROMPT_PATIENCE_MS)]);
-      if (answer === "default") askAtNextPress();
+      if (answer === "default" && asksOnlyAfterPress()) askAtNextPress();
       return answer === "granted" ? "authorized" : "denied";
     },
   };
