@@ -1,5 +1,5 @@
 import { now, setTimer, wait } from "../../clock";
-import { modelOf } from "../deviceFacts";
+import { isChromium } from "../deviceFacts";
 import { profile } from "../profile";
 import { reportEvent } from "./events";
 import { pictureAddress } from "./pictures";
@@ -62,9 +62,6 @@ async function optionsOf(attached: Attached) {
     actions: buttons.map(({ title, pressAction }) => ({ title, action: pressAction.id })),
   };
 }
-
-/** Without a press these do not even show the question. In the others its user has closed it. */
-const asksOnlyAfterPress = () => /^(Firefox|Safari)/.test(modelOf(navigator.userAgent));
 
 function askAtNextPress(): void {
   const ask = () => {
@@ -131,7 +128,8 @@ export function openBrowserTray(): Tray {
     launch: () => launch,
     async requestPermission() {
       const answer = await Promise.race([Notification.requestPermission(), wait(PROMPT_PATIENCE_MS)]);
-      if (answer === "default" && asksOnlyAfterPress()) askAtNextPress();
+      // Firefox and Safari ask only right after a press. In a Chromium the user has closed the question.
+      if (answer === "default" && !isChromium()) askAtNextPress();
       return answer === "granted" ? "authorized" : "denied";
     },
   };
