@@ -32,10 +32,13 @@ export function acknowledge(caller: Caller, ids: string[]): void {
 
 /**
  * What the old phone has not taken in is owed to the new one, which cannot open it and so asks the senders for it.
- * A copy of its own is better.
+ * Copies of its own are better. They were sent later than the rest, and keep their order: an edit that came before its
+ * message would be lost.
  */
 export function passOnQueue(from: Device, to: Device): void {
-  const owed = [...from.queue].filter(([, { envelopeKind }]) => envelopeKind !== "olm_room_key");
+  const owed = [...from.queue].filter(
+    ([id, { envelopeKind }]) => envelopeKind !== "olm_room_key" && !to.queue.has(id),
+  );
   to.queue = new Map([...owed, ...to.queue]);
 }
 

@@ -182,7 +182,8 @@ it("a fellow member who is no contact cannot put a chat into one's list", async 
   await anna.app.groupActions.addMembers(chat, [named(mallory)]);
   const uninvited = await mallory.app.resolveDirectConversation(boris.userId);
   const keys = await mallory.app.e2ee.encryptTo(boris.userId, "no key");
-  await mallory.app.requireConnected().invoke("SendRoomKeys", { conversationId: uninvited, keys });
+  const sent = mallory.app.requireConnected().invoke("SendRoomKeys", { conversationId: uninvited, keys });
+  await expect(sent).rejects.toThrow("CONTACT_NOT_FOUND");
 
   await anna.write(chat, "after");
   await boris.find(chat, "after");

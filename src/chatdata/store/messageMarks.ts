@@ -24,7 +24,8 @@ export interface MessageMarks {
 }
 
 /** Of these only `applyMediaDeleted` fails with the writer. */
-export function createMessageMarks({ get, set, writer, ledger, hooks }: MemoryContext): MessageMarks {
+export function createMessageMarks(context: MemoryContext): MessageMarks {
+  const { get, set, writer, ledger, hooks, retries } = context;
   return {
     setMediaState(conversationId, senderId, msgId, mediaState, mediaPath, mediaThumbPath) {
       const over = (before?: KnownMediaFiles) => ({
@@ -88,13 +89,21 @@ export function createMessageMarks({ get, set, writer, ledger, hooks }: MemoryCo
         !message.deleted && !message.reportedAt && targets.some((target) => isSameMessage(target, message))
           ? { ...message, reportedAt }
           : undefined;
-      await quietly(
-        writer.enqueue("markReported", async (db) => {
-          await db.markMessagesReported(conversationId, targets, reportedAt);
-          ledger.tails = reviseWindow(ledger.tails, conversationId, report);
-          set({ messages: reviseWindow(get().messages, conversationId, report) });
-        }),
-      );
+      const key = `report of ${targets[0]?.msgId}`;
+      async function mark(): Promise<void> {
+        try {
+          await writer.enqueue("markReported", async (db) => {
+            await db.markMessagesReported(conversationId, targets, reportedAt);
+            ledger.tails = reviseWindow(ledger.tails, conversationId, report);
+            set({ messages: reviseWindow(get().messages, conversationId, report) });
+          });
+          retries.forget(key);
+        } catch {
+          // The server has the report, so nobody would make it again.
+          retries.later(key, () => void mark());
+        }
+      }
+      await mark();
     },
   };
 }

@@ -12,6 +12,7 @@ import {
   withFreshHistory,
 } from "../../../tests/support/chatHistory";
 import { aDescriptor, asMedia } from "../../../tests/support/messages";
+import { announceConnection } from "../../foundation/onReturn";
 import { exists } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
 import { chatUpdateWrites, chatWriter } from "../chatData";
@@ -232,6 +233,16 @@ describe("conversation events", () => {
     const streak = { style: "fire", length: 0, best: 0 };
     expect(meta()).toEqual({ ...before, peerDeliveredUpTo: 20, peerReadUpTo: 15, streak });
     await expectMirrorOfDisk();
+  });
+
+  it("keep trying to mark a message that the server knows to be reported", async () => {
+    await receive(incoming(1));
+    vi.spyOn(await chatDbHandle(), "markMessagesReported").mockRejectedValueOnce(new Error("disk full"));
+    await chats().markReported("chat", [annas(1)], 30);
+    expect(shown()[0]?.reportedAt).toBeUndefined();
+    announceConnection();
+    await chatWriter.idle();
+    expect(shown()[0]?.reportedAt).toBe(30);
   });
 
   it("fail towards the update log, but not towards a screen", async () => {

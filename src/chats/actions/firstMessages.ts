@@ -1,7 +1,7 @@
 // What is sent to a new contact is stored at once, under the id of the draft, and shown there. It goes out when the
 // server has made the chat, which is asked for until it answers, after a restart too.
 
-import { chatUpdateWrites, useChatStore } from "../../chatdata/chatData";
+import { useChatStore } from "../../chatdata/chatData";
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { type ChatMessage, isOnItsWay } from "../../chatdata/model/message";
@@ -23,8 +23,7 @@ export function sendFirstMessages(): Stop {
 }
 
 export async function retryFirstMessage({ msgId, kind }: ChatMessage): Promise<void> {
-  const { markSending, markQueued } = chatUpdateWrites();
-  await (kind === "media" ? markSending : markQueued)(msgId);
+  await markStatus(msgId, kind === "media" ? "sending" : "queued");
   sendFirstMessages();
 }
 

@@ -12,6 +12,7 @@ import type { OnBackupProgress } from "./progress";
 
 export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"; recoveryKey: string };
 
+/** Where neither the cloud nor a PIN helps any more, the phone that has made the versions still opens them by itself. */
 export async function restorePathOf(userId: string, backup: SavedBackup): Promise<RestorePath> {
   const hasCloudKey = (await readCloudKey(userId)) !== null;
   const path = restorePathFor({ hasCloudKey, pin: backup.pin });

@@ -1,4 +1,5 @@
 import { getStatus } from "../../foundation/errors/apiError";
+import { errorCodeOf } from "../../foundation/errors/errorBody";
 import { wait } from "../../platform/clock";
 
 /** A phone that leaves its Wi-Fi is back on a network after about this long, and a server that restarts is back as well. */
@@ -12,9 +13,16 @@ export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promis
   try {
     return await call();
   } catch (error) {
-    const status = getStatus(error);
-    if (status !== undefined && status < 500) throw error;
+    if (isRefused(error)) throw error;
     await wait(SHORT_OUTAGE_MS);
     return call();
   }
+}
+
+/** The hub gives a code instead of a status. */
+function isRefused(error: unknown): boolean {
+  const status = getStatus(error);
+  if (status !== undefined) return status < 500;
+  const code = errorCodeOf(error);
+  return code !== undefined && code !== "INTERNAL";
 }

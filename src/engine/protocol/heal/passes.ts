@@ -11,7 +11,7 @@ export function createHealPasses({ db, now }: HealDeps) {
   let environment: HealEnvironment | undefined;
   let running: Promise<void> | undefined;
   let rerun = false;
-  /** Nearly always. Every message that arrives would ask the database otherwise. */
+  /** This is so nearly always, and then a message that arrives need not ask the database. */
   let nothingWaits = false;
   let cancelTimer: (() => void) | undefined;
 

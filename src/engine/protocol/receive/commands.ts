@@ -23,6 +23,7 @@ export async function applyIncomingCommand(
 
   if (!isReaction && waitsForEarlier(period, envelope)) return COMMAND;
 
+  // It is unknown when the server could not be asked. Its history may be on the way, so an edit is kept for that.
   const conversation = period.state.conversation(conversationId);
   if (command.conversationId !== conversationId) {
     console.warn(
@@ -43,7 +44,6 @@ export async function applyIncomingCommand(
     return COMMAND;
   }
   ackCommitted(period, envelope);
-  // The history of a conversation that is not known yet may be on its way, and what it changes is kept till then.
   return isReaction && conversation ? reactionNotice(period, conversation, senderId, command) : COMMAND;
 }
 

@@ -13,6 +13,7 @@ import type { ContactCard, MessageLocation, ReplyRef, StickerRef } from "../../.
 import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
+import { untilAnswered } from "../../../session/transport/untilAnswered";
 import type { Period } from "../period";
 import { beforeFirstRow } from "./nothingAppended";
 import type { PreparedRow, Route } from "./outbox";
@@ -94,7 +95,8 @@ export async function sendLiveLocationStart(
     encodeLiveLocationEnvelope(conversationId, msgId, sessionId, key),
   );
   try {
-    await deliver(period, route, item);
+    // Others may have seen the share begin although the answer was lost.
+    await untilAnswered(() => deliver(period, route, item));
   } catch (error) {
     const { writer, state } = period;
     await quietly(writer.removeMessage({ conversationId, senderId: state.myUserId(), msgId: item.msgId }));

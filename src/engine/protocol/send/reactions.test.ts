@@ -3,9 +3,11 @@ import {
   annaAndBoris,
   DIRECT,
   holdNextCall,
+  hubRefusal,
   until,
   withStoppedClock,
 } from "../../../../tests/support/protocolWorld";
+import { HubDisconnectedError } from "../../hub/hubErrors";
 import { REACTION_DEBOUNCE_MS } from "./reactions";
 
 withStoppedClock();
@@ -45,7 +47,7 @@ describe("an own reaction", () => {
 
   it("goes back to before the burst when it is refused, also after taps that overlap", async () => {
     const { react, send, annas } = await setUp();
-    send.mockRejectedValue(new Error("refused"));
+    send.mockRejectedValue(hubRefusal("CHAT_CLOSED"));
     await Promise.all([react("👍"), react("🔥")]);
     waitOut();
     await until(async () => expect(await annas()).toMatchObject({ emoji: ["🙂"], reactedAt: 1 }));
@@ -64,7 +66,7 @@ describe("an own reaction", () => {
       const franked = vi.spyOn(anna.e2ee, "frankEnvelope");
       const firstSend = holdNextCall(send);
       const end = (call: typeof firstSend, how: string) =>
-        how === "taken" ? call.proceed() : call.fail(new Error(how));
+        how === "taken" ? call.proceed() : call.fail(hubRefusal("CHAT_CLOSED"));
 
       await react("👍");
       waitOut();
@@ -84,6 +86,23 @@ describe("an own reaction", () => {
       });
     },
   );
+
+  it("is sent again when the answer was lost, since the others may have it", async () => {
+    const { react, send, annas, boriss } = await setUp();
+    const usual = send.getMockImplementation()!;
+    send.mockImplementationOnce(async (request) => {
+      await usual(request);
+      throw new HubDisconnectedError();
+    });
+    await react("👍");
+    waitOut();
+    await until(() => expect(send).toHaveBeenCalledOnce());
+    await until(() => expect(vi.getTimerCount()).toBe(1));
+    vi.advanceTimersByTime(2000);
+    await until(() => expect(send).toHaveBeenCalledTimes(2));
+    await until(async () => expect(await boriss()).toEqual(await annas()));
+    expect(await annas()).toMatchObject({ emoji: ["👍"] });
+  });
 
   it("stays, unsent, when the chat stops during the wait", async () => {
     const { anna, react, annas } = await setUp();

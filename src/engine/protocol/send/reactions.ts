@@ -3,6 +3,7 @@ import { encodeReactionEnvelope } from "../../../content/envelope/encode";
 import type { ReactionTarget } from "../../../content/envelope/payloads";
 import { quietly } from "../../../foundation/async/quietly";
 import { setTimer } from "../../../platform/clock";
+import { untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
 import type { ReactionDraft } from "./reactionDrafts";
 import { sendCommand } from "./transmit";
@@ -90,11 +91,10 @@ async function transmit(period: Period, { route, row, before }: ReactionDraft) {
   const envelope = encodeReactionEnvelope(conversationId, { senderId, msgId }, emoji);
   const pushTo = senderId === reactorId ? [] : [senderId];
   try {
-    const answer = await sendCommand(period, route, envelope, {
-      service: true,
-      pushTo,
-      pushPriority: "normal",
-    });
+    // Others may have the reaction although the answer was lost, and it would be taken back only here.
+    const answer = await untilAnswered(() =>
+      sendCommand(period, route, envelope, { service: true, pushTo, pushPriority: "normal" }),
+    );
     return { ...row, reactedAt: serverTimeOf(period, answer) };
   } catch (error) {
     console.warn("[chat] реакция не отправилась — откат:", error);

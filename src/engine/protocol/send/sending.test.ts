@@ -81,12 +81,19 @@ describe("sending a message", () => {
     expect(await anna.statuses()).toEqual([status]);
   });
 
-  it("leaves no message of a live location that could not be announced", async () => {
+  it("announces a live location again when the answer was lost, and leaves no message when it is refused", async () => {
     const { anna } = await annaAndBoris();
-    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
-    const share = anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
-    await expect(share).rejects.toThrow(HubDisconnectedError);
+    const share = () => anna.protocol.sendLiveLocationStart(DIRECT, "boris", "walk", "key");
+    anna.channel.send.mockRejectedValueOnce(hubRefusal("CHAT_CLOSED"));
+    await expect(share()).rejects.toThrow("CHAT_CLOSED");
     expect(await anna.rows()).toEqual([]);
+
+    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    const shared = share();
+    await until(() => expect(vi.getTimerCount()).toBe(1));
+    vi.advanceTimersByTime(2000);
+    await shared;
+    expect(await anna.statuses()).toEqual(["sent"]);
   });
 
   it("says once that the peer is no longer a contact", async () => {

@@ -1,0 +1,32 @@
+import { expect, it } from "vitest";
+import type { TransportEnvelope } from "../../src/wire/hub";
+import type { Device } from "../state/account";
+import { passOnQueue } from "./queue";
+
+const envelope = (fields: Partial<TransportEnvelope>): TransportEnvelope => ({
+  id: "e",
+  senderId: "friend",
+  encryptedPayload: "x",
+  conversationId: "c",
+  conversationType: "direct",
+  senderDeviceId: "d",
+  envelopeKind: "olm_message",
+  createdAt: "2026-01-01T00:00:00.000Z",
+  ...fields,
+});
+
+it("hands a new phone what the old one had left in the order of sending, in copies of its own where there are any", () => {
+  const phoneWith = (id: string, ...waiting: string[]): Device => ({
+    id,
+    userId: "boris",
+    queue: new Map(waiting.map((each) => [each, envelope({ id: each, encryptedPayload: `for the ${id}` })])),
+  });
+  const newPhone = phoneWith("new phone", "message", "its edit");
+  // It has acknowledged the message, and not yet the edit.
+  passOnQueue(phoneWith("old phone", "earlier", "its edit"), newPhone);
+  expect([...newPhone.queue].map(([id, { encryptedPayload }]) => [id, encryptedPayload])).toEqual([
+    ["earlier", "for the old phone"],
+    ["message", "for the new phone"],
+    ["its edit", "for the new phone"],
+  ]);
+});
