@@ -193,6 +193,7 @@ async function appendRow(
 ): Promise<string> {
   const msgId = uuid();
   const senderId = period.state.myUserId();
+  period.outbox.begun.add(msgId);
   await period.writer.appendOutgoing(withoutAbsent({ ...content, msgId, conversationId, senderId, sentAt }));
   return msgId;
 }

@@ -211,6 +211,25 @@ it("a message that is cancelled while it waits behind another never goes out", a
   expect(await boris.bodies()).toEqual(["first"]);
 });
 
+it("a message that an earlier run left is failed once the storage can be read, but none that is being sent", async () => {
+  const { anna } = await annaAndBoris();
+  anna.protocol.stop();
+  const left = { msgId: "left", conversationId: DIRECT, senderId: "anna", body: "left", sentAt: 1 };
+  await anna.writer.appendOutgoing(left);
+  vi.spyOn(anna.db, "staleSendingTextMessageIds").mockRejectedValueOnce(new Error("disk I/O error"));
+  anna.protocol.start(anna.channel);
+  const held = holdNextCall(anna.channel.send);
+  const sending = anna.write("being sent");
+  await held.called;
+
+  vi.advanceTimersByTime(1000);
+  await until(async () => expect(await anna.statuses()).toEqual(["failed", "sending"]));
+  await anna.writer.idle();
+  expect(await anna.statuses()).toEqual(["failed", "sending"]);
+  held.proceed();
+  await sending;
+});
+
 describe("a series", () => {
   it("stops at a failed part, and its retry takes the rest along in order", async () => {
     const { anna, boris } = await annaAndBoris();
