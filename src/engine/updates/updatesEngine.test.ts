@@ -149,6 +149,15 @@ describe("an update that fails", () => {
     expect(events).toEqual(["flush 1", "flush 2,3", "anna at 3", "ack 3"]);
   });
 
+  it("loses nothing that those before it had put off, when the flush fails as well", async () => {
+    const { engine, events, failUpdate, flush } = setUp(3);
+    failUpdate(3, 1);
+    flush.mockRejectedValueOnce(new Error("disk full"));
+    await engine.catchUp("start");
+    await pass(1000);
+    expect(events).toEqual(["flush 1,2,3", "anna at 3", "ack 3"]);
+  });
+
   it("is skipped at its third failure", async () => {
     const { engine, cursors, failUpdate, tried } = setUp(3);
     failUpdate(2, Infinity);
