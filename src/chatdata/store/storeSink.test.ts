@@ -15,6 +15,7 @@ import { aDescriptor, asMedia } from "../../../tests/support/messages";
 import { announceConnection } from "../../foundation/onReturn";
 import { exists } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
+import { beginStay } from "../../session/account/stay";
 import { chatUpdateWrites, chatWriter } from "../chatData";
 import { chatDbHandle } from "../db/handle";
 import { mediaPathFor } from "../files/mediaDirectory";
@@ -243,6 +244,18 @@ describe("conversation events", () => {
     announceConnection();
     await chatWriter.idle();
     expect(shown()[0]?.reportedAt).toBe(30);
+  });
+
+  it("do not go on in the history of whoever has signed in since", async () => {
+    await receive(incoming(1));
+    const mark = vi.spyOn(await chatDbHandle(), "markMessagesReported").mockImplementationOnce(async () => {
+      beginStay("next");
+      throw new Error("closed");
+    });
+    await chats().markReported("chat", [annas(1)], 30);
+    announceConnection();
+    await chatWriter.idle();
+    expect(mark).toHaveBeenCalledOnce();
   });
 
   it("fail towards the update log, but not towards a screen", async () => {
