@@ -364,9 +364,13 @@ describe("queued messages", () => {
     expect(await boris.bodies()).toEqual(["fixed", "new text", "last"]);
   });
 
-  it("take an edit to the peer that was begun before they went out", async () => {
+  it.each([
+    ["they went out", false],
+    ["the storage knew that they had gone out", true],
+  ])("take an edit to the peer that was begun before %s", async (_, isStorageBusy) => {
     const { anna, boris } = await queuedForBoris("typo");
     const [asQueued] = await anna.rows();
+    if (isStorageBusy) vi.spyOn(anna.db, "inTransaction").mockRejectedValueOnce(new Error("busy"));
     await anna.protocol.flushQueuedMessages();
     await anna.protocol.sendEditMessage(DIRECT, "boris", asQueued!, { body: "fixed" });
     await boris.receive();
