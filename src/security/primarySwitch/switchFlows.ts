@@ -62,6 +62,7 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
   const stay = currentStay();
   const api = stay.guard(primarySwitchApi);
+  storeOf(stay)?.setProgress({ stage: "collecting", rows: 0 });
   try {
     // From the first request for an address on, the server keeps messages for the new phone too.
     await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);
