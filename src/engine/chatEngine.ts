@@ -65,6 +65,7 @@ export const {
   publishKeys,
   syncE2eeStatus,
   fetchConversations,
+  mergeServerList,
   fetchConversation,
   fetchOrForget,
   noteConversationUpdate,

@@ -1,6 +1,6 @@
 import { copy } from "./files";
 import { downloadFile, showInNewTab } from "./internal/download";
-import { messageOf } from "./internal/errors";
+import { toPlatformError } from "./internal/errors";
 import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { newPickedPath } from "./internal/files/scratch";
 import { handedOut } from "./internal/outside";
@@ -12,7 +12,8 @@ import { uuid } from "./random";
 
 export type { PickedDocument };
 
-export type LocalCopy = { status: "success"; localUri: string } | { status: "error"; copyError: string };
+export type LocalCopy =
+  { status: "success"; localUri: string } | { status: "error"; code: string; copyError: string };
 
 /**
  * A blob address has the app's origin, so HTML or SVG opened from one would run with the account's keys.
@@ -61,7 +62,8 @@ export async function keepLocalCopy({
     await (lastPicked?.uri === uri ? saveBlob(lastPicked.file, path) : copy(uri, path));
     return { status: "success", localUri: `file://${path}` };
   } catch (error) {
-    return { status: "error", copyError: messageOf(error) };
+    const { code, message } = toPlatformError(error, "EIO");
+    return { status: "error", code, copyError: message };
   }
 }
 

@@ -1,5 +1,5 @@
 import { withinPixelLimit } from "./images";
-import { messageOf } from "./internal/errors";
+import { toPlatformError } from "./internal/errors";
 import { blobAt, saveBlob } from "./internal/files/largeFiles";
 import { newPickedPath } from "./internal/files/scratch";
 import { chooseFiles } from "./internal/pickers/chooseFiles";
@@ -55,8 +55,9 @@ async function pick(
     return { assets: await Promise.all(files.map(picker === "video" ? keepFilm : keep)) };
   } catch (error) {
     // The browser's own words are not for the user, so the caller's are shown.
-    console.warn("[platform] picking failed:", messageOf(error));
-    return { errorCode: picker === "media" ? "others" : "camera_unavailable" };
+    const { code, message } = toPlatformError(error, picker === "media" ? "others" : "camera_unavailable");
+    console.warn("[platform] picking failed:", message);
+    return { errorCode: code };
   }
 }
 

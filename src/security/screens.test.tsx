@@ -288,9 +288,14 @@ it.each([
 });
 
 it("the old phone tells when it has stopped sending its chats, so that the new one can be confirmed otherwise", async () => {
-  usePrimarySwitchStore.getState().setState({ ...REQUEST, isHandedOver: true });
+  usePrimarySwitchStore.setState({
+    state: { ...REQUEST, isHandedOver: true },
+    progress: { stage: "encrypting" },
+  });
   const cancel = vi.spyOn(primarySwitchApi, "cancelTransfer");
   await open(PrimarySwitchRequestScreen);
+  expect(cancel).not.toHaveBeenCalled();
+  await settle(() => usePrimarySwitchStore.getState().setProgress(null));
   expect(cancel).toHaveBeenCalledWith("s");
 });
 

@@ -9,6 +9,7 @@ import { type BundledBackend, bundleBackend } from "../support/serverProcess";
 import { changeText, startDeed } from "./deeds";
 import { FAULTS, startFault } from "./faults";
 import { moveToNewPhone } from "./move";
+import { seeds } from "./seeds";
 import { findFaults, readGroupFacts } from "./verdict";
 import { createWorld, tellWarning, type World } from "./world";
 
@@ -20,9 +21,6 @@ const MAX_STEP_MS = 70;
 /** Longer than the pauses after which the app tries things again. It only runs out when the test fails. */
 const SETTLING_MS = 120_000;
 const NEVER = new Promise<never>(() => undefined);
-
-const [firstSeed = 1, lastSeed = firstSeed] = process.env.CHAOS_SEEDS?.split("-").map(Number) ?? [];
-const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
 
 let bundle: BundledBackend;
 beforeAll(async () => {

@@ -5,6 +5,10 @@ import type * as Storage from "./harness/storage.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { dial } from "./steps/calls";
 import { answerAlert, meet } from "./steps/contacts";
+import { aPhoto, chooseInAttachSheet, twoInChat } from "./steps/media";
+import { placeBubbles, sendFromPicker } from "./steps/places";
+import { composer } from "./steps/thread";
+import { sendVoiceMessage } from "./steps/viewing";
 
 // What the app says in a browser that lacks something. Each test takes it away before the page loads.
 
@@ -71,19 +75,86 @@ test("without WebRTC nobody is called, and a call is not accepted", async ({ pag
   await expect(boriss.getByText("Waiting for your contact…")).toBeVisible();
 });
 
-test("a browser that asks about notifications only after a press is asked at the next one", async ({
+test("Firefox asks to store data once, after the sign-in, and about notifications at the next press", async ({
   page,
   backend,
 }) => {
+  const questions: string[] = [];
+  await page.exposeFunction("noteQuestion", (about: string) => questions.push(about));
   await page.addInitScript(() => {
+    const note: (about: string) => void = Reflect.get(window, "noteQuestion");
+    Object.defineProperty(navigator, "userAgent", { value: "Gecko/20100101 Firefox/153.0" });
+    navigator.storage.persist = async () => {
+      note("data");
+      return false;
+    };
     let permission: NotificationPermission = "default";
     Object.defineProperty(Notification, "permission", { get: () => permission });
     Notification.requestPermission = async () => {
       if (window.event?.type === "click") permission = "granted";
+      note(`notifications: ${permission}`);
       return permission;
     };
   });
+  await page.goto("/");
+  await expect(field(page, "Login")).toBeEditable();
+  expect(questions).toEqual([]);
+
   await signUp(page, backend, newPerson("Anna"));
   await button(page, "Contacts").click();
-  await expect.poll(() => page.evaluate(() => Notification.permission)).toBe("granted");
+  const asked = ["notifications: default", "notifications: granted"];
+  await expect.poll(() => questions).toEqual(["data", ...asked]);
+
+  await page.reload();
+  await button(page, "Contacts").click();
+  await expect.poll(() => questions).toEqual(["data", ...asked, ...asked]);
+});
+
+test("without WebGL a place can be sent, and a line says why there is no map", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  await page.addInitScript(() => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    Reflect.set(HTMLCanvasElement.prototype, "getContext", function (this: HTMLCanvasElement, kind: string) {
+      return kind.startsWith("webgl") ? null : getContext.call(this, kind);
+    });
+  });
+  const boriss = await newPhone();
+  await twoInChat(page, boriss, backend);
+  await chooseInAttachSheet(page, "Location");
+  await expect(page.getByText("This browser can’t show the map")).toBeVisible();
+  await sendFromPicker(page, "my current location");
+  await expect(placeBubbles(boriss)).toBeVisible();
+});
+
+test("when the disk is full, a text, a photo and a voice message say so", async ({
+  page,
+  newPhone,
+  backend,
+  problems,
+}) => {
+  await twoInChat(page, await newPhone(), backend);
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Storage.overrideQuotaForOrigin", { origin: backend.origin, quotaSize: 1 });
+
+  const expectReason = async () => {
+    await expect(page.getByRole("alertdialog")).toContainText("Free some disk space");
+    await answerAlert(page, "OK");
+  };
+  await composer(page).fill("Hello");
+  await button(page, "Send").click();
+  await expectReason();
+  await expect(composer(page)).toHaveText("Hello");
+
+  const chooser = page.waitForEvent("filechooser");
+  await chooseInAttachSheet(page, "Photo or video from gallery");
+  await (await chooser).setFiles([aPhoto("hill.jpg")]);
+  await expectReason();
+
+  await composer(page).fill("");
+  await sendVoiceMessage(page, 2);
+  await expectReason();
+  problems.length = 0;
 });

@@ -159,6 +159,17 @@ it("what is sent to a new contact while offline waits in the thread, and arrives
   await reaches(again, "draft:nobody", "refused", { status: "failed" });
   const third = await relaunch(backend, again);
   await soon(() => expect(third.app.useChatStore.getState().messages["draft:nobody"]).toHaveLength(1));
+
+  const [unsent] = await third.messages("draft:nobody");
+  let writes = 0;
+  third.app.testPlatform.failCalls((call) =>
+    call.includes("UPDATE messages") && ++writes === 1 ? "refused" : undefined,
+  );
+  await third.app.retryFirstMessage(unsent!);
+  await reaches(third, "draft:nobody", "refused", { status: "queued" });
+  third.app.testPlatform.appState.set("background");
+  third.app.testPlatform.appState.set("active");
+  await reaches(third, "draft:nobody", "refused", { status: "failed" });
 });
 
 it("what waits for a new contact goes into the chat that they have begun meanwhile", async () => {

@@ -57,21 +57,32 @@ it("nothing that is written during a move is missing on the new phone", async ()
   for (const chat of chats) await expectBodies(chat, expected, newPhone);
 });
 
-it("a lost phone's unread messages reach the one that takes its place", async () => {
-  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
-  const group = await groupChat(anna, boris);
-  await boris.app.resolveDirectConversation(anna.userId);
-  const chats = [group, await anna.app.resolveDirectConversation(boris.userId)];
-  await boris.app.apiTransport.post("/api/account.setPin", { pin: "2468" });
+const PIN = "2468";
 
-  await boris.goOffline();
+async function confirmWithPin({ primarySwitchApi }: Pick<Messenger["app"], "primarySwitchApi">) {
+  const { data } = await primarySwitchApi.get();
+  if (data.type === "primarySwitchPending") await primarySwitchApi.confirmPin(data.switchId, PIN);
+}
+
+it.each([
+  ["a new phone", []],
+  ["an earlier phone", ["before"]],
+])("a lost phone's unread messages reach %s that takes its place", async (_, read) => {
+  const [anna, first] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const group = await groupChat(anna, first);
+  await first.app.resolveDirectConversation(anna.userId);
+  const chats = [group, await anna.app.resolveDirectConversation(first.userId)];
+  await first.app.apiTransport.post("/api/account.setPin", { pin: PIN });
+  for (const chat of chats) for (const body of read) await anna.write(chat, body);
+  for (const chat of chats) await expectBodies(chat, read, first);
+
+  const isNew = read.length === 0;
+  const lost = isNew ? first : await moveAccount(backend, first, confirmWithPin);
+  await lost.goOffline();
   for (const chat of chats) for (const body of ["one", "two"]) await anna.write(chat, body);
-  const newPhone = await moveAccount(backend, boris, async ({ primarySwitchApi }) => {
-    const { data } = await primarySwitchApi.get();
-    if (data.type === "primarySwitchPending") await primarySwitchApi.confirmPin(data.switchId, "2468");
-  });
+  const next = await moveAccount(backend, lost, confirmWithPin, isNew ? undefined : first.app.name);
 
-  for (const chat of chats) await expectBodies(chat, ["one", "two"], newPhone);
+  for (const chat of chats) await expectBodies(chat, [...read, "one", "two"], next);
 });
 
 it("a phone that gets the account back can read what was written while it was away", async () => {

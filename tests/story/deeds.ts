@@ -5,7 +5,7 @@ import { type Device, must } from "./device";
 
 // What users do. Each gives up only after a few tries, and none asks more of the app than its screens do.
 
-const PASSWORD = "correct horse";
+export const PASSWORD = "correct horse";
 const WHOLE_PICTURE = {
   transform: { scale: 1, tx: 0, ty: 0 },
   circleDiameter: 100,
@@ -82,7 +82,7 @@ export const openChat = (device: Device, peer: Device) => {
 };
 
 /** The row shows how its message fares, and has a retry button when that went wrong. */
-const untilSent = (device: Device, title: string, body: string) =>
+export const untilSent = (device: Device, title: string, body: string) =>
   soon(async () => {
     const { conversationId, msgId, status } = await device.message(title, body);
     if (status === "failed") await device.app.retrySendMessage(conversationId, msgId);
@@ -267,7 +267,7 @@ export async function moveTo(newPhone: Device, oldPhone: Device): Promise<void> 
 /** The tablet shows a code, which the phone's user types. The phone then sends its history over. */
 export async function linkTablet(tablet: Device, phone: Device): Promise<void> {
   await tablet.start();
-  let code = "";
+  let code: string | undefined;
   const joining = tablet.press(
     async ({ startLinkSession, pollLinkSession }) => {
       const session = await startLinkSession();
@@ -281,11 +281,12 @@ export async function linkTablet(tablet: Device, phone: Device): Promise<void> {
     },
     () => isSignedIn(tablet),
   );
-  await soon(() => must(code, "the tablet shows a code"));
+  const shownCode = () => must(code, "the tablet shows a code");
+  await soon(shownCode);
   await phone.press(async ({ useDeviceLinkStore, resolveLinkRequest, approveLink, retryHistory }) => {
     const { phoneStage } = useDeviceLinkStore.getState();
     if (phoneStage.kind === "historyFailed") await retryHistory(phoneStage);
-    else await approveLink(await resolveLinkRequest({ code }));
+    else await approveLink(await resolveLinkRequest({ code: shownCode() }));
     const { kind } = useDeviceLinkStore.getState().phoneStage;
     must(kind === "done", `the tablet has its history, and the phone does not show "${kind}"`);
   });

@@ -16,7 +16,13 @@ export function must<Value>(value: Value, claim: string): Exclude<Value, undefin
 }
 
 /** A phone or a tablet in the hands of its user, who finds everything by the words on the screen. */
-export function newDevice(backend: TestBackend, name: string, failCall: FailCall) {
+export function newDevice(
+  backend: TestBackend,
+  name: string,
+  failCall: FailCall,
+  /** Is given the app at each start, before any of its services run. */
+  watch: (app: App) => void = () => {},
+) {
   const storage = `${name}-${uuid()}`;
   let running: App | undefined;
   let stopServices = () => {};
@@ -33,6 +39,7 @@ export function newDevice(backend: TestBackend, name: string, failCall: FailCall
   async function start(): Promise<void> {
     kill();
     running = await startApp(storage, backend.origin, failCall);
+    watch(running);
     stopServices = running.startAppServices();
     await soon(() => must(app().useAuthStore.getState().isInitialized, `${name}'s session is restored`));
   }

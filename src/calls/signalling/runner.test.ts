@@ -205,24 +205,30 @@ describe("the stored history", () => {
     expect(history()).toEqual([]);
   });
 
-  it("does not hold back a ring when it cannot be read, and joins the later calls once it can", async () => {
-    await store(entry("old", { status: "rejected" }));
-    phone.testPlatform.kv.fail(new Error("broken"));
-    requested();
-    await phone.whenCallWorkDone();
-    phone.testPlatform.kv.fail(null);
-    phone.reportCall({ type: "declined", callId: "c" });
-    expect([history(), await stored()]).toEqual([["c rejected"], ["old rejected"]]);
-    await userReturns();
-    expect(await stored()).toEqual(["c rejected", "old rejected"]);
+  it.each([
+    [["old rejected"], [entry("old", { status: "rejected" })]],
+    [[], []],
+  ])(
+    "that holds %j does not hold back a ring when it cannot be read, and joins the later calls once it can",
+    async (old, left) => {
+      await store(...left);
+      phone.testPlatform.kv.fail(new Error("broken"));
+      requested();
+      await phone.whenCallWorkDone();
+      phone.testPlatform.kv.fail(null);
+      phone.reportCall({ type: "declined", callId: "c" });
+      expect([history(), await stored()]).toEqual([["c rejected"], old]);
+      await userReturns();
+      expect(await stored()).toEqual(["c rejected", ...old]);
 
-    phone.testPlatform.kv.fail(new Error("broken"));
-    requested(0, "new");
-    await phone.whenCallWorkDone();
-    phone.testPlatform.kv.fail(null);
-    await userReturns();
-    expect(await stored()).toEqual(["new ringing", "c rejected", "old rejected"]);
-  });
+      phone.testPlatform.kv.fail(new Error("broken"));
+      requested(0, "new");
+      await phone.whenCallWorkDone();
+      phone.testPlatform.kv.fail(null);
+      await userReturns();
+      expect(await stored()).toEqual(["new ringing", "c rejected", ...old]);
+    },
+  );
 
   it("keeps a talk that a sign-out ends, and stays out of the next account", async () => {
     await store(entry("old", { status: "rejected" }));

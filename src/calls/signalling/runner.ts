@@ -19,7 +19,10 @@ interface Line {
   /** Until the first attempt to read the history is over, events wait for it. */
   waiting?: CallEvent[];
   firstRead?: Promise<void>;
-  /** What the storage holds. While that could not be read, the calls of this run must not take its place. */
+  /**
+   * What the storage holds, or is just being given; null when that is not known. While the history could not be read,
+   * the calls of this run must not take its place.
+   */
   stored?: string | null;
 }
 
@@ -86,11 +89,13 @@ function write(own: Line, { entries, ...calls }: DirectCalls): void {
 async function save(own: Line): Promise<void> {
   const history = JSON.stringify(useCallHistoryStore.getState().entries);
   if (own !== line || own.stored === undefined || own.stored === history) return;
+  own.stored = history;
   try {
     await setAccountItem("callHistory", history);
-    own.stored = history;
+    if (own === line) retries.forget("save");
   } catch (error) {
     console.warn("[call] история не записалась:", error);
+    own.stored = null;
     if (own === line) retries.later("save", () => startCallWork(save(own)));
   }
 }

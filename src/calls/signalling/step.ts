@@ -76,7 +76,6 @@ const isOpen = ({ status, endedAt }: CallHistoryEntry) =>
 function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: number): Step {
   const effects: CallEffect[] = [];
   let entries: CallEntries = left.filter(({ callId }) => !findEntry(calls.entries, callId));
-  if (entries.length === 0) return to(calls);
   for (const entry of entries.filter(isOpen)) {
     const { callId, status, direction, startedAt } = entry;
     const call = ringOf(entry);

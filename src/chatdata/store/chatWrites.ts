@@ -54,12 +54,6 @@ export function createChatWrites(writer: ChatWriter, settle: (write: Promise<unk
     removeMessageLocal: (conversationId: string, senderId: string, msgId: string, known?: KnownMediaFiles) =>
       run(writer.removeMessage({ conversationId, senderId, msgId, known })),
 
-    markSent: (msgId: string, serverId: string, sentAt?: number) =>
-      run(writer.setStatus({ status: "sent", msgId, serverId, sentAt })),
-    markFailed: (msgId: string) => run(writer.setStatus({ status: "failed", msgId })),
-    markQueued: (msgId: string) => run(writer.setStatus({ status: "queued", msgId })),
-    markSending: (msgId: string) => run(writer.setStatus({ status: "sending", msgId })),
-
     applyMembers: (id: string, members: Member[]) => setColumns(id, "applyMembers", { members }),
     setTitle: (id: string, title: string) => setColumns(id, "setTitle", { title }),
     applyAvatar: (id: string, avatarId?: string | null) =>

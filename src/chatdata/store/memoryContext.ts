@@ -38,7 +38,7 @@ export interface MemoryContext {
   reads: WindowReads;
   writer: ChatWriter;
   ledger: WindowLedger;
-  /** These repeat reads of the history that is held now. */
+  /** These repeat what has failed, for as long as the same history is held. */
   retries: Retries;
   pageSize: number;
   hooks: ChatMemoryHooks;

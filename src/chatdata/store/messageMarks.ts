@@ -1,5 +1,6 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
 import { quietly } from "../../foundation/async/quietly";
+import { currentStay } from "../../session/account/stay";
 import { isSameMessage, type MediaState, type MessageRef, mediaAddress } from "../model/message";
 import type { KnownMediaFiles } from "../writer/inputs";
 import { type MemoryContext, unlinkMediaFiles } from "./memoryContext";
@@ -90,6 +91,7 @@ export function createMessageMarks(context: MemoryContext): MessageMarks {
           ? { ...message, reportedAt }
           : undefined;
       const key = `report of ${targets[0]?.msgId}`;
+      const stay = currentStay();
       async function mark(): Promise<void> {
         try {
           await writer.enqueue("markReported", async (db) => {
@@ -100,7 +102,7 @@ export function createMessageMarks(context: MemoryContext): MessageMarks {
           retries.forget(key);
         } catch {
           // The server has the report, so nobody would make it again.
-          retries.later(key, () => void mark());
+          if (!stay.isOver) retries.later(key, () => void mark());
         }
       }
       await mark();

@@ -52,7 +52,9 @@ function deedsOf(random: SeededRandom) {
     },
     () => {
       const [msgId] = unsent.splice(random.int(0, unsent.length), 1);
-      return msgId && chats().markSent(msgId, `sent-${msgId}`, ++time);
+      return (
+        msgId && chatWriter.setStatus({ status: "sent", msgId, serverId: `sent-${msgId}`, sentAt: ++time })
+      );
     },
     () => {
       const { senderId, msgId } = anyMessage();

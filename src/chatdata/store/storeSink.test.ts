@@ -15,6 +15,7 @@ import { aDescriptor, asMedia } from "../../../tests/support/messages";
 import { announceConnection } from "../../foundation/onReturn";
 import { exists } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
+import { beginStay } from "../../session/account/stay";
 import { chatUpdateWrites, chatWriter } from "../chatData";
 import { chatDbHandle } from "../db/handle";
 import { mediaPathFor } from "../files/mediaDirectory";
@@ -78,7 +79,7 @@ it.each([
   ["an outdated edit", () => chats().applyEdit({ ...ofAnna(1), body: "older", editedAt: 4 })],
   ["the deletion of an unknown message", () => chats().applyDelete(ofAnna(7))],
   ["the removal of an unknown message", () => chats().removeMessageLocal("chat", "anna", "m7")],
-  ["a status for a peer's message", () => chats().markFailed("m1")],
+  ["a status for a peer's message", () => chatWriter.setStatus({ status: "failed", msgId: "m1" })],
   ["the deletion of unknown blobs", () => chats().applyMediaDeleted(["none"])],
   ["a flag that is off already", () => chats().setClosed("chat", false)],
 ])("subscribers hear nothing of %s", async (_, operation) => {
@@ -91,9 +92,9 @@ describe("an own message", () => {
   it("scrolls the thread, and moves to the server's time when it is sent", async () => {
     await receive(incoming(2));
     await send("mine", 1);
-    await chats().markQueued("mine");
+    await chatWriter.setStatus({ status: "queued", msgId: "mine" });
     expect([shown()[1]?.status, chats().latestJumps.chat]).toEqual(["queued", 1]);
-    await chats().markSent("mine", "s-mine", 3);
+    await chatWriter.setStatus({ status: "sent", msgId: "mine", serverId: "s-mine", sentAt: 3 });
     expect(shownTimes()).toEqual([2, 3]);
     await expectMirrorOfDisk();
   });
@@ -110,7 +111,7 @@ describe("an own message", () => {
       sentAt: 2,
     });
     chats().attachMediaMeta("mine", aDescriptor("photo"));
-    await chats().markSent("mine", "s-mine", 3);
+    await chatWriter.setStatus({ status: "sent", msgId: "mine", serverId: "s-mine", sentAt: 3 });
 
     expect(shown()[0]).toBe(peers);
     expect(shown()[1]).toMatchObject({ status: "sent", ...asMedia("photo") });
@@ -243,6 +244,18 @@ describe("conversation events", () => {
     announceConnection();
     await chatWriter.idle();
     expect(shown()[0]?.reportedAt).toBe(30);
+  });
+
+  it("do not go on in the history of whoever has signed in since", async () => {
+    await receive(incoming(1));
+    const mark = vi.spyOn(await chatDbHandle(), "markMessagesReported").mockImplementationOnce(async () => {
+      beginStay("next");
+      throw new Error("closed");
+    });
+    await chats().markReported("chat", [annas(1)], 30);
+    announceConnection();
+    await chatWriter.idle();
+    expect(mark).toHaveBeenCalledOnce();
   });
 
   it("fail towards the update log, but not towards a screen", async () => {

@@ -14,6 +14,7 @@ import {
 } from "../../../tests/support/chatHistory";
 import { aDescriptor } from "../../../tests/support/messages";
 import { announceConnection } from "../../foundation/onReturn";
+import { chatWriter } from "../chatData";
 import { chatDbHandle } from "../db/handle";
 
 withFreshHistory();
@@ -194,7 +195,7 @@ it("keeps the parts of a long text in order while the server stamps them, on scr
   }
   await send("other", 20);
 
-  await chats().markSent("a", "sa", 100);
+  await chatWriter.setStatus({ status: "sent", msgId: "a", serverId: "sa", sentAt: 100 });
 
   const stored = await (await chatDbHandle()).getRecentMessages("chat", 10);
   expect(shown().map(({ msgId }) => msgId)).toEqual(["m1", "other", "a", "b", "c"]);

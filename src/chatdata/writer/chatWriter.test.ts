@@ -159,6 +159,14 @@ describe("incoming messages", () => {
 });
 
 describe("outgoing messages", () => {
+  it("are stored in one trip, and then shown, though the page is left before the list follows", async () => {
+    const { db, connection, writer, sink } = await setUp();
+    vi.spyOn(connection, "transaction").mockReturnValue(new Promise(() => undefined));
+    void writer.appendOutgoing(outgoing("m"));
+    await vi.waitFor(() => expect(sink.outgoingAppended).toHaveBeenCalledOnce());
+    expect(msgIds(await db.getRecentMessages("chat", 9))).toEqual(["m"]);
+  });
+
   it("moves the conversation's status with its last message only", async () => {
     const { db, writer, sink, chat } = await setUp();
     await writer.ensureDirectConversation("chat", "peer");

@@ -1,4 +1,5 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
+import { quietly } from "../../foundation/async/quietly";
 import { serverClock } from "../../session/serverClock";
 import type { ChatDb } from "../db/chatDb";
 import type { ConversationPatch } from "../model/conversation";
@@ -49,7 +50,7 @@ export type ChatWriter = ReturnType<typeof createChatWriter>;
 
 /** The only way to change chat state. When an operation completes, the sink has already heard of it. */
 export function createChatWriter(deps: ChatWriterDeps) {
-  const { enqueue, commit, between, idle } = createWriteChain(deps.db);
+  const { enqueue, store, commit, between, idle } = createWriteChain(deps.db);
   const now = deps.now ?? serverClock.now;
   const preview: WriteContext["preview"] = (message, own) => previewOf(message, own, deps.stickerEmoji);
 
@@ -113,13 +114,21 @@ export function createChatWriter(deps: ChatWriterDeps) {
     markIngested: (serverIds: readonly string[] = []) =>
       write("markIngested", ({ db }) => db.markAllIngested(serverIds, now())),
 
+    /**
+     * The message goes ahead of the chat list, in a single trip to the database: its text has left the composer, and
+     * exists nowhere until it is stored.
+     */
     async appendOutgoing(input: OutgoingMessage) {
-      const appended = await write(
+      const stored = store(
         "appendOutgoing",
-        (context) => outgoing.appendOutgoing(context, input),
-        ({ message, patch }) => sink()?.outgoingAppended(message, patch),
+        (db) => outgoing.appendOutgoing(db, input, now()),
+        (message) => sink()?.outgoingAppended(message),
       );
-      return appended.message;
+      // Lined up at once, so that nothing comes in between.
+      await quietly(
+        write("listOutgoing", async (context) => outgoing.listOutgoing(context, await stored), announce),
+      );
+      return stored;
     },
 
     async setStatus(change: StatusChange) {

@@ -22,16 +22,16 @@ export function createWriteChain(openDb: () => Promise<ChatDb>) {
   }
 
   /**
-   * One transaction, then its notification. That comes after the commit, so the screen never shows what is
-   * not stored, and within the same turn, so notifications keep the order of the commits.
+   * A write, then its notification. That comes after the commit, so the screen never shows what is not stored,
+   * and within the same turn, so notifications keep the order of the commits.
    */
-  function commit<T>(
+  function store<T>(
     name: string,
-    work: (db: ChatDb) => Promise<T>,
+    write: (db: ChatDb) => Promise<T>,
     notify?: (result: T) => void,
   ): Promise<T> {
     return enqueue(name, async (db) => {
-      const result = await db.inTransaction(work);
+      const result = await write(db);
       try {
         notify?.(result);
       } catch (error) {
@@ -39,6 +39,15 @@ export function createWriteChain(openDb: () => Promise<ChatDb>) {
       }
       return result;
     });
+  }
+
+  /** All that `work` writes is stored, or nothing. */
+  function commit<T>(
+    name: string,
+    work: (db: ChatDb) => Promise<T>,
+    notify?: (result: T) => void,
+  ): Promise<T> {
+    return store(name, (db) => db.inTransaction(work), notify);
   }
 
   /** Several reads see one state between two writes, with everything that was enqueued before. */
@@ -51,5 +60,5 @@ export function createWriteChain(openDb: () => Promise<ChatDb>) {
     return queue(() => undefined);
   }
 
-  return { enqueue, commit, between, idle };
+  return { enqueue, store, commit, between, idle };
 }

@@ -6,20 +6,26 @@ import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { type ChatMessage, isOnItsWay } from "../../chatdata/model/message";
 import { flushQueuedMessages, markStatus } from "../../engine/chatEngine";
-import type { Stop } from "../../foundation/async/bestEffort";
+import { type Stop, stopAll } from "../../foundation/async/bestEffort";
 import { untilDone } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
+import { onReturn } from "../../foundation/onReturn";
 import { moveMediaToChats } from "../../media/queue/mediaQueue";
 import { currentStay } from "../../session/account/stay";
 import { existingChatWith, resolveDirectConversation } from "./directChats";
 
 let stopAsking: Stop = () => {};
 
-/** For after a message was stored in a draft, and for every start. */
-export function sendFirstMessages(): Stop {
+/** Also asks at every return: a retry that the storage has noted only later has nobody else to ask for its chat. */
+export function startFirstMessages(): Stop {
+  sendFirstMessages();
+  return stopAll([onReturn(sendFirstMessages), () => stopAsking()]);
+}
+
+/** For after a message was stored in a draft. */
+export function sendFirstMessages(): void {
   stopAsking();
   stopAsking = untilDone(openDrafts, "[chat] чат для первых сообщений не создан:");
-  return () => stopAsking();
 }
 
 export async function retryFirstMessage({ msgId, kind }: ChatMessage): Promise<void> {

@@ -39,17 +39,19 @@ export async function encryptForDevice(
   userId: string,
   deviceId: string,
   plaintext: string,
+  inNewSession = false,
 ): Promise<DeviceCiphertext | null> {
   const device = await findDevice(task.directory, userId, (listed) => listed.deviceId === deviceId);
   if (!device) return null;
   const target = { userId, deviceId, identityKey: device.identityKey };
-  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext);
+  const claimed = inNewSession ? await claimBundles(task.api, [target]) : undefined;
+  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext, claimed);
   return ciphertext ?? null;
 }
 
 /**
  * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed
- * here, unless the caller has done that.
+ * here, unless the caller has done that; each begins a new session.
  */
 export async function encryptForDevicesLocked(
   { keyring, api }: Task,
@@ -65,11 +67,11 @@ export async function encryptForDevicesLocked(
   let accountPickle: string | undefined;
 
   async function encryptFor(target: DeviceTarget, record: OlmSessionRecord | undefined) {
+    const bundle = bundles.get(addressOf(target));
     const [current, ...older] = sessionsWith(target.identityKey, record);
-    if (current) {
+    if (current && !bundle) {
       return { identityKey: target.identityKey, older, ...encryptWithSession(pickleKey, current, plaintext) };
     }
-    const bundle = bundles.get(addressOf(target));
     if (!bundle) return undefined;
     accountPickle ??= await keyring.accountPickle();
     // The bundle is fresher than the directory, and may name a key that we have already heard from.

@@ -69,6 +69,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     publishKeys: () => current.publishKeys(),
     syncE2eeStatus: () => current.syncE2eeStatus(),
     fetchConversations: bound(conversations.fetchConversations),
+    mergeServerList: bound(conversations.mergeServerList),
     fetchConversation: bound(conversations.fetchConversation),
     fetchOrForget: bound(conversations.fetchOrForget),
     noteConversationUpdate: bound(conversations.noteConversationUpdate),

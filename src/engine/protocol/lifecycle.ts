@@ -37,10 +37,10 @@ export function start(period: Period, channel: ProtocolChannel): void {
 
 /** Rows that an earlier run left "sending" are marked failed, since nobody waits for their answer any more. */
 async function failOrphanedSending(period: Period): Promise<void> {
-  const { db, state, retries } = period;
+  const { db, state, retries, outbox } = period;
   try {
     for (const msgId of await db.staleSendingTextMessageIds(state.myUserId())) {
-      await markStatus(period, msgId, "failed");
+      if (!outbox.begun.has(msgId)) await markStatus(period, msgId, "failed");
     }
   } catch (error) {
     console.warn("[chat] сверка зависших отправок не удалась:", error);

@@ -59,7 +59,10 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
   }
 
   return {
-    /** `from` is the cursor that the page was asked from. Only after "done" may the cursor move. */
+    /**
+     * `from` is the cursor that the page was asked from. Only after "done" may the cursor move. After a flush that has
+     * failed, the same updates are applied again, or what they had put off would be lost.
+     */
     async run({ updates, users }: Batch, from: string | null): Promise<"done" | "stalled"> {
       if (users.length > 0) applier.users(users);
       const effects = applier.begin();
@@ -74,15 +77,15 @@ export function createBatchRunner<Effects>(applier: UpdatesApplier<Effects>, ret
           const failures = 1 + (resumed?.applied === index ? resumed.failures : 0);
           const here = { from, applied: index, failures };
           if (giveUpOn(update, error, here)) continue;
-          stall = here;
           await applier.flush(effects);
+          stall = here;
           scheduleRetry(failures);
           return "stalled";
         }
       }
 
-      stall = undefined;
       await applier.flush(effects);
+      stall = undefined;
       return "done";
     },
 

@@ -9,7 +9,7 @@ import { useAuthStore } from "../../session/account/authStore";
 import { currentStay, type Stay } from "../../session/account/stay";
 import { clearHttpCache } from "../../session/transport/httpCache";
 import { chatApi } from "../chatApi";
-import { fetchConversation, fetchConversations } from "../chatEngine";
+import { fetchConversation, mergeServerList } from "../chatEngine";
 import { e2ee } from "../e2ee/e2ee";
 import { rereadPrimarySwitch } from "./account/accountEffects";
 import { updatesPorts } from "./ports";
@@ -47,7 +47,7 @@ export async function resync(): Promise<void> {
 /** A contact or a chat that came after the sign-in had read the lists, and before the log's first position, is in no update. */
 export async function initialSync(): Promise<void> {
   if (isPendingDevice()) return;
-  await Promise.all([updatesPorts.contacts.refresh(), fetchConversations()]);
+  await Promise.all([updatesPorts.contacts.refresh(), mergeServerList()]);
 }
 
 /** Never fails. */

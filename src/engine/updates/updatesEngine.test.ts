@@ -38,6 +38,7 @@ function setUp(length: number) {
     flush: vi.fn(async (effects: number[]) => void events.push(`flush ${effects}`)),
     ack: vi.fn(async (pts: string) => void events.push(`ack ${pts}`)),
     resync: vi.fn(async () => void events.push("resync")),
+    initialSync: vi.fn(async (): Promise<void> => undefined),
     onUnsupportedPage: vi.fn(),
   };
   const engine = createUpdatesEngine<number[]>({
@@ -86,10 +87,13 @@ describe("catching up", () => {
     expect(events).toEqual(["flush 1,2,3", "anna at 3", "flush 4,5", "anna at 5", "ack 5"]);
   });
 
-  it("begins at the present for an account without a cursor", async () => {
-    const { engine, events, cursors } = setUp(5);
+  it("begins at the present for an account without a cursor, but only when the lists could be read anew", async () => {
+    const { engine, events, cursors, initialSync } = setUp(5);
     cursors.clear();
+    initialSync.mockRejectedValueOnce(new Error("offline"));
     await engine.catchUp("start");
+    expect(events).toEqual([]);
+    await pass(1000);
     expect(events).toEqual(["anna at 5"]);
   });
 
@@ -143,6 +147,15 @@ describe("an update that fails", () => {
     expect(events).toEqual(["flush 1"]);
     await pass(1);
     expect(events).toEqual(["flush 1", "flush 2,3", "anna at 3", "ack 3"]);
+  });
+
+  it("loses nothing that those before it had put off, when the flush fails as well", async () => {
+    const { engine, events, failUpdate, flush } = setUp(3);
+    failUpdate(3, 1);
+    flush.mockRejectedValueOnce(new Error("disk full"));
+    await engine.catchUp("start");
+    await pass(1000);
+    expect(events).toEqual(["flush 1,2,3", "anna at 3", "ack 3"]);
   });
 
   it("is skipped at its third failure", async () => {

@@ -26,7 +26,10 @@ export interface UpdatesEngineDeps<Effects> {
   resync(): Promise<void>;
   /** Before every pass: repeats what an earlier resync had to leave undone. Must not fail. */
   finishResync?(): Promise<void>;
-  /** Once, for an account that has no cursor yet: reads anew what may have changed before its first position. */
+  /**
+   * For an account that has no cursor yet: reads anew what may have changed before its first position. If it fails, the
+   * cursor is not set.
+   */
   initialSync?(): Promise<void>;
   onUnsupportedPage?(label: string): void;
   ack(pts: string): Promise<void>;
@@ -142,7 +145,7 @@ function followLog<Effects>(deps: UpdatesEngineDeps<Effects>, owner: string, ear
   }
 
   async function beginAtPresent({ pts }: { pts: string }): Promise<void> {
-    await deps.initialSync?.().catch((error) => console.warn("[updates] первая сверка не удалась:", error));
+    await deps.initialSync?.();
     await moveCursor(pts);
   }
 

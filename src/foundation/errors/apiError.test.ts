@@ -40,7 +40,7 @@ describe("the text for the user", () => {
     ["the fallback for a hub error", hubError, "fallback"],
     [
       "what to do when the device's storage has failed",
-      new PlatformError("SQLITE_IOERR", "disk I/O error"),
+      new PlatformError("ENOSPC", "the disk is full"),
       "Чаты не сохраняются. Освободите место на диске, а если это приватное окно, откройте Zuna в обычном.",
     ],
   ])("is %s", (_, error, text) => {

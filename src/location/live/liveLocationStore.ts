@@ -1,3 +1,4 @@
+import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { Lifetime } from "../../foundation/async/lifetime";
@@ -104,6 +105,8 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
 
     learn(conversationId) {
       if (conversationId in get().sessions || asked.has(conversationId) || isSigningOut()) return;
+      // The server does not know of a chat that waits for its first message, and nobody shares there.
+      if (draftPeerOf(conversationId)) return;
       asked.add(conversationId);
       void get().refresh(conversationId);
     },

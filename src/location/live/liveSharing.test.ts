@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { draftConversationId } from "../../chatdata/conversations/draftConversation";
 import { testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "../../session/account/accountScope";
 import type { LiveStateShare } from "../../wire/location";
@@ -266,4 +267,10 @@ describe("the others' positions", () => {
     expect(await Promise.all(late)).toEqual([null, undefined]);
     expect([store().sessions, disk.get("liveSessions")]).toEqual([{}, "{}"]);
   });
+});
+
+it("the server is not asked about a chat that waits for its first message", () => {
+  store().learn(draftConversationId("anna"));
+  store().learn("new chat");
+  expect(api.getStates).toHaveBeenCalledExactlyOnceWith("new chat");
 });

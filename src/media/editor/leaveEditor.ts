@@ -1,4 +1,4 @@
-import { alertError } from "../../foundation/errors/alertFailure";
+import { alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import type { Surface } from "../../platform/canvas";
@@ -49,7 +49,7 @@ export async function save(editing: Editing, blurCopy: Surface | null): Promise<
     if (await fontsAreSettled(editing, doc)) await exportAndHandOver(editing, doc, blurCopy);
   } catch (error) {
     console.warn("[photoEdit] экспорт не удался", error);
-    if (editing.isAlive()) alertError(t("photoEdit.saveFailed"));
+    if (editing.isAlive()) alertFailure(error, t("photoEdit.saveFailed"));
   } finally {
     editor.state.setState({ exporting: false });
   }

@@ -1,5 +1,5 @@
 import { bestEffort } from "../../foundation/async/bestEffort";
-import { alertError } from "../../foundation/errors/alertFailure";
+import { alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import type { CameraHandle, CameraRecording } from "../../platform/camera";
 import { now, setRepeating } from "../../platform/clock";
@@ -84,7 +84,7 @@ export function createRecorderSession(mode: RecorderMode) {
     function fail(warning: string, error: unknown): void {
       if (!isOpen) return;
       console.warn(warning, error);
-      alertError(t("videoNote.failed"));
+      alertFailure(error, t("videoNote.failed"));
       set(IDLE);
     }
 

@@ -45,6 +45,9 @@ export function modelOf(userAgent: string): string {
   return names.join(", ") || "unknown";
 }
 
+/** Edge, Opera and most others are Chromiums too. */
+export const isChromium = (): boolean => navigator.userAgent.includes("Chrome/");
+
 function browserFacts(): DeviceFacts {
   return {
     ...common,

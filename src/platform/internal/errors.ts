@@ -6,5 +6,7 @@ export function messageOf(error: unknown): string {
 
 /** Gives a failure of the browser or of a library its code; one that has a code keeps it. */
 export function toPlatformError(error: unknown, code: string): PlatformError {
-  return error instanceof PlatformError ? error : new PlatformError(code, messageOf(error));
+  if (error instanceof PlatformError) return error;
+  const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
+  return new PlatformError(isFull ? "ENOSPC" : code, messageOf(error));
 }

@@ -1,4 +1,4 @@
-import { alertError } from "../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { requestCameraPermission } from "../../media/permissions";
 import { pickMedia, takePhoto } from "../../platform/mediaPicker";
@@ -17,7 +17,8 @@ export async function pickAvatarPhoto(source: PhotoSource): Promise<string | nul
   if (result.didCancel) return null;
   const uri = result.assets?.[0]?.uri;
   if (uri && !result.errorCode) return uri;
-  alertError(
+  alertFailure(
+    { code: result.errorCode },
     result.errorMessage || t(isCamera ? "chats.attach.cameraOpenFailed" : "profile.galleryOpenFailed"),
   );
   return null;

@@ -54,7 +54,9 @@ export function backupProgressLine(progress: BackupProgress): string | undefined
   }
 }
 
+/** Empty until the server has told of the backups. */
 export function backupStatusLine(remote: BackupState | null, now = currentTime()): string {
+  if (!remote) return "";
   const newest = savedBackupOf(remote)?.versions[0];
   return newest ? versionLine(newest, now) : t("backup.none");
 }
@@ -65,7 +67,7 @@ export function backupRowLine({
   pinNeeded,
   hasNewRecoveryKey,
 }: Pick<BackupStore, "remote" | "pinNeeded" | "hasNewRecoveryKey">): string {
-  const lines = [backupStatusLine(remote)];
+  const lines = [backupStatusLine(remote)].filter(Boolean);
   if (pinNeeded) lines.push(backupPinReasonText(pinNeeded).sheet);
   if (hasNewRecoveryKey) lines.push(t("backup.recoveryNewTitle"));
   return lines.join("\n");

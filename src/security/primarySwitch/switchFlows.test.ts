@@ -35,12 +35,14 @@ async function annasPhone() {
   return app;
 }
 
-it("registers a key when the server or the phone lacks its half, and not otherwise", async () => {
+it("registers one key for a switch, also after an answer was lost, and not once the server has it", async () => {
   const app = await annasPhone();
+  app.server.on("account.setPrimarySwitchKey", refusal(400, "INTERNAL"), ok(waiting()));
+  await expect(app.prepareAsNewDevice(waiting())).rejects.toThrow("400");
   await app.prepareAsNewDevice(waiting("lost"));
-  await app.prepareAsNewDevice(waiting("known"));
-  expect(app.server.calls("account.setPrimarySwitchKey")).toHaveLength(1);
-  await app.prepareAsNewDevice(waiting());
+  const [first, second] = app.server.calls("account.setPrimarySwitchKey").map(({ data }) => data);
+  expect(second).toEqual(first);
+  await app.prepareAsNewDevice(waiting((first as { publicKey: string }).publicKey));
   expect(app.server.calls("account.setPrimarySwitchKey")).toHaveLength(2);
 });
 

@@ -11,7 +11,7 @@ import type { ArchiveCounts } from "../backup/archive/format";
 import { readPinSecret } from "../backup/keys/keyStorage";
 import { hasOwnHistory } from "../backup/restoreQuestion";
 import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
-import { createTransferKeyPair } from "../transfer/transferKeys";
+import { createTransferKeyPair, publicKeyOf } from "../transfer/transferKeys";
 import { primarySwitchApi } from "./primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
 
@@ -26,29 +26,35 @@ const saveTransferPrivateKey = (switchId: string, key: string) =>
   setCredential(keyService(switchId), "transfer", key);
 const readTransferPrivateKey = (switchId: string) => readPrivateKey(keyService(switchId));
 
-const noteKeyFailure = (error: unknown) => console.warn("[primary] ключ переноса не прочитался:", error);
 const noteMarkerFailure = (error: unknown) => console.warn("[primary] отметка о переносе недоступна:", error);
 
 /** A run that has outlasted its stay gets no store. */
 const storeOf = (stay: Stay) => (stay.isOver ? undefined : usePrimarySwitchStore.getState());
 
-/** Two registrations at once could leave the server with one pair's public key and this phone with the other's. */
+/** Two registrations at once could each make a pair. */
 const inTurn = createSerialQueue();
 
-/** Gives the old phone a key to seal the history to. A phone that has lost its private key registers a new pair. */
+/** Gives the old phone a key to seal the history to. */
 export function prepareAsNewDevice({ switchId, transferKey }: PrimarySwitchPending) {
   const stay = currentStay();
   return inTurn(async (): Promise<void> => {
     await setItem(pendingSwitchKey(stay.userId), switchId);
     // With its keys published this phone is written to from the very moment of the switch, and not a little later.
     await publishKeys().catch((error) => console.warn("[primary] ключи E2EE пока не опубликованы:", error));
-    if (transferKey && (await readTransferPrivateKey(switchId).catch(noteKeyFailure))) return;
-
-    const { publicKey, privateKey } = await createTransferKeyPair();
-    await saveTransferPrivateKey(switchId, privateKey);
+    const publicKey = await publicTransferKey(switchId);
+    if (transferKey === publicKey) return;
     const { data } = await stay.guard(primarySwitchApi).setKey(switchId, publicKey);
     storeOf(stay)?.setState(data);
   });
+}
+
+/** One pair serves the switch: the old phone may have begun to seal to a key whose registration was not answered. */
+async function publicTransferKey(switchId: string): Promise<string> {
+  const stored = await readTransferPrivateKey(switchId);
+  if (stored) return publicKeyOf(stored);
+  const { publicKey, privateKey } = await createTransferKeyPair();
+  await saveTransferPrivateKey(switchId, privateKey);
+  return publicKey;
 }
 
 export async function approveWithTransfer(pending: PrimarySwitchPending): Promise<void> {
@@ -56,6 +62,7 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
   if (!transferKey) throw new Error("TRANSFER_KEY_MISSING");
   const stay = currentStay();
   const api = stay.guard(primarySwitchApi);
+  storeOf(stay)?.setProgress({ stage: "collecting", rows: 0 });
   try {
     // From the first request for an address on, the server keeps messages for the new phone too.
     await api.getTransferUploadUrl(switchId, UNKNOWN_SIZE);

@@ -24,6 +24,11 @@ export async function createTransferKeyPair(): Promise<TransferKeyPair> {
   }));
 }
 
+export async function publicKeyOf(privateKey: string): Promise<string> {
+  const { PkDecryption } = await readyOlm();
+  return withNew(PkDecryption, (pair) => pair.init_with_private_key(fromBase64(privateKey)));
+}
+
 export async function sealForDevice(publicKey: string, text: string): Promise<string> {
   const { PkEncryption } = await readyOlm();
   checkKeys(publicKey);

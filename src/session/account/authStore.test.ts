@@ -160,6 +160,16 @@ describe("signing out", () => {
     );
   });
 
+  it("lets the live shares end while the account is active, when the server has ended the session", async () => {
+    const phone = await signedIn();
+    const goOn = await phone.signOutUntil("resetLiveLocation", { notifyServer: false });
+    const signedOut = phone.auth().clearAuth();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(phone.getActiveAccount()).toBe("anna");
+    goOn();
+    await signedOut;
+  });
+
   it("goes on past the steps that may fail", async () => {
     const phone = await signedIn();
     const fail = () => Promise.reject(new Error("broken"));

@@ -50,7 +50,9 @@ async function stopActivities(userId: string | null, notifyServer: boolean): Pro
   const sharingStopped = steps
     .resetLiveLocation({ notifyServer })
     .catch(logFailure("clearAuth: resetLiveLocationOnLogout failed"));
-  if (!notifyServer || !userId) return;
+  // Then it only tidies up on the device, for which the account must still be set.
+  if (!notifyServer) return sharingStopped;
+  if (!userId) return;
   await noteOwedSignOut(userId);
   await withDeadline(sharingStopped.then(tellOwedSignOut), SERVER_PATIENCE_MS, undefined);
 }

@@ -1,6 +1,7 @@
 import { getStatus } from "../../foundation/errors/apiError";
 import { errorCodeOf } from "../../foundation/errors/errorBody";
 import { wait } from "../../platform/clock";
+import { currentStay } from "../account/stay";
 
 /** A phone that leaves its Wi-Fi is back on a network after about this long, and a server that restarts is back as well. */
 const SHORT_OUTAGE_MS = 2000;
@@ -10,11 +11,13 @@ const SHORT_OUTAGE_MS = 2000;
  * trouble, nobody knows whether it has, so it is made once more.
  */
 export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+  const stay = currentStay();
   try {
     return await call();
   } catch (error) {
     if (isRefused(error)) throw error;
-    await wait(SHORT_OUTAGE_MS);
+    // Whoever signs in meanwhile would make the call in their own name.
+    await stay.within(() => wait(SHORT_OUTAGE_MS));
     return call();
   }
 }

@@ -37,7 +37,7 @@ function SaveToGalleryRow() {
 function BackupRow() {
   const { navigate } = useMainNavigation();
   const subtitle = useBackupStore(backupRowLine);
-  // The state is not stored, so after a restart the row would say that there is no backup.
+  // The state is not stored, so after a restart the row knows of no backup.
   useEffect(() => void refreshBackupState(), []);
   return (
     <Panel>

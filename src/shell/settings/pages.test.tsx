@@ -15,8 +15,15 @@ it("the chats page switches the saving to the gallery, and leads to the backup",
 
   await settle(() => screen.getByRole("switch", { checked: true }).click());
   expect(screen.getByRole("switch").getAttribute("aria-checked")).toBe("false");
-  await settle(() => screen.getByRole("button", { name: /Копий пока нет/ }).click());
+  await settle(() => screen.getByRole("button", { name: "Резервная копия чатов" }).click());
   expect(route().name).toBe("Backup");
+});
+
+it("the backup's row says that there is none only once the server has said so", async () => {
+  renderScreen(SettingsChatsScreen);
+  expect(screen.queryByText("Копий пока нет")).toBeNull();
+  await settle(() => useBackupStore.getState().setRemote({ type: "backup.backupEmpty" }));
+  screen.getByText("Копий пока нет");
 });
 
 it("the backup's row says when backups wait for the user", async () => {

@@ -10,6 +10,7 @@ import { syncLangpack } from "../../session/language/langpack";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import { pinSetupStage } from "../../session/pin/pinRules";
+import { isBootstrapBusy } from "./bootstrap/runner";
 import { startHistoryTransfer } from "./historyTransfer";
 import { startProcessServices } from "./processServices";
 import { createServiceRunner, service } from "./serviceRunner";
@@ -59,7 +60,7 @@ export function startAppServices(): Stop {
 /** In the order in which they start. What follows `user` starts anew after a profile edit, and the rest runs on. */
 function presentServices(handleLaunchPress: () => void) {
   const { user, deviceRole, linked, pinSetupPostponed } = useAuthStore.getState();
-  const { phase } = useBootstrapStore.getState();
+  const bootstrap = useBootstrapStore.getState();
   const pinState = useAccountPinStore.getState().state;
   const language = useLanguageStore.getState().resolved;
   const hasKeys = useChatStore.getState().e2eeState === "this-device";
@@ -67,9 +68,7 @@ function presentServices(handleLaunchPress: () => void) {
   const userId = user?.id;
   const isPending = deviceRole === "pending";
   const isIn = user !== null && !isPending;
-  const mustSetPin = pinSetupStage(user, deviceRole, pinState, pinSetupPostponed) === "required";
-  const isGathering = phase === "running";
-  const canTakeHistory = isIn && !mustSetPin && hasKeys && !isGathering && phase !== "failed";
+  const isInMain = isIn && pinSetupStage(user, deviceRole, pinState, pinSetupPostponed) !== "required";
 
   return [
     service(() => bestEffort(syncLangpack(language)), language),
@@ -79,11 +78,11 @@ function presentServices(handleLaunchPress: () => void) {
     userId && service(() => startUpdates(userId), userId),
     isIn && service(startMessaging, userId),
     isIn && service(() => bestEffort(translatePreviews(), "[chat] превью не переведены:"), userId, language),
-    isIn && !isGathering && service(startForegroundChecks, userId),
+    isIn && bootstrap.phase !== "running" && service(startForegroundChecks, userId),
     user && service(startPushServices, user, isPending),
     isIn && service(() => startUpkeep(user.id), user),
     userId && service(handleLaunchPress, userId),
-    isIn && !mustSetPin && service(refreshPrimarySwitch, userId),
-    canTakeHistory && service(() => startHistoryTransfer(linked), userId),
+    isInMain && service(refreshPrimarySwitch, userId),
+    isInMain && hasKeys && !isBootstrapBusy(bootstrap) && service(() => startHistoryTransfer(linked), userId),
   ];
 }

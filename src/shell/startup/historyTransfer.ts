@@ -6,7 +6,7 @@ import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
 import { takeLinkTransfer } from "../../security/link/tabletSide";
 import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { untilTaken } from "../../security/transfer/untilTaken";
-import { supersedable } from "../navigation/effects/supersedable";
+import { supersedable } from "../supersedable";
 
 /** Takes the history that another device has left for this one, or offers a backup. */
 export function startHistoryTransfer(isLinked: boolean): Stop {

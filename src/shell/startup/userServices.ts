@@ -3,7 +3,7 @@ import { readCallHistory } from "../../calls/signalling/runner";
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
-import { sendFirstMessages } from "../../chats/actions/firstMessages";
+import { startFirstMessages } from "../../chats/actions/firstMessages";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { owedWithdrawal } from "../../chats/phoneBook/consentWithdrawal";
 import { usePhoneBookStore } from "../../chats/phoneBook/phoneBookStore";
@@ -63,7 +63,7 @@ export function startMessaging(): Stop {
   bestEffort(keepStorage(), "[app] браузер не ответил, сохранит ли данные:");
   startChat();
   startMediaQueue();
-  const stopFirstMessages = sendFirstMessages();
+  const stopFirstMessages = startFirstMessages();
   return () => {
     stopFirstMessages();
     // A voice message plays on without its thread, but not without its account.

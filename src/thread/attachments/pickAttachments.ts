@@ -1,5 +1,5 @@
 import { stripFileScheme } from "../../chatdata/files/fileScheme";
-import { alertError } from "../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { t } from "../../foundation/i18n/translate";
 import { alertOnlyAsFile } from "../../media/limits";
@@ -56,7 +56,7 @@ export async function pickFile(onChosen: OnChosen): Promise<PendingAttachment | 
     return (await pickFileForSend(onChosen)) ?? undefined;
   } catch (error) {
     console.warn("[chat] выбор файла не удался:", error);
-    alertError(t("chats.attach.fileOpenFailed"));
+    alertFailure(error, t("chats.attach.fileOpenFailed"));
     return undefined;
   }
 }
@@ -70,7 +70,7 @@ export async function mayRecordVideoNote(inCall: boolean): Promise<boolean> {
 function assetsOf({ didCancel, errorCode, errorMessage, assets = [] }: PickResult, failure: string): Asset[] {
   if (didCancel) return [];
   if (!errorCode) return assets.filter((asset): asset is Asset => Boolean(asset.uri));
-  alertError(errorMessage ?? failure);
+  alertFailure({ code: errorCode }, errorMessage ?? failure);
   return [];
 }
 

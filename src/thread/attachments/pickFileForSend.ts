@@ -4,6 +4,7 @@ import { alertMediaTooLarge, isOverAccountLimit } from "../../media/limits";
 import { now } from "../../platform/clock";
 import { keepLocalCopy, pickDocument } from "../../platform/documents";
 import type { OnChosen } from "../../platform/mediaPicker";
+import { PlatformError } from "../../platform/nativeModule";
 
 export interface PickedFile {
   mediaKind: "audio" | "file";
@@ -31,6 +32,6 @@ export async function pickFileForSend(onChosen?: OnChosen): Promise<PickedFile |
   const fileName = picked.name || `file-${now()}`;
   const mime = picked.type || "application/octet-stream";
   const copy = await keepLocalCopy({ uri: picked.uri, fileName });
-  if (copy.status === "error") throw new Error(copy.copyError);
+  if (copy.status === "error") throw new PlatformError(copy.code, copy.copyError);
   return { mediaKind: mediaKindForMime(mime), srcPath: stripFileScheme(copy.localUri), mime, fileName };
 }

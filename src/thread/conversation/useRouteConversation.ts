@@ -37,7 +37,7 @@ export function useRouteConversation(): ConversationMeta | undefined {
   useEffect(() => {
     if (!lost || !focused) return;
     if (lostPeer) navigation.setParams({ conversationId: draftConversationId(lostPeer) });
-    Alert.alert(lostPeer ? t("chats.deletedRemotely") : t("groupCall.removedToast"));
+    Alert.alert(t(lost.type === "group" ? "groupCall.removedToast" : "chats.deletedRemotely"));
   }, [navigation, lost, lostPeer, focused]);
 
   useCloseWhen(!meta && hydrated);

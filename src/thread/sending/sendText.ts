@@ -1,11 +1,9 @@
 import { useChatStore } from "../../chatdata/chatData";
-import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { MAX_MESSAGE_LENGTH } from "../../content/richText";
 import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Unsent } from "./draftStore";
 import { currentVersionOf, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "./outbox";
@@ -44,7 +42,8 @@ async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Pro
     sendIfFirst(meta);
     return undefined;
   } catch (error) {
-    if (isChatDeleted(error)) return afterDeletion(meta, unsent);
+    // The thread tells of the deletion itself.
+    if (isChatDeleted(error)) return unsent;
     // A message that has its row shows the failure there, and is retried from there.
     return reportFailure(error, isNothingAppended(error) ? unsent : undefined);
   }
@@ -60,15 +59,9 @@ async function sendEdit({ meta }: Outbox, decision: Decision<"edit">): Promise<U
     await sendEditMessage(meta.id, meta.peerUserId, decision.editing, decision.text);
     return undefined;
   } catch (error) {
-    if (isChatDeleted(error)) return afterDeletion(meta, { text: decision.draft });
+    if (isChatDeleted(error)) return { text: decision.draft };
     return reportFailure(error, { text: decision.draft, editTarget: decision.editing });
   }
-}
-
-/** A group's thread closes. That of a direct chat tells of the deletion itself, and stays for what was written. */
-function afterDeletion({ type }: ConversationMeta, unsent: Unsent): Unsent {
-  if (type === "group") Alert.alert(t("chats.deletedRemotely"));
-  return unsent;
 }
 
 function reportFailure(error: unknown, unsent: Unsent): Unsent {

@@ -6,19 +6,18 @@ import type { WriteContext } from "./context";
 import { followNewest, newestOf, showNewest, shownInList, writeProtocol } from "./lastMessage";
 
 /** The message is stored even when its conversation is not; none is created for it. */
-export async function appendOutgoing(context: WriteContext, input: OutgoingMessage) {
-  const { db } = context;
+export async function appendOutgoing(db: ChatDb, input: OutgoingMessage, now: number): Promise<ChatMessage> {
   // A message from the future would hide its answer in the chat list.
-  const record = outgoingMessageOf({ ...input, sentAt: Math.min(input.sentAt, context.now()) });
-  const [inserted, conversation] = await Promise.all([
-    db.insertNewest(record),
-    db.getConversation(record.conversationId),
-  ]);
-  const message = { ...record, ...(inserted ?? (await placeOfFirst(db, record))) };
-  if (!conversation) return { message };
+  const record = outgoingMessageOf({ ...input, sentAt: Math.min(input.sentAt, now) });
+  return { ...record, ...((await db.insertNewest(record)) ?? (await placeOfFirst(db, record))) };
+}
+
+export async function listOutgoing(context: WriteContext, message: ChatMessage) {
+  const conversation = await context.db.getConversation(message.conversationId);
+  if (!conversation) return undefined;
   const { unreadCount } = conversation;
   const after = { ...shownInList(context, message), lastMessageAt: message.sentAt, unreadCount };
-  return { message, patch: await writeProtocol(db, conversation, after) };
+  return writeProtocol(context.db, conversation, after);
 }
 
 export async function setStatus(context: WriteContext, change: StatusChange) {

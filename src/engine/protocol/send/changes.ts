@@ -4,6 +4,7 @@ import { assertEditFits, type RichTextValue } from "../../../content/richText";
 import { type Period, serverTimeOf } from "../period";
 import { noteCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
+import { statusOf } from "./status";
 import { sendCommand, transmitCommand, WAKES_NOBODY } from "./transmit";
 
 /**
@@ -22,7 +23,8 @@ export async function sendEditMessage(
   const edit = { conversationId, senderId, targetMsgId: msgId, body: text.body, entities: text.entities };
 
   async function editInTurn(): Promise<void> {
-    const status = (await period.db.getMessageByAddress(conversationId, senderId, msgId))?.status;
+    const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
+    const status = row && statusOf(period, row);
     if (status === "failed") await noteCorrection(period, msgId);
     // The next flush or retry sends the new text as the message itself.
     if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);

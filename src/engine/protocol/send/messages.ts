@@ -161,8 +161,9 @@ export async function appendTextSeries(
   return items;
 }
 
-async function sendOne(...[period, route, ...message]: Parameters<typeof appendOne>): Promise<void> {
-  await deliver(period, route, await appendOne(period, route, ...message));
+async function sendOne(...message: Parameters<typeof appendOne>): Promise<void> {
+  const [period, route] = message;
+  await deliver(period, route, await appendOne(...message));
 }
 
 async function appendOne(
@@ -193,6 +194,7 @@ async function appendRow(
 ): Promise<string> {
   const msgId = uuid();
   const senderId = period.state.myUserId();
+  period.outbox.begun.add(msgId);
   await period.writer.appendOutgoing(withoutAbsent({ ...content, msgId, conversationId, senderId, sentAt }));
   return msgId;
 }

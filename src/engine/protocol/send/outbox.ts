@@ -25,6 +25,8 @@ export function createOutbox() {
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
     captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
     cancelledSends: new Set<string>(),
+    /** The messages that this period has set out to send. An earlier run has left the others that are "sending". */
+    begun: new Set<string>(),
     /** By message: the status that the storage has not taken yet. */
     unwritten: new Map<string, StatusChange>(),
     /** False when the last read has found no message that waits for its peer's keys, which spares others the same. */

@@ -7,7 +7,7 @@ import { correctionOf } from "./corrections";
 import { encodeExistingEnvelope } from "./encodeExisting";
 import { inTurn } from "./inTurn";
 import type { Route } from "./outbox";
-import { markSent, markStatus } from "./status";
+import { markSent, markStatus, statusOf } from "./status";
 import { transmitRow } from "./transmit";
 
 /** Sends what waits for peers who had no keys. Never fails. */
@@ -50,15 +50,13 @@ export async function sendQueued(period: Period, route: Route): Promise<void> {
   }
 }
 
-/**
- * The row as it is now: while earlier ones were being sent, the user may have edited or cancelled it. One whose new
- * status is not written yet waits no longer.
- */
-async function stillQueued({ db, outbox }: Period, listed: ChatMessage) {
+/** The row as it is now: while earlier ones were being sent, the user may have edited or cancelled it. */
+async function stillQueued(period: Period, listed: ChatMessage) {
+  const { db, outbox } = period;
   const { conversationId, senderId, msgId } = listed;
-  if (outbox.unwritten.has(msgId)) return undefined;
   const row = await db.getMessageByAddress(conversationId, senderId, msgId).catch(() => listed);
-  return row?.status === "queued" && !row.deleted && !outbox.cancelledSends.has(msgId) ? row : undefined;
+  if (!row || row.deleted || outbox.cancelledSends.has(msgId)) return undefined;
+  return statusOf(period, row) === "queued" ? row : undefined;
 }
 
 async function sendRow(period: Period, route: Route, row: ChatMessage): Promise<void> {

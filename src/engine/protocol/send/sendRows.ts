@@ -28,6 +28,7 @@ export function sendPreparedEnvelope(
  */
 export async function deliver(period: Period, route: Route, item: PreparedRow): Promise<void> {
   const { msgId } = item;
+  period.outbox.begun.add(msgId);
   if (draftPeerOf(route.conversationId)) return markStatus(period, msgId, "queued");
   let answer: SendMessageResult | undefined;
   try {

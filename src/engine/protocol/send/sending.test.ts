@@ -211,6 +211,25 @@ it("a message that is cancelled while it waits behind another never goes out", a
   expect(await boris.bodies()).toEqual(["first"]);
 });
 
+it("a message that an earlier run left is failed once the storage can be read, but none that is being sent", async () => {
+  const { anna } = await annaAndBoris();
+  anna.protocol.stop();
+  const left = { msgId: "left", conversationId: DIRECT, senderId: "anna", body: "left", sentAt: 1 };
+  await anna.writer.appendOutgoing(left);
+  vi.spyOn(anna.db, "staleSendingTextMessageIds").mockRejectedValueOnce(new Error("disk I/O error"));
+  anna.protocol.start(anna.channel);
+  const held = holdNextCall(anna.channel.send);
+  const sending = anna.write("being sent");
+  await held.called;
+
+  vi.advanceTimersByTime(1000);
+  await until(async () => expect(await anna.statuses()).toEqual(["failed", "sending"]));
+  await anna.writer.idle();
+  expect(await anna.statuses()).toEqual(["failed", "sending"]);
+  held.proceed();
+  await sending;
+});
+
 describe("a series", () => {
   it("stops at a failed part, and its retry takes the rest along in order", async () => {
     const { anna, boris } = await annaAndBoris();
@@ -345,9 +364,13 @@ describe("queued messages", () => {
     expect(await boris.bodies()).toEqual(["fixed", "new text", "last"]);
   });
 
-  it("take an edit to the peer that was begun before they went out", async () => {
+  it.each([
+    ["they went out", false],
+    ["the storage knew that they had gone out", true],
+  ])("take an edit to the peer that was begun before %s", async (_, isStorageBusy) => {
     const { anna, boris } = await queuedForBoris("typo");
     const [asQueued] = await anna.rows();
+    if (isStorageBusy) vi.spyOn(anna.db, "inTransaction").mockRejectedValueOnce(new Error("busy"));
     await anna.protocol.flushQueuedMessages();
     await anna.protocol.sendEditMessage(DIRECT, "boris", asQueued!, { body: "fixed" });
     await boris.receive();

@@ -1,8 +1,13 @@
-import type { OwnMessageStatus } from "../../../chatdata/model/message";
+import type { ChatMessage, OwnMessageStatus } from "../../../chatdata/model/message";
 import { parseIsoTime } from "../../../chatdata/model/serverTimes";
 import type { StatusChange } from "../../../chatdata/writer/inputs";
 import type { SendMessageResult } from "../../../wire/hub";
 import type { Period } from "../period";
+
+/** The row's latest status, which the storage may not have taken yet. */
+export function statusOf({ outbox }: Period, { msgId, status }: ChatMessage): ChatMessage["status"] {
+  return outbox.unwritten.get(msgId)?.status ?? status;
+}
 
 export function markStatus(
   period: Period,

@@ -112,6 +112,7 @@ async function failedRestAfter(period: Period, route: Route, row: ChatMessage) {
  * turn before the row is read.
  */
 async function rearm(period: Period, { conversationId, senderId, msgId }: ChatMessage) {
+  period.outbox.begun.add(msgId);
   await markStatus(period, msgId, "sending");
 
   async function prepare(): Promise<PreparedRow | undefined> {

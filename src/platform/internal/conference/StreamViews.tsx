@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import type { StyleProp, ViewStyle } from "react-native";
 import { View } from "react-native-web";
+import { LiveVideo } from "../LiveVideo";
 import { streamAt } from "./tracks";
 
 export interface RTCViewProps {
@@ -31,12 +32,8 @@ export function StreamVideo({ streamURL, mirror, objectFit, style, testID }: RTC
   const scale = mirror ? "-1 1" : undefined;
   return (
     <View style={[{ overflow: "hidden" }, style]} testID={testID}>
-      <video
+      <LiveVideo
         ref={ref}
-        autoPlay
-        muted
-        playsInline
-        disablePictureInPicture
         style={{ position: "absolute", width: "100%", height: "100%", objectFit, scale }}
       />
     </View>

@@ -34,7 +34,8 @@ function disconnect({ engine, handle }: MemoryFile): void {
 }
 
 function fail(engine: Engine, request: Request, failure: Failure): Answer {
-  if (request.kind === "execute" && request.role === "posted")
+  // SQLite undoes a transaction even where it reports an error of the rollback.
+  if (request.kind === "rollback" || (request.kind === "execute" && request.role === "posted"))
     engine({ kind: "rollback", handle: request.handle });
   return { failure };
 }

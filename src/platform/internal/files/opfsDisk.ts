@@ -16,7 +16,7 @@ export async function at<T>(path: string, work: () => Promise<T>): Promise<T> {
   } catch (error) {
     if (isNamed(error, "NotFoundError")) throw missing(path);
     if (isNamed(error, "TypeMismatchError")) throw wrongKind(path);
-    throw toPlatformError(error, isNamed(error, "QuotaExceededError") ? "ENOSPC" : "EIO");
+    throw toPlatformError(error, "EIO");
   }
 }
 

@@ -1,4 +1,5 @@
 import { now, setTimer, wait } from "../../clock";
+import { isChromium } from "../deviceFacts";
 import { profile } from "../profile";
 import { reportEvent } from "./events";
 import { pictureAddress } from "./pictures";
@@ -62,7 +63,6 @@ async function optionsOf(attached: Attached) {
   };
 }
 
-/** Firefox and Safari ask only right after a press. Without one, the answer is open still. */
 function askAtNextPress(): void {
   const ask = () => {
     if (Notification.permission === "default") Notification.requestPermission().catch(warn);
@@ -128,7 +128,8 @@ export function openBrowserTray(): Tray {
     launch: () => launch,
     async requestPermission() {
       const answer = await Promise.race([Notification.requestPermission(), wait(PROMPT_PATIENCE_MS)]);
-      if (answer === "default") askAtNextPress();
+      // Firefox and Safari ask only right after a press. In a Chromium the user has closed the question.
+      if (answer === "default" && !isChromium()) askAtNextPress();
       return answer === "granted" ? "authorized" : "denied";
     },
   };

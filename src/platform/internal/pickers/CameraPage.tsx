@@ -1,6 +1,7 @@
 import "./cameraPage.css";
 import { useEffect, useRef, useState } from "react";
 import { now, setRepeating } from "../../clock";
+import { LiveVideo } from "../LiveVideo";
 import { type PageProps, showPage, useModalFrame } from "../overlay/page";
 import { texts } from "../texts";
 import {
@@ -64,15 +65,7 @@ function CameraPage({ kind, onDone, onError }: PageProps<File> & { kind: Capture
       aria-label={words.camera}
       onClose={() => onDone()}
     >
-      <video
-        ref={view}
-        autoPlay
-        muted
-        playsInline
-        disablePictureInPicture
-        data-facing={facing}
-        onPlaying={() => setShowing(true)}
-      />
+      <LiveVideo ref={view} data-facing={facing} onPlaying={() => setShowing(true)} />
       {recording && <RecordingClock />}
       <div className="camera-controls">
         <button type="button" onClick={() => onDone()}>

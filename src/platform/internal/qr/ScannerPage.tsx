@@ -1,6 +1,7 @@
 import "../pickers/cameraPage.css";
 import "./scannerPage.css";
 import { useEffect, useRef } from "react";
+import { LiveVideo } from "../LiveVideo";
 import { type PageProps, showPage, useModalFrame } from "../overlay/page";
 import { closeCamera, openCamera } from "../pickers/capture";
 import type { ScannerWords } from "./scans";
@@ -37,7 +38,7 @@ function ScannerPage({ words, onDone, onError }: PageProps<string> & { words: Sc
       aria-label={words.prompt}
       onClose={() => onDone()}
     >
-      <video ref={view} autoPlay muted playsInline disablePictureInPicture />
+      <LiveVideo ref={view} />
       <div className="scanner-window" />
       <p>{words.prompt}</p>
       <button type="button" onClick={() => onDone()}>

@@ -2,6 +2,7 @@ import { useEffect, useImperativeHandle, useRef } from "react";
 import { View } from "react-native-web";
 import { toPlatformError } from "../errors";
 import { saveBlob } from "../files/largeFiles";
+import { LiveVideo } from "../LiveVideo";
 import { type CameraProps, type CameraRecordingOptions, newRecordingPath } from "./cameraProps";
 import { recordStream, releaseStream, type StreamRecording } from "./streamRecording";
 
@@ -52,12 +53,8 @@ export function BrowserCamera({ ref, device, isActive, audio, format, style }: C
 
   return (
     <View style={[{ overflow: "hidden" }, style]} testID="camera">
-      <video
+      <LiveVideo
         ref={preview}
-        autoPlay
-        muted
-        playsInline
-        disablePictureInPicture
         // People expect to see themselves as in a mirror; the recording is not turned round.
         style={{ width: "100%", height: "100%", objectFit: "cover", scale: isFront ? "-1 1" : undefined }}
       />

@@ -1,3 +1,4 @@
+import { isChromium } from "../deviceFacts";
 import { runFileJob } from "../files/largeFiles";
 import { cacheDir } from "../files/paths";
 import { showNotice } from "../page/notice";
@@ -25,8 +26,12 @@ export async function requireStorage(): Promise<void> {
   await new Promise<never>(() => {});
 }
 
-/** A private window of Chromium takes everything, and can lose it within the hour. */
+/**
+ * A private window of Chromium takes everything, and can lose it within the hour. Firefox keeps nothing there, and its
+ * coarse clock could take a fast disk for memory.
+ */
 export async function warnOfStorageInMemory(): Promise<void> {
+  if (!isChromium()) return;
   if (!(await runFileJob("isInMemory", `${cacheDir}/trial`))) return;
   const { showDialog } = await import("../overlay/show");
   const { inMemoryTitle, inMemoryHint, ok } = texts();

@@ -43,10 +43,13 @@ interface QuestionProps {
   action: SwitchAction;
 }
 
-function Question({ pending, action: { busy, run } }: QuestionProps) {
+function Question({ pending, action }: QuestionProps) {
   const navigation = useMainNavigation();
+  const { run } = action;
   const code = useSafetyCode(pending.transferKey);
   const isTransferring = usePrimarySwitchStore((store) => store.progress !== null);
+  // New texts draw the screen anew, and the transfer goes on meanwhile.
+  const busy = action.busy || isTransferring;
   useTransferEnd(pending.switchId, pending.isHandedOver === true && !busy);
 
   const moveChats = () => run(() => approveWithTransfer(pending).then(signOutAsReplaced));
@@ -72,7 +75,7 @@ function Question({ pending, action: { busy, run } }: QuestionProps) {
       <TransferProgress />
       <PrimaryButton
         title={t("primarySwitch.transfer")}
-        loading={busy && isTransferring}
+        loading={isTransferring}
         disabled={busy || !pending.transferKey}
         onPress={moveChats}
       />

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { readKeptAttempt } from "../../../profile/phone/flow/keptAttempt";
+import { supersedable } from "../../supersedable";
 import { openRoute } from "../navigationRef";
-import { supersedable } from "./supersedable";
 
 /** Goes on with a number that was being proved when the app was closed, as it often is during the call. */
 export function usePhoneAttempt(isInMain: boolean): void {

@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import { useCallStore } from "../../../calls/state/callStore";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
+import { supersedable } from "../../supersedable";
 import { callTakesScreen } from "../../useCalls";
 import { markWelcomeShown, shouldShowWelcome } from "../../welcome/welcomeFlag";
 import { openRoute } from "../navigationRef";
-import { supersedable } from "./supersedable";
 
 export function useWelcomeOnce(isInMain: boolean): void {
   const isBootstrapBusy = useIsBootstrapBusy();

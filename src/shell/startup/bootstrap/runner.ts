@@ -1,7 +1,11 @@
 import { createRetries } from "../../../foundation/async/retries";
 import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { setTimer } from "../../../platform/clock";
-import { type BootstrapStepStatus, useBootstrapStore } from "../../../session/account/bootstrapStore";
+import {
+  type BootstrapPhase,
+  type BootstrapStepStatus,
+  useBootstrapStore,
+} from "../../../session/account/bootstrapStore";
 import { currentStay, type Stay } from "../../../session/account/stay";
 import { readCompletionMark, writeCompletionMark } from "./completionMark";
 import { BOOTSTRAP_STEPS, type BootstrapContext, type BootstrapStep, REGISTRY_VERSION } from "./steps";
@@ -23,9 +27,10 @@ let currentRun: Run | undefined;
 const progress = () => useBootstrapStore.getState();
 
 /** The overlay covers the screen while the run goes on, and after it has failed. */
-export function useIsBootstrapBusy(): boolean {
-  return useBootstrapStore(({ phase }) => phase === "running" || phase === "failed");
-}
+export const isBootstrapBusy = ({ phase }: { phase: BootstrapPhase }) =>
+  phase === "running" || phase === "failed";
+
+export const useIsBootstrapBusy = () => useBootstrapStore(isBootstrapBusy);
 
 /** True from the start of this user's run until sign-out. */
 export function isBootstrapHandling(userId: string): boolean {

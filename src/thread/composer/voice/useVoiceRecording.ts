@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { alertError } from "../../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../../foundation/errors/alertFailure";
 import { t } from "../../../foundation/i18n/translate";
 import { onCallBegins } from "../../../media/giveWay";
 import {
@@ -37,6 +37,7 @@ async function stopRecorder(): Promise<VoiceRecording | null> {
   } catch (error) {
     console.warn("[chat] запись голосового не завершилась:", error);
     await cancelRecording();
+    alertFailure(error, t("chats.voice.failed"));
     return null;
   }
 }
