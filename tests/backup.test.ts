@@ -25,6 +25,7 @@ async function load() {
     ...(await import("../src/security/backup/keys/keyStorage")),
     ...(await import("../src/security/backup/recoveryKeyToShow")),
     ...(await import("../src/security/backup/restoreBackup")),
+    ...(await import("../src/security/backup/restoreAnswer")),
     ...(await import("../src/security/backup/restoreQuestion")),
     ...(await import("../src/session/pin/accountPinApi")),
     ...(await import("../src/session/pin/rememberedPin")),

@@ -211,6 +211,19 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   expect(await newPhone.bodies(chat)).toEqual(["before"]);
 });
 
+it("a moved history that is lost for good is given up once the user has restored a backup", async () => {
+  const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
+  const take = () => app.untilTaken(app.takeTransferIfAny);
+  const gone = { response: { status: 410 } };
+  vi.spyOn(app.primarySwitchApi, "getTransferDownloadUrl").mockRejectedValue(gone);
+  for (let start = 0; start < 2; start++) await expect(take()).rejects.toBe(gone);
+  expect(app.useLateHistoryStore.getState().isLost).toBe(true);
+
+  await app.resolveRestore("restored");
+  expect(app.useLateHistoryStore.getState()).toEqual({ stay: null, isLost: false });
+  expect(await take()).toBeNull();
+});
+
 it("a PIN that is typed while the chats are on their way does not leave them behind", async () => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   const chat = await directChat(anna, boris);

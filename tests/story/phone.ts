@@ -47,6 +47,7 @@ async function loadApp() {
     ...(await import("../../src/security/backup/policy")),
     ...(await import("../../src/security/backup/recoveryKeyToShow")),
     ...(await import("../../src/security/backup/restoreBackup")),
+    ...(await import("../../src/security/backup/restoreAnswer")),
     ...(await import("../../src/security/backup/restoreQuestion")),
     ...(await import("../../src/security/devices/devicesStore")),
     ...(await import("../../src/security/link/deviceLinkStore")),

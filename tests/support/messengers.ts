@@ -75,6 +75,7 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupApi")),
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
+    ...(await import("../../src/security/backup/restoreAnswer")),
     ...(await import("../../src/security/backup/restoreQuestion")),
     ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
     ...(await import("../../src/security/primarySwitch/switchFlows")),

@@ -5,7 +5,6 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { bestEffort } from "../../foundation/async/bestEffort";
-import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
 import { currentStay, type Stay } from "../../session/account/stay";
 import { rememberedPin } from "../../session/pin/rememberedPin";
@@ -80,7 +79,7 @@ export async function refreshBackupState(): Promise<void> {
   }
 }
 
-async function resolve(stay: Stay, freshStartAt: number | null): Promise<void> {
+export async function closeQuestion(stay: Stay, freshStartAt: number | null): Promise<void> {
   const store = await backupStoreOf(stay);
   const atStart = store();
   if (!atStart) return;
@@ -98,10 +97,7 @@ async function resolve(stay: Stay, freshStartAt: number | null): Promise<void> {
     );
 }
 
-export const markRestoredByTransfer = (stay: Stay) => resolve(stay, null);
-
-export const resolveRestore = (choice: "restored" | "freshStart") =>
-  resolve(currentStay(), choice === "freshStart" ? now() : null);
+export const markRestoredByTransfer = (stay: Stay) => closeQuestion(stay, null);
 
 /** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
 export async function hasOwnHistory(stay: Stay): Promise<boolean> {

@@ -12,6 +12,7 @@ import { readPinSecret } from "../backup/keys/keyStorage";
 import { hasOwnHistory } from "../backup/restoreQuestion";
 import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair, publicKeyOf } from "../transfer/transferKeys";
+import { IN_TIME, useLateHistoryStore } from "../transfer/untilTaken";
 import { primarySwitchApi } from "./primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
 
@@ -127,6 +128,15 @@ export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCoun
     storeOf(stay)?.setProgress(null);
   }
 });
+
+/** It never fails. */
+export async function giveUpLostHistory(stay: Stay): Promise<void> {
+  const late = useLateHistoryStore.getState();
+  if (!late.isLost || late.stay !== stay) return;
+  useLateHistoryStore.setState(IN_TIME);
+  const switchId = await getItem(pendingSwitchKey(stay.userId)).catch(noteMarkerFailure);
+  if (switchId) await forgetTransfer(stay, switchId);
+}
 
 async function findTransfer(stay: Stay, switchId: string): Promise<ReadyTransfer | undefined> {
   try {

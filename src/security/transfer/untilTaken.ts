@@ -11,11 +11,14 @@ const TRIES_IN_A_ROW = 8;
 export interface LateHistory {
   /** A history is late in this stay, because a try to take it in has failed. */
   stay: Stay | null;
-  /** Another try would end the same way. Still the next start makes one, for as long as the server keeps the history. */
+  /**
+   * Another try would end the same way. Still the next start makes one, for as long as the server keeps the history and
+   * the user has not answered for the saved backup.
+   */
   isLost: boolean;
 }
 
-const IN_TIME: LateHistory = { stay: null, isLost: false };
+export const IN_TIME: LateHistory = { stay: null, isLost: false };
 
 export const useLateHistoryStore = create<LateHistory>()(() => IN_TIME);
 

@@ -32,7 +32,7 @@ import { useLateHistoryStore } from "../../transfer/untilTaken";
 import { BackupProgressBar } from "../BackupProgressBar";
 import { useBackupStore } from "../backupStore";
 import { savedBackupOf } from "../policy";
-import { resolveRestore } from "../restoreQuestion";
+import { resolveRestore } from "../restoreAnswer";
 import { backupStatusLine, versionLine, versionTitle } from "../texts";
 import { BackupPinSheet } from "./BackupPinSheet";
 import { RecoveryKeyField } from "./RecoveryKeyField";

@@ -7,8 +7,8 @@ import type { BackupVersion, SavedBackup } from "../../../wire/backup";
 import { isKeyFailure } from "../backupPin";
 import type { RestorePath } from "../policy";
 import type { BackupProgress } from "../progress";
+import { resolveRestore } from "../restoreAnswer";
 import { type RestoreUnlock, restoreBackup, restorePathOf } from "../restoreBackup";
-import { resolveRestore } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
 export type RestoreResult =
