@@ -13,7 +13,6 @@ import type { ContactCard, MessageLocation, ReplyRef, StickerRef } from "../../.
 import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
-import { untilAnswered } from "../../../session/transport/untilAnswered";
 import type { Period } from "../period";
 import { beforeFirstRow } from "./nothingAppended";
 import type { PreparedRow, Route } from "./outbox";
@@ -98,7 +97,7 @@ export async function sendLiveLocationStart(
   );
   try {
     // Others may have seen the share begin although the answer was lost.
-    await untilAnswered(() => deliver(period, route, item));
+    await deliver(period, route, item, { repeats: true });
   } catch (error) {
     const { writer, state } = period;
     await quietly(writer.removeMessage({ conversationId, senderId: state.myUserId(), msgId: item.msgId }));

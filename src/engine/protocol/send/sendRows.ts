@@ -1,6 +1,7 @@
 import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
+import { untilAnswered } from "../../../session/transport/untilAnswered";
 import type { SendMessageResult } from "../../../wire/hub";
 import { isGroup, type Period } from "../period";
 import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
@@ -26,14 +27,20 @@ export function sendPreparedEnvelope(
  * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
  * First messages to a new contact wait as "queued" until their chat exists.
  */
-export async function deliver(period: Period, route: Route, item: PreparedRow): Promise<void> {
+export async function deliver(
+  period: Period,
+  route: Route,
+  item: PreparedRow,
+  { repeats = false } = {},
+): Promise<void> {
   const { msgId } = item;
   period.outbox.begun.add(msgId);
   if (draftPeerOf(route.conversationId)) return markStatus(period, msgId, "queued");
   let answer: SendMessageResult | undefined;
   try {
     period.requireRunning();
-    answer = await inTurn(period, route.conversationId, () => sendBehindQueued(period, route, item));
+    const send = () => sendBehindQueued(period, route, item);
+    answer = await inTurn(period, route.conversationId, () => (repeats ? untilAnswered(send) : send()));
   } catch (error) {
     return settleFailure(period, route, msgId, error);
   }

@@ -91,6 +91,7 @@ describe("sending a message", () => {
     anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
     const shared = share();
     await until(() => expect(vi.getTimerCount()).toBe(1));
+    expect(await anna.statuses()).toEqual(["sending"]);
     vi.advanceTimersByTime(2000);
     await shared;
     expect(await anna.statuses()).toEqual(["sent"]);
