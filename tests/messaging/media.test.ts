@@ -135,6 +135,9 @@ it("an album brings its whole caption and its reply, though its first and its la
     ["media", "", undefined],
     ["text", "to the sea", undefined],
   ]);
+  // The first photo, sent again, would else quote the question once more.
+  for (const rows of [await anna.messages(chat), anna.app.useChatStore.getState().messages[chat]!])
+    expect(rows.filter((row) => row.replyTo)).toMatchObject([{ body: "From the hills", status: "sent" }]);
 });
 
 it("what is sent to a new contact while offline waits in the thread, and arrives after a restart", async () => {

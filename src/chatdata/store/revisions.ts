@@ -28,7 +28,8 @@ export function afterEdit({ body, entities, editedAt, replyTo, franking }: Messa
     // A report is made from this copy, and the new text would count as forged beside the old evidence.
     const evidence =
       editedAt === undefined ? message.franking : frankingAfterEdit(message.franking, franking);
-    return { ...message, body, entities, editedAt, replyTo: replyTo ?? message.replyTo, franking: evidence };
+    const reply = replyTo === undefined ? message.replyTo : (replyTo ?? undefined);
+    return { ...message, body, entities, editedAt, replyTo: reply, franking: evidence };
   };
 }
 

@@ -69,8 +69,8 @@ export interface MessageEdit {
   entities?: TextEntity[];
   /** Absent for a message that never reached the server: that one does not count as edited. */
   editedAt?: number;
-  /** Only a message that never reached the server can become a reply. */
-  replyTo?: ReplyRef;
+  /** Only a message that never reached the server can become a reply, or with null cease to be one. */
+  replyTo?: ReplyRef | null;
   franking?: FrankingRecord;
 }
 

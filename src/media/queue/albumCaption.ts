@@ -24,7 +24,7 @@ export async function passCaptionOn(
   const { body, entities } = message.body ? message : next;
   const { replyTo } = message;
   await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: heir.msgId, body, entities, replyTo });
-  await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: msgId, body: "" });
+  await chatWriter.applyEdit({ conversationId, senderId, targetMsgId: msgId, body: "", replyTo: null });
 }
 
 /** The texts behind an album have failed if it was given up before, or if the app was started anew meanwhile. */

@@ -97,22 +97,22 @@ export function messageWrites(sql: Sql) {
 
     /**
      * Edits apply in the order of their times, however they arrive. One without a time rewrites a message
-     * that never reached the server, which then does not count as edited, and may make a reply of it.
+     * that never reached the server, which then does not count as edited, and may change what it replies to.
      */
     async updateMessageBody(
       conversationId: string,
       senderId: string,
       msgId: string,
-      { body, entities, replyTo }: RichTextValue & { replyTo?: ReplyRef },
+      { body, entities, replyTo }: RichTextValue & { replyTo?: ReplyRef | null },
       editedAt?: number,
       editFranking?: FrankingRecord,
     ) {
       const address = [conversationId, senderId, msgId];
       if (editedAt === undefined) {
         return sql.run(
-          `UPDATE messages SET body = ?, entities = ?, reply_meta = coalesce(?, reply_meta), edited_at = NULL
+          `UPDATE messages SET body = ?, entities = ?, reply_meta = nullif(coalesce(?, reply_meta), ''), edited_at = NULL
            WHERE ${AT_ADDRESS} AND deleted = 0`,
-          [body, encodeEntities(entities), jsonColumn(replyTo), ...address],
+          [body, encodeEntities(entities), replyTo === null ? "" : jsonColumn(replyTo), ...address],
         );
       }
       const stored = await sql.first(
