@@ -228,11 +228,13 @@ describe("signing out", () => {
     },
   );
 
-  it("does not wait long for the server, which hears of it after a restart", async () => {
+  it("does not wait long for the server, which hears after a restart of all who have left", async () => {
     const phone = await signedIn();
     phone.server.on("auth.logOut", new Promise(() => {}));
     await phone.auth().clearAuth();
     expect(phone.auth().user).toBeNull();
+    await phone.signIn("boris");
+    await phone.auth().clearAuth();
 
     const told: unknown[] = [];
     const answer = ({ path, headers }: ScriptedRequest) => {
@@ -245,9 +247,9 @@ describe("signing out", () => {
     };
     const restart = () => startPhone(phone.name, { load });
     await restart();
-    await vi.waitUntil(() => told.length);
+    await vi.waitUntil(() => told.length === 2);
     await restart();
-    expect(told).toEqual(["Bearer access-anna"]);
+    expect(told).toEqual(["Bearer access-anna", "Bearer access-boris"]);
   });
 
   it("renews the tokens with which the server hears of it late, unless the user is back by then", async () => {

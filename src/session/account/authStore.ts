@@ -12,7 +12,7 @@ import { untilStored } from "../transport/untilStored";
 import { ensureAccountScope, setActiveAccount } from "./accountScope";
 import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
 import { type AuthUser, authUserFromFull, publicFieldsOf } from "./authUser";
-import { forgetOwedSignOut, isSignOutOwed, readOwedSignOut, tellOwedSignOut } from "./owedSignOut";
+import { forgetOwedSignOut, isSignOutOwed, readOwedSignOuts, tellOwedSignOut } from "./owedSignOut";
 import { type SignOutOptions, signOut, whenSignedOut } from "./signOut";
 import type { SessionEndReason } from "./stage";
 import { beginStay, resumeStay } from "./stay";
@@ -90,12 +90,13 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   /** The app may have been closed in the middle of a sign-out, or before the server had heard of it. */
   async function finishSignOut(): Promise<void> {
     const toWipe = await readOwedWipe();
-    const toTell = await readOwedSignOut();
-    if (toTell) void tellOwedSignOut();
-    const isCutOff = toTell !== undefined && toTell === (await ensureAccountScope());
-    if (!toWipe && !isCutOff) return;
+    const toTell = await readOwedSignOuts();
+    for (const accountId of toTell) void tellOwedSignOut(accountId);
+    const activeId = await ensureAccountScope();
+    const cutOff = toTell.find((accountId) => accountId === activeId);
+    if (!toWipe && !cutOff) return;
     await signOut(
-      { userId: toWipe ?? toTell, forget: () => set(SIGNED_OUT) },
+      { userId: toWipe ?? cutOff, forget: () => set(SIGNED_OUT) },
       { notifyServer: false, wipeData: Boolean(toWipe) },
     ).catch((error) => console.warn("[auth] прерванный выход не завершился:", error));
   }

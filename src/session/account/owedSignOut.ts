@@ -7,6 +7,7 @@ import { isRefusal } from "../../foundation/errors/errorBody";
 import { isRecord, parseJson } from "../../foundation/json";
 import { getCredential, removeCredential, setCredential } from "../../platform/credentialStore";
 import { bareHttp } from "../../platform/http";
+import { createSerialQueue } from "../../platform/serialQueue";
 import { clientHeaders } from "../transport/clientHeaders";
 import { getApiBaseUrl, reportNetworkFailure } from "../transport/endpointStore";
 import { requestTokens } from "../transport/tokenRefresh";
@@ -21,41 +22,42 @@ interface OwedSignOut {
   refreshToken: string;
 }
 
-let owed: OwedSignOut | undefined;
+/** By account: several people may have used the phone while the server was out of reach. */
+const owed = new Map<string, OwedSignOut>();
+const inTurn = createSerialQueue();
 
 const warnOfNote = (error: unknown) => console.warn("[account] отметка о выходе недоступна:", error);
 
-export const isSignOutOwed = () => owed !== undefined;
+export const isSignOutOwed = () => owed.size > 0;
 
-async function note(signOut: OwedSignOut): Promise<void> {
-  owed = signOut;
-  await setCredential(SERVICE, signOut.accountId, JSON.stringify(signOut)).catch(warnOfNote);
-}
+const save = () =>
+  inTurn(() => {
+    const signOuts = JSON.stringify([...owed.values()]);
+    return owed.size > 0 ? setCredential(SERVICE, "owed", signOuts) : removeCredential(SERVICE);
+  }).catch(warnOfNote);
 
 export async function noteOwedSignOut(accountId: string): Promise<void> {
   const accessToken = await readAccessToken().catch(warnOfNote);
   const refreshToken = (await readRefreshToken().catch(warnOfNote)) ?? "";
-  if (accessToken) await note({ accountId, accessToken, refreshToken });
+  if (!accessToken) return;
+  owed.set(accountId, { accountId, accessToken, refreshToken });
+  await save();
 }
 
-/** Returns whose sign-out an earlier run has left. */
-export async function readOwedSignOut(): Promise<string | undefined> {
+/** Returns whose sign-outs an earlier run has left. */
+export async function readOwedSignOuts(): Promise<string[]> {
   const stored = parseJson((await getCredential(SERVICE).catch(warnOfNote))?.password);
-  if (!isRecord(stored)) return undefined;
-  const { accountId, accessToken, refreshToken } = stored;
-  owed = {
-    accountId: String(accountId),
-    accessToken: String(accessToken),
-    refreshToken: String(refreshToken),
-  };
-  return owed.accountId;
+  for (const signOut of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+    const accountId = String(signOut.accountId);
+    const [accessToken, refreshToken] = [String(signOut.accessToken), String(signOut.refreshToken)];
+    owed.set(accountId, { accountId, accessToken, refreshToken });
+  }
+  return [...owed.keys()];
 }
 
 /** For when the server has heard, or the account's next sign-in has replaced the session. */
 export async function forgetOwedSignOut(accountId: string): Promise<void> {
-  if (owed?.accountId !== accountId) return;
-  owed = undefined;
-  await removeCredential(SERVICE).catch(warnOfNote);
+  if (owed.delete(accountId)) await save();
 }
 
 async function logOut(accessToken: string): Promise<void> {
@@ -70,14 +72,15 @@ async function endSession(signOut: OwedSignOut): Promise<void> {
     if (getStatus(error) !== 401) throw error;
     const { tokens } = await requestTokens(signOut.refreshToken);
     // A sign-in to the same account has replaced the session meanwhile, and the new tokens may be its own.
-    if (owed !== signOut) return;
-    await note({ ...signOut, ...tokens });
+    if (owed.get(signOut.accountId) !== signOut) return;
+    Object.assign(signOut, tokens);
+    await save();
     await logOut(tokens.accessToken);
   }
 }
 
-async function tell(): Promise<void> {
-  const signOut = owed;
+async function tell(accountId: string): Promise<void> {
+  const signOut = owed.get(accountId);
   if (!signOut) return;
   try {
     await endSession(signOut);
@@ -87,12 +90,13 @@ async function tell(): Promise<void> {
     // A server that refuses these tokens has ended the session already.
     if (status !== 401 && !isRefusal(error)) throw error;
   }
-  await forgetOwedSignOut(signOut.accountId);
+  // The account may have signed in and out again meanwhile, of which the server has not heard yet.
+  if (owed.get(accountId) === signOut) await forgetOwedSignOut(accountId);
 }
 
 /** Goes on until the server has heard. Completes with the first attempt, whatever came of it. */
-export function tellOwedSignOut(): Promise<void> {
+export function tellOwedSignOut(accountId: string): Promise<void> {
   return new Promise((resolve) => {
-    untilDone(() => tell().finally(resolve), "clearAuth: logout failed");
+    untilDone(() => tell(accountId).finally(resolve), "clearAuth: logout failed");
   });
 }

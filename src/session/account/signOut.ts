@@ -54,7 +54,11 @@ async function stopActivities(userId: string | null, notifyServer: boolean): Pro
   if (!notifyServer) return sharingStopped;
   if (!userId) return;
   await noteOwedSignOut(userId);
-  await withDeadline(sharingStopped.then(tellOwedSignOut), SERVER_PATIENCE_MS, undefined);
+  await withDeadline(
+    sharingStopped.then(() => tellOwedSignOut(userId)),
+    SERVER_PATIENCE_MS,
+    undefined,
+  );
 }
 
 async function removeCredentials(): Promise<void> {
