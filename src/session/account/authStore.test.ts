@@ -55,6 +55,7 @@ describe("signing in", () => {
     await phone.signIn();
     expect(phone.steps).toEqual([
       "closeDb null",
+      "retireEncryptionSessions null",
       "markBootstrapStarting anna",
       "user is set",
       "rememberAvatar anna",

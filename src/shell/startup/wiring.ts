@@ -70,6 +70,7 @@ function wireSession(): void {
       e2ee.resetProcessCaches();
       return closeDb();
     },
+    retireEncryptionSessions: e2ee.retireSessions,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
