@@ -288,7 +288,7 @@ describe("a phone of another platform, which has none of the old keys,", () => {
 });
 
 describe("the recovery key", () => {
-  it("is told to a user who comes back to a phone that no saved backup confirms it to", async () => {
+  it("is told to a user who has come back to the phone, when no saved backup confirms it", async () => {
     const { app, backUp, store } = await annasPhone();
     await backUp();
     await app.deleteBackup();
