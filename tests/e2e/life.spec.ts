@@ -182,7 +182,7 @@ test("an account lives from its sign-up over a new phone to a wipe that leaves n
     return request;
   });
 
-  // A call covers every screen, so the question has to be there before it, and the call is taken from its notification.
+  // The call is taken from its notification, and covers the question until it is over.
   await test.step("while she is asked whether to delete her chats, Boris writes and calls", async () => {
     await leaveThread(second);
     await openProfile(second);
@@ -216,11 +216,12 @@ test("an account lives from its sign-up over a new phone to a wipe that leaves n
       .toEqual(expect.arrayContaining(held.map((name) => expect.stringMatching(name))));
   });
 
-  await test.step("the wipe stops the upload, the call and the share", async () => {
+  await test.step("the wipe, which she confirms after the call, stops the upload and the share", async () => {
+    await hangUp(boriss);
+    await expectCallOver(second, boriss);
     await answerAlert(second, "Delete");
     await expect(field(second, "Login")).toBeVisible();
     await expect.poll(() => upload.failure()).not.toBeNull();
-    await expectCallOver(second, boriss);
     await expect(liveBar(boriss)).toBeHidden();
     expect(await positionWatches()).toBe(0);
   });

@@ -227,7 +227,7 @@ test("a file of 30 MB arrives byte for byte after a pause, a lost connection and
   await button(annas, "Resume").click();
 
   await inMidUpload();
-  await backend.restart(() => expect(bubble.getByText("🕓")).toBeVisible(PATIENT));
+  await backend.restart(() => expect(button(annas, "Pause")).toHaveText("🕓", PATIENT));
 
   await inMidUpload();
   await annas.reload();

@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
+import { onReturn } from "../../foundation/onReturn";
 import { useTheme } from "../../foundation/theme";
 import { ActivityIndicator, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { type Importer, lazyExport, useLazyExport } from "../../uikit/lazy/lazyExport";
@@ -30,6 +32,7 @@ function Loading() {
 
 function LoadFailed({ onRetry }: { onRetry(): void }) {
   const { colors } = useTheme();
+  useEffect(() => onReturn(onRetry), [onRetry]);
   return (
     <View style={{ flex: 1, backgroundColor: colors.background }}>
       <EmptyState
