@@ -289,6 +289,20 @@ describe("a phone of another platform, which has none of the old keys,", () => {
 });
 
 describe("the recovery key", () => {
+  it("is told to a user who has come back to the phone, when no saved backup confirms it", async () => {
+    const { app, backUp, store } = await annasPhone();
+    await backUp();
+    await app.deleteBackup();
+    await backUp();
+    expect(store().hasNewRecoveryKey).toBe(false);
+
+    await app.deleteBackup();
+    await app.auth().clearAuth();
+    await signIn(app, "annika");
+    await backUp();
+    expect(store().hasNewRecoveryKey).toBe(true);
+  });
+
   it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {
     const { app, userId, backUp, restore, forgetKeys } = await annasPhone();
     await backUp();

@@ -9,6 +9,10 @@ export interface ClearOptions {
 export interface SignInSteps {
   /** Also ends a sign-out and begins a wipe. Must not reject. */
   closeDb(): Promise<void>;
+  /** Contacts drop their encryption sessions with a device that leaves the account. */
+  retireEncryptionSessions(accountId: string): Promise<void>;
+  /** The account may have got a new one on another phone. */
+  doubtRecoveryKey(accountId: string): Promise<void>;
   /** Shows the steps that follow a fresh sign-in as pending, before they run. */
   markBootstrapStarting(userId: string): void;
   startBootstrap(userId: string): void;
@@ -52,6 +56,8 @@ const nothingLater = async () => undefined;
 
 export const sessionPorts: SessionPorts = {
   closeDb: nothingLater,
+  retireEncryptionSessions: nothingLater,
+  doubtRecoveryKey: nothingLater,
   markBootstrapStarting: nothing,
   startBootstrap: nothing,
   rememberAvatar: nothing,

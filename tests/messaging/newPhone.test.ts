@@ -104,6 +104,24 @@ it("a phone that gets the account back can read what was written while it was aw
   await expectBodies(chat, ["before", "while away"], returned);
 });
 
+it("what a returned phone writes reaches everybody, though it leaves again before they are online", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const readers = [anna, await linkDevice(backend, boris)];
+  const chat = await directChat(anna, boris);
+  await boris.write(chat, "first");
+  await expectBodies(chat, ["first"], ...readers);
+  const inBetween = await handOverAccount(backend, boris);
+  for (const reader of readers) await reader.app.catchUp("manual");
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+
+  for (const reader of readers) await reader.goOffline();
+  await returned.write(chat, "second");
+  await soon(async () => expect((await returned.find(chat, "second")).status).toBe("sent"));
+  returned.kill();
+  for (const reader of readers) reader.goOnline();
+  await expectBodies(chat, ["first", "second"], ...readers);
+});
+
 /** A day has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
 async function nextDay({ app }: Messenger): Promise<string[]> {
   await app.maybeAutoBackup();

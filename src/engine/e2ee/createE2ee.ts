@@ -19,6 +19,7 @@ import {
 } from "./groupSending";
 import { freeHeldSessions } from "./olm/heldSessions";
 import { createKeyring, type Keyring } from "./store/keyring";
+import { retireSessions } from "./store/sessionRecords";
 import { ACCOUNT_KEY, type E2eeStorage } from "./store/storage";
 import type { E2eeVault } from "./store/vault";
 import type { E2eeEnv, Task } from "./task";
@@ -115,6 +116,11 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
     decryptGroupFrom: async (...args) => (await engine.decryptGroupWithIndex(...args)).plaintext,
     decryptGroupWithIndex: onChain(decryptGroupWithIndex),
 
+    retireSessions: (accountId) =>
+      chain(async () => {
+        if (held?.scope === accountId) held = undefined;
+        await retireSessions(storageFor(accountId));
+      }),
     wipeLocal: (accountId) =>
       chain(async () => {
         try {

@@ -3,7 +3,7 @@ import { notActivated, wrongSender } from "./errors";
 import { decryptIncoming } from "./olm/sessionSteps";
 import { parseOlmPayload } from "./payloads";
 import { createDraft, type Draft } from "./store/draft";
-import { parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
+import { afterStep, parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
 import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { OlmEnvelope } from "./types";
@@ -68,11 +68,11 @@ async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelo
   if (owner && owner !== senderId) throw wrongSender();
 
   const sessions = sessionsWith(senderKey, parseSessionRecord(record));
-  const decrypted = decryptIncoming(pickleKey, account, sessions, senderKey, { type: msgType, body });
-
-  const older = sessions.filter((pickle) => pickle !== decrypted.continues);
+  const pickles = [...sessions.inUse, ...sessions.retired];
+  const decrypted = decryptIncoming(pickleKey, account, pickles, senderKey, { type: msgType, body });
+  const { sessionPickle, continues } = decrypted;
   draft.set(ACCOUNT_KEY, decrypted.accountPickle);
-  draft.set(...sessionItem(recordKey, senderKey, decrypted.sessionPickle, older));
+  draft.set(...sessionItem(recordKey, senderKey, afterStep(sessions, sessionPickle, continues)));
   draft.set(ownerKeyOf(senderKey), senderId);
   return decrypted.plaintext;
 }

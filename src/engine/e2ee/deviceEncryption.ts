@@ -6,7 +6,13 @@ import type { E2eeApi } from "./e2eeApi";
 import { PeerNotEnabledError } from "./errors";
 import { createOutboundAndEncrypt, encryptWithSession } from "./olm/sessionSteps";
 import { OLM_ALGORITHM, type OlmPayload } from "./payloads";
-import { type OlmSessionRecord, readSessionRecords, sessionItem, sessionsWith } from "./store/sessionRecords";
+import {
+  afterStep,
+  type OlmSessionRecord,
+  readSessionRecords,
+  sessionItem,
+  sessionsWith,
+} from "./store/sessionRecords";
 import { sessionKeyOf } from "./store/storage";
 import { addressOf, type DeviceTarget, targetsOf, thisDevice } from "./targets";
 import type { Task } from "./task";
@@ -39,19 +45,17 @@ export async function encryptForDevice(
   userId: string,
   deviceId: string,
   plaintext: string,
-  inNewSession = false,
 ): Promise<DeviceCiphertext | null> {
   const device = await findDevice(task.directory, userId, (listed) => listed.deviceId === deviceId);
   if (!device) return null;
   const target = { userId, deviceId, identityKey: device.identityKey };
-  const claimed = inNewSession ? await claimBundles(task.api, [target]) : undefined;
-  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext, claimed);
+  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext);
   return ciphertext ?? null;
 }
 
 /**
  * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed
- * here, unless the caller has done that; each begins a new session.
+ * here, unless the caller has done that.
  */
 export async function encryptForDevicesLocked(
   { keyring, api }: Task,
@@ -67,18 +71,23 @@ export async function encryptForDevicesLocked(
   let accountPickle: string | undefined;
 
   async function encryptFor(target: DeviceTarget, record: OlmSessionRecord | undefined) {
-    const bundle = bundles.get(addressOf(target));
-    const [current, ...older] = sessionsWith(target.identityKey, record);
-    if (current && !bundle) {
-      return { identityKey: target.identityKey, older, ...encryptWithSession(pickleKey, current, plaintext) };
+    const { identityKey } = target;
+    const sessions = sessionsWith(identityKey, record);
+    const [current] = sessions.inUse;
+    if (current) {
+      const encrypted = encryptWithSession(pickleKey, current, plaintext);
+      return { ...encrypted, identityKey, sessions: afterStep(sessions, encrypted.sessionPickle, current) };
     }
+    const bundle = bundles.get(addressOf(target));
     if (!bundle) return undefined;
     accountPickle ??= await keyring.accountPickle();
     // The bundle is fresher than the directory, and may name a key that we have already heard from.
+    const known = sessionsWith(bundle.identityKey, record);
+    const encrypted = createOutboundAndEncrypt(pickleKey, accountPickle, bundle, plaintext);
     return {
+      ...encrypted,
       identityKey: bundle.identityKey,
-      older: sessionsWith(bundle.identityKey, record),
-      ...createOutboundAndEncrypt(pickleKey, accountPickle, bundle, plaintext),
+      sessions: afterStep(known, encrypted.sessionPickle),
     };
   }
 
@@ -90,21 +99,19 @@ export async function encryptForDevicesLocked(
       continue;
     }
     const { userId, deviceId } = target;
-    const { identityKey, sessionPickle, older, type, body } = encrypted;
-    await keyring.storage.set(
-      ...sessionItem(sessionKeyOf(userId, deviceId), identityKey, sessionPickle, older),
-    );
+    const { identityKey, sessions, type, body } = encrypted;
+    await keyring.storage.set(...sessionItem(sessionKeyOf(userId, deviceId), identityKey, sessions));
     const payload: OlmPayload = { algorithm: OLM_ALGORITHM, senderKey, msgType: type, body };
     ciphertexts.push({ userId, deviceId, identityKey, encryptedPayload: JSON.stringify(payload) });
   }
   return ciphertexts;
 }
 
-/** The devices with which there is no session yet. The records are theirs, in the same order. */
+/** The devices with which no session is in use. The records are theirs, in the same order. */
 export const strangersAmong = (
   targets: readonly DeviceTarget[],
   records: readonly (OlmSessionRecord | undefined)[],
-) => targets.filter((target, index) => records[index]?.k !== target.identityKey);
+) => targets.filter(({ identityKey }, index) => sessionsWith(identityKey, records[index]).inUse.length === 0);
 
 /** By device address. */
 export async function claimBundles(

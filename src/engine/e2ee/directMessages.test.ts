@@ -109,6 +109,19 @@ describe("writing to devices", () => {
     expect([await tell(anna, boris, "four"), await tell(boris, anna, "five")]).toEqual(["four", "five"]);
   });
 
+  it("writes in a new session once the old one is retired, which still opens what is late", async () => {
+    await tell(anna, boris, "hi");
+    await tell(boris, anna, "hello");
+    const late = await write(boris, anna, "late");
+    await anna.retireSessions(anna.scope);
+    await boris.storage.remove([`session.${anna.address}`]);
+    boris.resetProcessCaches();
+
+    expect(await tell(anna, boris, "back")).toBe("back");
+    expect(await read(anna, boris, late)).toBe("late");
+    expect(await tell(anna, boris, "again")).toBe("again");
+  });
+
   it("starts anew with a peer who has changed identity", async () => {
     await tell(anna, boris, "hi");
     expect(await anna.resetDevicesOf("boris")).toBe(false);

@@ -76,12 +76,7 @@ export interface E2ee {
   ): Promise<DeviceCiphertext[]>;
   encryptTo(userId: string, plaintext: string, options?: EncryptOptions): Promise<DeviceCiphertext[]>;
   /** Null when the server does not list the device or hands out no keys for it. */
-  encryptForDevice(
-    userId: string,
-    deviceId: string,
-    plaintext: string,
-    inNewSession?: boolean,
-  ): Promise<DeviceCiphertext | null>;
+  encryptForDevice(userId: string, deviceId: string, plaintext: string): Promise<DeviceCiphertext | null>;
   deviceOfIdentity(userId: string, identityKey: string): Promise<string | null>;
   /** Call this for envelopes whose acknowledgement the server has accepted. */
   clearDecryptJournalEntries(envelopeIds: readonly string[]): Promise<void>;
@@ -142,6 +137,11 @@ export interface E2ee {
     body: string,
   ): Promise<GroupPlaintext>;
 
+  /**
+   * For a device that has been gone from the account: the others may have dropped their sessions with it. It writes to
+   * them in new ones, and the old ones only open what is still on its way. The account need not be the active one.
+   */
+  retireSessions(accountId: string): Promise<void>;
   /** The account need not be the active one. */
   wipeLocal(accountId: string): Promise<void>;
 

@@ -9,6 +9,9 @@ const answered = (data: unknown, status = 400) =>
 const hubBody = { error: "E2EE_DEVICE_LIST_STALE", devices: [{ userId: "u", deviceId: "d" }], limit: "1" };
 const hubError = new Error(`An unexpected error occurred. HubException: ${JSON.stringify(hubBody)}`);
 
+const STORAGE_FAILED =
+  "Чаты не сохраняются. Освободите место на диске, а если это приватное окно, откройте Zuna в обычном.";
+
 describe("the text for the user", () => {
   const calmDown = { error: "CALMDOWN_ACTIVE", calmDownUntil: "2025-03-05T07:05:00" };
 
@@ -39,10 +42,11 @@ describe("the text for the user", () => {
     ["the fallback for a message that is no text", answered({ message: { ru: "Нельзя" } }), "fallback"],
     ["the fallback for a hub error", hubError, "fallback"],
     [
-      "what to do when the device's storage has failed",
-      new PlatformError("ENOSPC", "the disk is full"),
-      "Чаты не сохраняются. Освободите место на диске, а если это приватное окно, откройте Zuna в обычном.",
+      "what to do when the database has failed",
+      new PlatformError("SQLITE_IOERR", "disk I/O error"),
+      STORAGE_FAILED,
     ],
+    ["the same when a file found no room", new PlatformError("ENOSPC", "the disk is full"), STORAGE_FAILED],
   ])("is %s", (_, error, text) => {
     expect(extractApiError(error, "fallback")).toBe(text);
   });

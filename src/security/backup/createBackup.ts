@@ -20,6 +20,7 @@ import {
   ensureCloudKey,
   ensureRecoveryKey,
   holdRecoveryKey,
+  isRecoveryKeyDoubted,
   noteNewRecoveryKey,
   saveRecoveryKey,
 } from "./keys/keyStorage";
@@ -155,7 +156,8 @@ async function saveVersion(
   const { data } = await untilAnswered(() => stay.guard(backupApi).saveBackup(version));
   const saved = savedBackupOf(data);
   if (!saved) throw new Error("сервер не подтвердил копию");
-  if (!known && !rotateRecoveryKey && savedBackupOf(remote)) await noteNewRecoveryKey(stay.userId);
+  const isNews = savedBackupOf(remote) ? !known : await isRecoveryKeyDoubted(stay.userId);
+  if (isNews && !rotateRecoveryKey) await noteNewRecoveryKey(stay.userId);
   await saveRecoveryKey(stay.userId, recoveryKey);
   return saved;
 }

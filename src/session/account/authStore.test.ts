@@ -55,6 +55,8 @@ describe("signing in", () => {
     await phone.signIn();
     expect(phone.steps).toEqual([
       "closeDb null",
+      "retireEncryptionSessions null",
+      "doubtRecoveryKey null",
       "markBootstrapStarting anna",
       "user is set",
       "rememberAvatar anna",

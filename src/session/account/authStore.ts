@@ -155,6 +155,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         // A note that its wipe could not remove would end this session at the next start.
         await forgetOwedWipe();
         await forgetOwedSignOut(user.id);
+        await sessionPorts.retireEncryptionSessions(user.id);
+        await sessionPorts.doubtRecoveryKey(user.id);
         await setActiveAccount(user.id);
         beginStay(user.id);
         await storeSession(session, refreshToken);

@@ -41,6 +41,7 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
+import { doubtRecoveryKey } from "../../security/backup/keys/keyStorage";
 import { useDevicesStore } from "../../security/devices/devicesStore";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
@@ -70,6 +71,8 @@ function wireSession(): void {
       e2ee.resetProcessCaches();
       return closeDb();
     },
+    retireEncryptionSessions: e2ee.retireSessions,
+    doubtRecoveryKey,
     markBootstrapStarting,
     startBootstrap: (userId) => void startBootstrap(userId),
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),

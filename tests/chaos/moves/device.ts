@@ -27,7 +27,7 @@ export interface OwnDevice extends Device {
   /** Nothing goes wrong any more. */
   endTrouble(): void;
   /** Waits for what only the app can end, and fails when that dies. */
-  whileAlive<Result>(work: Promise<Result>): Promise<Result>;
+  whileAlive<Result>(work: () => Result | Promise<Result>): Promise<Result>;
   /** What the test itself asks of the app. It goes well, and counts for nothing. */
   unseen<Result>(ask: (app: App) => Promise<Result>): Promise<Result>;
 }
@@ -68,12 +68,19 @@ export function newOwnDevice(
     fail(new Error("the app died"));
   }
 
+  /** The app can die as soon as the work begins, and then another death is already awaited. */
+  function whileAlive<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+    const { promise } = death;
+    return Promise.race([work(), promise]);
+  }
+
   const { press } = device;
   return Object.assign(device, {
     label,
+    whileAlive,
     press: (action: (app: App) => unknown, isDone?: (app: App) => unknown) =>
       press(
-        (app) => Promise.race([action(app), death.promise]),
+        (app) => whileAlive(() => action(app)),
         async (app) => {
           try {
             return await isDone?.(app);
@@ -93,7 +100,6 @@ export function newOwnDevice(
     endTrouble() {
       trouble = undefined;
     },
-    whileAlive: <Result>(work: Promise<Result>) => Promise.race([work, death.promise]),
     async unseen<Result>(ask: (app: App) => Promise<Result>) {
       unseen++;
       try {

@@ -1,18 +1,19 @@
 import { pause } from "../../story/clock";
 import { untilSent, write } from "../../story/deeds";
 import { must } from "../../story/device";
-import { hasAll, learn, messagesOn, sooner, type World } from "./world";
+import { learn, messagesOn, sooner, type World } from "./world";
 
 export async function writes(world: World): Promise<void> {
   const { phone } = world;
   const text = String(++world.count);
   // The outcome of a message that could not be stored shows after a restart.
-  await phone.whileAlive(write(phone, "Boris", text)).catch(async () => {
-    await phone.start();
-    await phone.unseen(() => untilSent(phone, "Boris", text));
-  });
+  await phone
+    .whileAlive(() => write(phone, "Boris", text))
+    .catch(async () => {
+      await phone.start();
+      await phone.unseen(() => untilSent(phone, "Boris", text));
+    });
   learn(world, text);
-  await untilOnTablet(world, text);
 }
 
 /** Boris can write before she is there to read it. */
@@ -24,11 +25,4 @@ export async function hears(world: World, isThere = () => true): Promise<void> {
   await sooner(world, world.phone, async () =>
     must((await messagesOn(world.phone)).has(text), `"${text}" arrives`),
   );
-  await untilOnTablet(world, text);
-}
-
-/** A phone that left before could not repeat what the tablet was unable to read. */
-async function untilOnTablet(world: World, text: string): Promise<void> {
-  const { tablet, onTablet } = world;
-  if (onTablet) await sooner(world, tablet, () => hasAll(tablet, [text]));
 }

@@ -1,5 +1,5 @@
 import type { DeviceAddress } from "../../../wire/records";
-import { type E2eeStorage, type StoredItem, sessionKeyOf } from "./storage";
+import { type E2eeStorage, SESSION_PREFIX, type StoredItem, sessionKeyOf } from "./storage";
 
 /** Enough for both sides to start anew twice while messages are on their way. */
 const MAX_OLDER_SESSIONS = 4;
@@ -7,13 +7,25 @@ const MAX_OLDER_SESSIONS = 4;
 export interface OlmSessionRecord {
   /** The peer's identity key. Under any other key the record is of no use. */
   k: string;
-  /** The pickle of the session that was used last, and that we send with. */
-  p: string;
+  /** The pickle of the session that was used last, and that we send with. It is absent when all are retired. */
+  p?: string;
   /**
    * Older sessions under the same key. Two devices that write first at the same moment each start one,
    * and each then answers in the other's: without these neither could read the other again.
    */
   o?: string[];
+  /** The pickles of the retired sessions. */
+  r?: string[];
+}
+
+/** Each list begins with the session that was used last. */
+export interface PeerSessions {
+  inUse: string[];
+  /**
+   * These are from before this device's last sign-in. A peer that found it gone has dropped them, so they only open
+   * what was written before that.
+   */
+  retired: string[];
 }
 
 export function parseSessionRecord(text: string | null | undefined): OlmSessionRecord | undefined {
@@ -26,13 +38,42 @@ export async function readSessionRecords(storage: E2eeStorage, devices: readonly
   return texts.map(parseSessionRecord);
 }
 
-/** The record's sessions with the owner of that key, the last used first. */
-export function sessionsWith(identityKey: string, record: OlmSessionRecord | undefined): string[] {
-  return record?.k === identityKey ? [record.p, ...(record.o ?? [])] : [];
+/** The record's sessions with the owner of that key. */
+export function sessionsWith(identityKey: string, record: OlmSessionRecord | undefined): PeerSessions {
+  if (record?.k !== identityKey) return { inUse: [], retired: [] };
+  const { p, o = [], r = [] } = record;
+  return { inUse: p ? [p, ...o] : [], retired: r };
 }
 
-export function sessionItem(key: string, identityKey: string, current: string, older: string[]): StoredItem {
+/** One session has moved on to that pickle. Without `continues` it is a new one. */
+export function afterStep(
+  { inUse, retired }: PeerSessions,
+  pickle: string,
+  continues?: string,
+): PeerSessions {
+  const moveOn = (pickles: string[]) => [pickle, ...pickles.filter((other) => other !== continues)];
+  return continues && retired.includes(continues)
+    ? { inUse, retired: moveOn(retired) }
+    : { inUse: moveOn(inUse), retired };
+}
+
+export function sessionItem(key: string, identityKey: string, { inUse, retired }: PeerSessions): StoredItem {
+  const [current, ...older] = inUse;
   const record: OlmSessionRecord = { k: identityKey, p: current };
   if (older.length > 0) record.o = older.slice(0, MAX_OLDER_SESSIONS);
+  if (retired.length > 0) record.r = retired.slice(0, MAX_OLDER_SESSIONS);
   return [key, JSON.stringify(record)];
+}
+
+/** From now on we write to everybody in new sessions. */
+export async function retireSessions(storage: E2eeStorage): Promise<void> {
+  const keys = await storage.keysWithPrefix(SESSION_PREFIX);
+  const records = (await storage.getAll(keys)).map(parseSessionRecord);
+  const items = keys.flatMap((key, index) => {
+    const record = records[index];
+    if (!record?.p) return [];
+    const { inUse, retired } = sessionsWith(record.k, record);
+    return [sessionItem(key, record.k, { inUse: [], retired: [...inUse, ...retired] })];
+  });
+  if (items.length > 0) await storage.setAll(items);
 }

@@ -7,10 +7,9 @@ export async function sendToDevice(
   conversationId: string,
   { userId, deviceId }: DeviceAddress,
   plaintext: string,
-  inNewSession = false,
 ): Promise<boolean> {
   period.requireRunning();
-  const ciphertext = await period.e2ee.encryptForDevice(userId, deviceId, plaintext, inNewSession);
+  const ciphertext = await period.e2ee.encryptForDevice(userId, deviceId, plaintext);
   if (!ciphertext) return false;
   await period.hub.sendRoomKeys(conversationId, [ciphertext]);
   return true;
@@ -27,13 +26,12 @@ export async function sendAddressedKeyEnvelope(
   if (!sent) throw new Error(`устройство ${deviceId} пользователя ${userId} не найдено`);
 }
 
-/** The device may have dropped its session with this one, as all do when a phone leaves the account. */
 export async function sendHealRequest(
   period: Period,
   conversationId: string,
   device: DeviceAddress,
   plaintext: string,
 ): Promise<void> {
-  const sent = await sendToDevice(period, conversationId, device, plaintext, true);
+  const sent = await sendToDevice(period, conversationId, device, plaintext);
   if (!sent) throw new Error(`устройства ${device.userId}:${device.deviceId} нет в списке`);
 }

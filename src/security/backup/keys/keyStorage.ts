@@ -15,7 +15,7 @@ export interface EnsuredCloudKey {
   status: CloudKeyStatus;
 }
 
-type KeyKind = "ck" | "rk" | "rk-held" | "rk-new" | "pin";
+type KeyKind = "ck" | "rk" | "rk-held" | "rk-new" | "rk-doubted" | "pin";
 
 const serviceOf = (kind: KeyKind, userId: string) => `com.dozezer.backup.${kind}.${userId}`;
 
@@ -96,6 +96,7 @@ export const readRecoveryKey = (userId: string) => readLocal("rk", userId);
 export async function saveRecoveryKey(userId: string, key: string): Promise<void> {
   await saveLocal("rk", userId, key);
   await deleteLocal("rk-held", userId);
+  await deleteLocal("rk-doubted", userId);
 }
 
 /** The user relies on the stored key, though the server may have another. This lasts until a key is saved. */
@@ -105,7 +106,20 @@ export const isRecoveryKeyHeld = async (userId: string) => (await readLocal("rk-
 /** The stored key has taken the place of one that the user may have written down. This lasts until they have seen it. */
 export const noteNewRecoveryKey = (userId: string) => saveLocal("rk-new", userId, "true");
 export const isRecoveryKeyNew = async (userId: string) => (await readLocal("rk-new", userId)) !== null;
-export const noteRecoveryKeySeen = (userId: string) => deleteLocal("rk-new", userId);
+export async function noteRecoveryKeySeen(userId: string): Promise<void> {
+  await deleteLocal("rk-new", userId);
+  await deleteLocal("rk-doubted", userId);
+}
+
+/**
+ * Another phone may have given the user a newer key than the stored one. This lasts until a key is saved or the user has
+ * seen this one.
+ */
+export async function doubtRecoveryKey(userId: string): Promise<void> {
+  if (await loadLocal("rk", userId)) await saveLocal("rk-doubted", userId, "true");
+}
+export const isRecoveryKeyDoubted = async (userId: string) =>
+  (await readLocal("rk-doubted", userId)) !== null;
 
 export const readPinSecret = (userId: string) => readLocal("pin", userId);
 export const savePinSecret = (userId: string, key: string) => saveLocal("pin", userId, key);
