@@ -25,7 +25,8 @@ export function sendPreparedEnvelope(
 /**
  * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
  * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
- * First messages to a new contact wait as "queued" until their chat exists.
+ * First messages to a new contact wait as "queued" until their chat exists. One that `repeats` goes out once more when
+ * no answer comes.
  */
 export async function deliver(
   period: Period,
