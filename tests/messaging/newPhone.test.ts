@@ -164,6 +164,16 @@ it.each([
     },
   ],
   [
+    "a phone hands on its chats while the server does not say what is saved",
+    async (boris: Messenger) => {
+      const inBetween = await moveWithoutChats(boris);
+      vi.spyOn(inBetween.app.backupApi, "getBackup").mockRejectedValue(new Error("503"));
+      const last = await handOverAccount(backend, inBetween);
+      await last.app.takeTransferIfAny();
+      return last;
+    },
+  ],
+  [
     "the key of the phone's database is lost",
     async (boris: Messenger) => {
       await boris.app.removeDbKey(boris.userId);

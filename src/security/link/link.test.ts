@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { startPhone } from "../../../tests/support/phone";
+import { later, ok, PRIMARY_ORIGIN, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
 
 // The archive's own way is tested beside it. Here it only takes its time.
@@ -23,6 +24,7 @@ async function load() {
   return {
     ...(await import("../transfer/transferKeys")),
     ...(await import("./deviceLinkStore")),
+    ...(await import("./owedHistory")),
     ...(await import("./phoneSide")),
     ...(await import("./qrScanner")),
     ...(await import("./tabletSide")),
@@ -108,6 +110,24 @@ describe("approving a link", () => {
     upload.resolve();
     await run;
     await vi.waitFor(() => expect(announced()).toEqual(expected));
+  });
+
+  it("sends the history that the phone was sending when it was closed", async () => {
+    const { app, approve } = await annasPhone();
+    archive.uploaded = later().promise;
+    void approve();
+    await vi.waitFor(() => expect(app.server.calls("account.getLinkTransferUploadUrl")).toHaveLength(1));
+
+    archive.uploaded = Promise.resolve();
+    const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
+    const announced: unknown[] = [];
+    again.testPlatform.http.answer(({ path, data }) => {
+      if (path === "/api/account.setLinkTransfer") announced.push(data);
+      return path === "/api/account.getLinkState" ? READY : ok();
+    });
+    onTestFinished(again.sendOwedHistory());
+    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: "accepted", transfer: { size: 7 } }]));
+    await vi.waitFor(async () => expect(await again.readWaitingTablet()).toBeUndefined());
   });
 
   it("leaves the first tablet's history alone when a second link is abandoned", async () => {

@@ -1,14 +1,20 @@
+import type { Stop } from "../../foundation/async/bestEffort";
+import { quietly } from "../../foundation/async/quietly";
+import { untilDone } from "../../foundation/async/retries";
 import { extractApiError } from "../../foundation/errors/apiError";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
 import { currentStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
-import type { BackupProgress } from "../backup/progress";
+import type { TransferEnvelope } from "../../wire/transfer";
+import type { BackupProgress, OnBackupProgress } from "../backup/progress";
 import { sendHistory } from "../transfer/historyTransfer";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { type HistoryFailed, type LinkPhoneStage, useDeviceLinkStore } from "./deviceLinkStore";
 import { isLinkKeyTrusted, LINK_POLL_MS, type ScannedLink } from "./linkCodes";
+import { forgetWaitingTablet, noteWaitingTablet, readWaitingTablet, type WaitingTablet } from "./owedHistory";
 
 const KEYS_WAIT_MS = 120_000;
 
@@ -71,6 +77,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   if (!run.isCurrent()) return skipHistoryOf(run);
 
   const { publicKey } = request;
+  await noteWaitingTablet({ linkId, publicKey });
   const outcome = await awaitKeys(run, linkId);
   if (outcome === "ready") await deliverHistory(run, linkId, publicKey);
   else if (outcome === "noKeys") run.show({ kind: "historyFailed", linkId, publicKey, reason: "noKeys" });
@@ -88,6 +95,7 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
 
 /** Ends the tablet's wait for its history. It never fails. */
 export async function skipHistory(linkId: string): Promise<void> {
+  await quietly(forgetWaitingTablet(linkId));
   await deviceLinkApi
     .setTransfer(linkId, null)
     .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
@@ -97,6 +105,29 @@ export function abandonLinkRun(): void {
   const run = currentRun;
   currentRun = undefined;
   if (run) void skipHistoryOf(run);
+}
+
+/** Sends the chats to a tablet that an earlier run of the app has let in, and goes on until the tablet has them. */
+export function sendOwedHistory(): Stop {
+  const stay = currentStay();
+  return untilDone(() => sendOwed(stay), "[link] история для привязанного устройства не ушла:");
+}
+
+async function sendOwed(stay: Stay): Promise<void> {
+  const tablet = await stay.within(readWaitingTablet());
+  if (!tablet || tablet.linkId === currentRun?.linkId) return;
+  const { linkId } = tablet;
+  const api = stay.guard(deviceLinkApi);
+  const { status, keysReady } = (await api.getState(linkId)).data;
+  if (status === "waiting" || (status === "linked" && !keysReady))
+    throw new Error("the tablet has no keys yet");
+  try {
+    if (status === "linked") await upload(stay, tablet, (transfer) => api.setTransfer(linkId, transfer));
+  } catch (error) {
+    // The tablet waits no longer.
+    if (!isRefusal(error)) throw error;
+  }
+  await stay.within(() => forgetWaitingTablet(linkId));
 }
 
 async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
@@ -123,18 +154,26 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
 async function deliverHistory(run: Run, linkId: string, publicKey: string): Promise<void> {
   run.show({ kind: "sending" });
   try {
-    await sendHistory(run.stay, {
-      publicKey,
-      getUploadUrl: (size) => run.api.getTransferUploadUrl(linkId, size),
-      // The server has been told that an abandoned link gets no history, and that must stay the last word.
-      announce: async (transfer) => run.isCurrent() && run.api.setTransfer(linkId, transfer),
-      onProgress: run.report,
-    });
+    // The server has been told that an abandoned link gets no history, and that must stay the last word.
+    const announce = async (transfer: TransferEnvelope) =>
+      run.isCurrent() && run.api.setTransfer(linkId, transfer);
+    await upload(run.stay, { linkId, publicKey }, announce, run.report);
     run.show({ kind: "done" });
+    await quietly(run.stay.within(() => forgetWaitingTablet(linkId)));
   } catch (error) {
     console.warn("[link] историю на привязанное устройство отправить не удалось:", error);
     run.show({ kind: "historyFailed", linkId, publicKey, reason: "send" });
   } finally {
     run.report(null);
   }
+}
+
+function upload(
+  stay: Stay,
+  { linkId, publicKey }: WaitingTablet,
+  announce: (transfer: TransferEnvelope) => Promise<unknown>,
+  onProgress: OnBackupProgress = () => undefined,
+): Promise<void> {
+  const getUploadUrl = (size: number) => stay.guard(deviceLinkApi).getTransferUploadUrl(linkId, size);
+  return sendHistory(stay, { publicKey, getUploadUrl, announce, onProgress });
 }

@@ -70,7 +70,7 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
       publicKey: transferKey,
       succession: {
         pinSecret: (await readPinSecret(stay.userId)) ?? undefined,
-        isBackupUnanswered: !(await hasOwnHistory(stay)),
+        isBackupUnanswered: await isBackupUnanswered(stay),
       },
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
@@ -78,6 +78,16 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
     });
   } finally {
     storeOf(stay)?.setProgress(null);
+  }
+}
+
+/** Without an answer from the server the question counts as open. It is no reason to keep the chats back. */
+async function isBackupUnanswered(stay: Stay): Promise<boolean> {
+  try {
+    return !(await hasOwnHistory(stay));
+  } catch (error) {
+    console.warn("[primary] состояние копии неизвестно, о ней спросит новый телефон:", error);
+    return true;
   }
 }
 

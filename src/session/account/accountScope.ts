@@ -17,6 +17,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "owedLiveStops",
   "owedHangUps",
   "owedConsentWithdrawal",
+  "owedLinkHistory",
   "pinOfferPostponedAt",
   "pinOfferDeclined",
   "streakStageSeen",

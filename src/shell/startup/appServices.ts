@@ -3,6 +3,7 @@ import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, type Stop, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser } from "../../foundation/diagnostics/analytics";
 import { applyInitialNotification } from "../../notifications/presses";
+import { sendOwedHistory } from "../../security/link/phoneSide";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -84,5 +85,6 @@ function presentServices(handleLaunchPress: () => void) {
     userId && service(handleLaunchPress, userId),
     isInMain && service(refreshPrimarySwitch, userId),
     isInMain && hasKeys && !isBootstrapBusy(bootstrap) && service(() => startHistoryTransfer(linked), userId),
+    isInMain && hasKeys && service(sendOwedHistory, userId),
   ];
 }
