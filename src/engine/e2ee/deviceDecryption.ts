@@ -3,7 +3,7 @@ import { notActivated, wrongSender } from "./errors";
 import { decryptIncoming } from "./olm/sessionSteps";
 import { parseOlmPayload } from "./payloads";
 import { createDraft, type Draft } from "./store/draft";
-import { afterStep, parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
+import { afterReading, parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
 import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { OlmEnvelope } from "./types";
@@ -72,7 +72,7 @@ async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelo
   const decrypted = decryptIncoming(pickleKey, account, pickles, senderKey, { type: msgType, body });
   const { sessionPickle, continues } = decrypted;
   draft.set(ACCOUNT_KEY, decrypted.accountPickle);
-  draft.set(...sessionItem(recordKey, senderKey, afterStep(sessions, sessionPickle, continues)));
+  draft.set(...sessionItem(recordKey, senderKey, afterReading(sessions, sessionPickle, continues)));
   draft.set(ownerKeyOf(senderKey), senderId);
   return decrypted.plaintext;
 }

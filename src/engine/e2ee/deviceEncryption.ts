@@ -6,13 +6,7 @@ import type { E2eeApi } from "./e2eeApi";
 import { PeerNotEnabledError } from "./errors";
 import { createOutboundAndEncrypt, encryptWithSession } from "./olm/sessionSteps";
 import { OLM_ALGORITHM, type OlmPayload } from "./payloads";
-import {
-  afterStep,
-  type OlmSessionRecord,
-  readSessionRecords,
-  sessionItem,
-  sessionsWith,
-} from "./store/sessionRecords";
+import { type OlmSessionRecord, readSessionRecords, sessionItem, sessionsWith } from "./store/sessionRecords";
 import { sessionKeyOf } from "./store/storage";
 import { addressOf, type DeviceTarget, targetsOf, thisDevice } from "./targets";
 import type { Task } from "./task";
@@ -45,17 +39,19 @@ export async function encryptForDevice(
   userId: string,
   deviceId: string,
   plaintext: string,
+  inNewSession = false,
 ): Promise<DeviceCiphertext | null> {
   const device = await findDevice(task.directory, userId, (listed) => listed.deviceId === deviceId);
   if (!device) return null;
   const target = { userId, deviceId, identityKey: device.identityKey };
-  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext);
+  const claimed = inNewSession ? await claimBundles(task.api, [target]) : undefined;
+  const [ciphertext] = await encryptForDevicesLocked(task, [target], plaintext, claimed);
   return ciphertext ?? null;
 }
 
 /**
  * In the order of the targets. A device that has no session and gets no bundle is left out. The bundles are claimed
- * here, unless the caller has done that.
+ * here, unless the caller has done that; each begins a new session.
  */
 export async function encryptForDevicesLocked(
   { keyring, api }: Task,
@@ -71,24 +67,19 @@ export async function encryptForDevicesLocked(
   let accountPickle: string | undefined;
 
   async function encryptFor(target: DeviceTarget, record: OlmSessionRecord | undefined) {
-    const { identityKey } = target;
-    const sessions = sessionsWith(identityKey, record);
-    const [current] = sessions.inUse;
-    if (current) {
-      const encrypted = encryptWithSession(pickleKey, current, plaintext);
-      return { ...encrypted, identityKey, sessions: afterStep(sessions, encrypted.sessionPickle, current) };
-    }
     const bundle = bundles.get(addressOf(target));
+    const { inUse, retired } = sessionsWith(target.identityKey, record);
+    const [current, ...older] = inUse;
+    if (current && !bundle) {
+      const encrypted = encryptWithSession(pickleKey, current, plaintext);
+      return { identityKey: target.identityKey, older, retired, ...encrypted };
+    }
     if (!bundle) return undefined;
     accountPickle ??= await keyring.accountPickle();
     // The bundle is fresher than the directory, and may name a key that we have already heard from.
     const known = sessionsWith(bundle.identityKey, record);
     const encrypted = createOutboundAndEncrypt(pickleKey, accountPickle, bundle, plaintext);
-    return {
-      ...encrypted,
-      identityKey: bundle.identityKey,
-      sessions: afterStep(known, encrypted.sessionPickle),
-    };
+    return { identityKey: bundle.identityKey, older: known.inUse, retired: known.retired, ...encrypted };
   }
 
   const ciphertexts: DeviceCiphertext[] = [];
@@ -99,7 +90,8 @@ export async function encryptForDevicesLocked(
       continue;
     }
     const { userId, deviceId } = target;
-    const { identityKey, sessions, type, body } = encrypted;
+    const { identityKey, sessionPickle, older, retired, type, body } = encrypted;
+    const sessions = { inUse: [sessionPickle, ...older], retired };
     await keyring.storage.set(...sessionItem(sessionKeyOf(userId, deviceId), identityKey, sessions));
     const payload: OlmPayload = { algorithm: OLM_ALGORITHM, senderKey, msgType: type, body };
     ciphertexts.push({ userId, deviceId, identityKey, encryptedPayload: JSON.stringify(payload) });

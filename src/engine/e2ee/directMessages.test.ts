@@ -109,16 +109,24 @@ describe("writing to devices", () => {
     expect([await tell(anna, boris, "four"), await tell(boris, anna, "five")]).toEqual(["four", "five"]);
   });
 
-  it("writes in a new session once the old one is retired, which still opens what is late", async () => {
+  it.each([
+    ["the old one", false],
+    ["another that the peer had begun", true],
+  ])("writes in a new session after a sign-in, and reads what comes late in %s", async (_, isBegun) => {
+    const dropSession = async () => {
+      await boris.storage.remove([`session.${anna.address}`]);
+      boris.resetProcessCaches();
+    };
     await tell(anna, boris, "hi");
     await tell(boris, anna, "hello");
-    const late = await write(boris, anna, "late");
+    if (isBegun) await dropSession();
+    const late = [await write(boris, anna, "late"), await write(boris, anna, "later")] as const;
     await anna.retireSessions(anna.scope);
-    await boris.storage.remove([`session.${anna.address}`]);
-    boris.resetProcessCaches();
+    await dropSession();
 
+    expect(await read(anna, boris, late[0])).toBe("late");
     expect(await tell(anna, boris, "back")).toBe("back");
-    expect(await read(anna, boris, late)).toBe("late");
+    expect(await read(anna, boris, late[1])).toBe("later");
     expect(await tell(anna, boris, "again")).toBe("again");
   });
 

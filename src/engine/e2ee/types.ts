@@ -76,7 +76,12 @@ export interface E2ee {
   ): Promise<DeviceCiphertext[]>;
   encryptTo(userId: string, plaintext: string, options?: EncryptOptions): Promise<DeviceCiphertext[]>;
   /** Null when the server does not list the device or hands out no keys for it. */
-  encryptForDevice(userId: string, deviceId: string, plaintext: string): Promise<DeviceCiphertext | null>;
+  encryptForDevice(
+    userId: string,
+    deviceId: string,
+    plaintext: string,
+    inNewSession?: boolean,
+  ): Promise<DeviceCiphertext | null>;
   deviceOfIdentity(userId: string, identityKey: string): Promise<string | null>;
   /** Call this for envelopes whose acknowledgement the server has accepted. */
   clearDecryptJournalEntries(envelopeIds: readonly string[]): Promise<void>;

@@ -45,16 +45,16 @@ export function sessionsWith(identityKey: string, record: OlmSessionRecord | und
   return { inUse: p ? [p, ...o] : [], retired: r };
 }
 
-/** One session has moved on to that pickle. Without `continues` it is a new one. */
-export function afterStep(
+/** A message has been read, with which one session moved on to that pickle. Without `continues` it has begun one. */
+export function afterReading(
   { inUse, retired }: PeerSessions,
   pickle: string,
   continues?: string,
 ): PeerSessions {
   const moveOn = (pickles: string[]) => [pickle, ...pickles.filter((other) => other !== continues)];
-  return continues && retired.includes(continues)
-    ? { inUse, retired: moveOn(retired) }
-    : { inUse: moveOn(inUse), retired };
+  // The first message of a session can be late too, so after a sign-in we are the first to begin a new one.
+  const isRetired = continues ? retired.includes(continues) : inUse.length === 0 && retired.length > 0;
+  return isRetired ? { inUse, retired: moveOn(retired) } : { inUse: moveOn(inUse), retired };
 }
 
 export function sessionItem(key: string, identityKey: string, { inUse, retired }: PeerSessions): StoredItem {

@@ -7,9 +7,10 @@ export async function sendToDevice(
   conversationId: string,
   { userId, deviceId }: DeviceAddress,
   plaintext: string,
+  inNewSession = false,
 ): Promise<boolean> {
   period.requireRunning();
-  const ciphertext = await period.e2ee.encryptForDevice(userId, deviceId, plaintext);
+  const ciphertext = await period.e2ee.encryptForDevice(userId, deviceId, plaintext, inNewSession);
   if (!ciphertext) return false;
   await period.hub.sendRoomKeys(conversationId, [ciphertext]);
   return true;
@@ -26,12 +27,13 @@ export async function sendAddressedKeyEnvelope(
   if (!sent) throw new Error(`устройство ${deviceId} пользователя ${userId} не найдено`);
 }
 
+/** The request must be readable even where the last session with the device is one that it has dropped. */
 export async function sendHealRequest(
   period: Period,
   conversationId: string,
   device: DeviceAddress,
   plaintext: string,
 ): Promise<void> {
-  const sent = await sendToDevice(period, conversationId, device, plaintext);
+  const sent = await sendToDevice(period, conversationId, device, plaintext, true);
   if (!sent) throw new Error(`устройства ${device.userId}:${device.deviceId} нет в списке`);
 }
