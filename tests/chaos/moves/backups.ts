@@ -1,4 +1,5 @@
 import type { RestoreUnlock } from "../../../src/security/backup/restoreBackup";
+import { soon } from "../../story/clock";
 import { must } from "../../story/device";
 import type { OwnDevice } from "./device";
 import { allOf, ask, giveUpAllBut, messagesOn, savedVersions, type World } from "./world";
@@ -13,15 +14,20 @@ export async function answerOffer(world: World): Promise<void> {
   const choice = random.int(1, 10);
   if (choice <= 2) {
     world.story.push("  she starts fresh");
-    const there = await messagesOn(phone);
-    giveUpAllBut(world, there);
-    world.declined.set(
-      phone,
-      [...world.known].filter((text) => !there.has(text)),
-    );
+    await doesWithoutRest(world);
     return phone.press(({ resolveRestore }) => resolveRestore("freshStart"));
   }
   return restoreVersion(world, choice === 4 ? 1 : 0);
+}
+
+/** What other versions hold is not on the phone that she has answered, and is not offered to it again. */
+async function doesWithoutRest(world: World): Promise<void> {
+  const there = await messagesOn(world.phone);
+  giveUpAllBut(world, there);
+  world.declined.set(
+    world.phone,
+    [...world.known].filter((text) => !there.has(text)),
+  );
 }
 
 export async function restoreVersion(world: World, wanted = 0): Promise<void> {
@@ -48,8 +54,7 @@ export async function restoreVersion(world: World, wanted = 0): Promise<void> {
     await app.resolveRestore("restored");
     app.forgetRememberedPin();
   });
-  // Who chooses an older version does without the newer ones.
-  if (isOffered && index > 0) giveUpAllBut(world, allOf([await messagesOn(phone), ...versions.slice(index)]));
+  if (isOffered) await doesWithoutRest(world);
 }
 
 /** The screen with the list reads it anew whenever it is opened. */
@@ -92,6 +97,8 @@ export async function backsUp(world: World): Promise<void> {
   const { phone } = world;
   const { useBackupStore, isSavedBackupProtected } = phone.app;
   if (isSavedBackupProtected({ ...useBackupStore.getState(), now: Date.now() })) await restoreVersion(world);
+  // The button waits for a backup that has begun by itself.
+  await soon(() => must(phone.app.useBackupStore.getState().activity === "idle", "no backup runs"));
   await phone.press(({ runBackupNow }) => runBackupNow({ askPin: async () => world.pin }));
 }
 
