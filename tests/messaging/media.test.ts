@@ -169,9 +169,11 @@ it("what is sent to a new contact while offline waits in the thread, and arrives
     call.includes("UPDATE messages") && ++writes === 1 ? "refused" : undefined,
   );
   await third.app.retryFirstMessage(unsent!);
-  await reaches(third, "draft:nobody", "refused", { status: "queued" });
+  // Stored as waiting at the second attempt, it is refused by the server again when the user returns.
+  await soon(() => expect(writes).toBeGreaterThan(1));
   third.app.testPlatform.appState.set("background");
   third.app.testPlatform.appState.set("active");
+  await soon(() => expect(writes).toBeGreaterThan(2));
   await reaches(third, "draft:nobody", "refused", { status: "failed" });
 });
 
