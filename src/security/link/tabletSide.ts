@@ -1,4 +1,5 @@
 import { onlyLatest } from "../../foundation/async/onlyLatest";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now, wait } from "../../platform/clock";
 import { setCredential } from "../../platform/credentialStore";
@@ -13,7 +14,7 @@ import { forgetPrivateKey, readPrivateKey, receiveHistory } from "../transfer/hi
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { useDeviceLinkStore } from "./deviceLinkStore";
-import { buildLinkQr } from "./linkCodes";
+import { buildLinkQr, LINK_POLL_MS } from "./linkCodes";
 
 const KEY_SERVICE = "com.dozezer.linkTransfer";
 const HISTORY_POLL_MS = 3000;
@@ -51,7 +52,13 @@ export async function startLinkSession(): Promise<LinkSession> {
 
 /** When it gives "linked", the device is signed in. */
 export async function pollLinkSession(session: LinkSession): Promise<"waiting" | "expired" | "linked"> {
-  const { data } = await deviceLinkApi.importToken(session.token, session.secret);
+  const importToken = () => deviceLinkApi.importToken(session.token, session.secret);
+  const { data } = await importToken().catch(async (error) => {
+    if (isRefusal(error)) throw error;
+    // The phone may have accepted the code by now, and this device has been let in. The server says so once more.
+    await wait(LINK_POLL_MS);
+    return importToken();
+  });
   if (data.type === "auth.linkTokenWaiting") return "waiting";
   if (data.type === "auth.linkTokenExpired") return "expired";
   if (data.type !== "auth.authorization") return unknownVariant(data, "auth.importLinkToken", "waiting");
