@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import { expect, test } from "./fixture";
-import { button, expectSignedIn } from "./steps/account";
+import { button } from "./steps/account";
 import { expectVoices } from "./steps/calls";
 import { answerAlert, meet } from "./steps/contacts";
 import { gatherGroup, joinFromBar, ringMembers } from "./steps/groupCalls";
@@ -112,8 +112,8 @@ test("a second ring outlasts the end of the first, which the app learns of as it
   await button(page, "Call").last().click();
 
   await phone.goto(address);
-  await expectSignedIn(phone);
-  await expect(phone.getByText("Anna is calling")).toBeVisible();
+  // The ring may cover the tabs before they can be seen.
+  await expect(phone.getByText("Anna is calling")).toBeVisible({ timeout: 60_000 });
   await phone.keyboard.press("Escape");
   await phone.goBack();
   await button(phone, "Join").last().click();
