@@ -115,7 +115,7 @@ test("a second ring outlasts the end of the first, which the app learns of as it
   // The ring may cover the tabs before they can be seen.
   await expect(phone.getByText("Anna is calling")).toBeVisible({ timeout: 60_000 });
   await phone.keyboard.press("Escape");
-  await phone.goBack();
+  await phone.evaluate(() => history.back());
   await button(phone, "Join").last().click();
   await expectHeadCount(page, 2);
 });
