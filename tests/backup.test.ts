@@ -182,6 +182,25 @@ describe("the PIN", () => {
     await backend.shiftClock(0);
   });
 
+  it.each([
+    ["has been asked for", 0, "accountPinResetPending"],
+    ["has come due", 8, "accountPinNone"],
+  ])("is not kept alive by a backup during which its reset %s", async (_, days, state) => {
+    const { app, backUp } = await annasPhone();
+    await app.accountPinApi.set({ pin: "1111" });
+    const { saveBackup } = app.backupApi;
+    vi.spyOn(app.backupApi, "saveBackup").mockImplementationOnce(async (version) => {
+      const answer = await saveBackup(version);
+      const { authHash } = (await app.accountPinApi.requestReset()).data;
+      await app.accountPinApi.confirmReset(authHash, await backend.latestCode("annika@zuna.test"));
+      await backend.shiftClock(days * 24 * 3_600_000);
+      return answer;
+    });
+    await backUp(typing("1111")).catch(() => undefined);
+    expect((await app.accountPinApi.get()).data.type).toBe(state);
+    await backend.shiftClock(0);
+  });
+
   it("that another phone has removed has no part in the next one", async () => {
     const { app, userId, backUp, restore } = await annasPhone();
     await backUp();

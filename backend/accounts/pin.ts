@@ -55,6 +55,10 @@ export async function verifyPin(
   refuse("ACCOUNT_PIN_INVALID", { retryAfter: pauseLeft() });
 }
 
+/**
+ * A phone that puts its backup under the PIN names the same one as the old and the new. It may have been asleep since it
+ * learned of the PIN, so this neither ends a reset nor brings back a PIN that has gone.
+ */
 export async function setPin(
   backend: Backend,
   account: Account,
@@ -63,11 +67,12 @@ export async function setPin(
   backup?: BackupProtection,
 ): Promise<void> {
   const hash = await slowHash(pin, backend.guards.hashCost);
-  if (currentPin(backend, account)) await verifyPin(backend, account, oldPin);
+  if (oldPin !== undefined || currentPin(backend, account)) await verifyPin(backend, account, oldPin);
+  const resetAt = pin === oldPin ? account.pin?.resetAt : undefined;
   // Nothing is awaited from here on, so the PIN and the wraps reach the disk together.
   if (backup) rewrapBackups(account, backup);
   else forgetPinSecret(account);
-  account.pin = { hash, wrongTries: 0 };
+  account.pin = { hash, wrongTries: 0, resetAt };
   account.pinRequired = false;
 }
 

@@ -26,10 +26,10 @@ async function backUp(body?: string): Promise<string> {
   return backupId;
 }
 
-function protect(...backupIds: string[]) {
-  const versions = backupIds.map((backupId) => ({ backupId, wrappedByCloud: "new" }));
+function protect(backupId: string, currentPin?: string) {
+  const versions = [{ backupId, wrappedByCloud: "new" }];
   const backup = { proof: "right", secret: "half", versions, wrappedRecoveryKey: "new" };
-  return alice.call("account.setPin", { pin: "1234", currentPin: "1234", backup });
+  return alice.call("account.setPin", { pin: "1234", currentPin, backup });
 }
 
 it("keeps the three newest versions through a restart and the passing of a day", async () => {
@@ -88,7 +88,7 @@ it("counts wrong proofs that come at once, and then gives the secret to nobody u
   expect(refusals.filter((code) => code === "BACKUP_PIN_INVALID")).toHaveLength(4);
   expect(await refusalOf(unlock("right"))).toBe("BACKUP_PIN_LOCKED");
 
-  await protect(backupId);
+  await protect(backupId, "1234");
   expect(await unlock("right")).toEqual({ secret: "half" });
 });
 
