@@ -122,6 +122,25 @@ it("what a returned phone writes reaches everybody, though it leaves again befor
   await expectBodies(chat, ["first", "second"], ...readers);
 });
 
+it("the author of a first message that came late can read what a returned phone answers", async () => {
+  const [anna, lost] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, lost);
+  await lost.app.apiTransport.post("/api/account.setPin", { pin: PIN });
+  await lost.goOffline();
+  await anna.write(chat, "first");
+  const inBetween = await moveAccount(backend, lost, confirmWithPin);
+  await anna.app.catchUp("manual");
+  const returned = await moveAccount(backend, inBetween, confirmWithPin, lost.app.name);
+  await expectBodies(chat, ["first"], returned);
+
+  await anna.goOffline();
+  await returned.write(chat, "second");
+  await soon(async () => expect((await returned.find(chat, "second")).status).toBe("sent"));
+  returned.kill();
+  anna.goOnline();
+  await expectBodies(chat, ["first", "second"], anna);
+});
+
 /** A day has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
 async function nextDay({ app }: Messenger): Promise<string[]> {
   await app.maybeAutoBackup();

@@ -4,7 +4,7 @@ import { decryptIncoming } from "./olm/sessionSteps";
 import { parseOlmPayload } from "./payloads";
 import { createDraft, type Draft } from "./store/draft";
 import { afterReading, parseSessionRecord, sessionItem, sessionsWith } from "./store/sessionRecords";
-import { ACCOUNT_KEY, ownerKeyOf, sessionKeyOf } from "./store/storage";
+import { ACCOUNT_KEY, ownerKeyOf, RETURNED_KEY, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { OlmEnvelope } from "./types";
 
@@ -63,7 +63,8 @@ async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelo
   const { senderId, senderDeviceId, encryptedPayload } = envelope;
   const { senderKey, msgType, body } = parseOlmPayload(encryptedPayload);
   const recordKey = sessionKeyOf(senderId, senderDeviceId);
-  const [account, record, owner] = await draft.getAll([ACCOUNT_KEY, recordKey, ownerKeyOf(senderKey)]);
+  const keys = [ACCOUNT_KEY, recordKey, ownerKeyOf(senderKey), RETURNED_KEY];
+  const [account, record, owner, returned] = await draft.getAll(keys);
   if (!account) throw notActivated();
   if (owner && owner !== senderId) throw wrongSender();
 
@@ -71,8 +72,9 @@ async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelo
   const pickles = [...sessions.inUse, ...sessions.retired];
   const decrypted = decryptIncoming(pickleKey, account, pickles, senderKey, { type: msgType, body });
   const { sessionPickle, continues } = decrypted;
+  const read = afterReading(sessions, sessionPickle, Boolean(returned), continues);
   draft.set(ACCOUNT_KEY, decrypted.accountPickle);
-  draft.set(...sessionItem(recordKey, senderKey, afterReading(sessions, sessionPickle, continues)));
+  draft.set(...sessionItem(recordKey, senderKey, read));
   draft.set(ownerKeyOf(senderKey), senderId);
   return decrypted.plaintext;
 }

@@ -1,5 +1,12 @@
 import type { DeviceAddress } from "../../../wire/records";
-import { type E2eeStorage, SESSION_PREFIX, type StoredItem, sessionKeyOf } from "./storage";
+import {
+  ACCOUNT_KEY,
+  type E2eeStorage,
+  RETURNED_KEY,
+  SESSION_PREFIX,
+  type StoredItem,
+  sessionKeyOf,
+} from "./storage";
 
 /** Enough for both sides to start anew twice while messages are on their way. */
 const MAX_OLDER_SESSIONS = 4;
@@ -49,11 +56,12 @@ export function sessionsWith(identityKey: string, record: OlmSessionRecord | und
 export function afterReading(
   { inUse, retired }: PeerSessions,
   pickle: string,
+  hasReturned: boolean,
   continues?: string,
 ): PeerSessions {
   const moveOn = (pickles: string[]) => [pickle, ...pickles.filter((other) => other !== continues)];
-  // The first message of a session can be late too, so after a sign-in we are the first to begin a new one.
-  const isRetired = continues ? retired.includes(continues) : inUse.length === 0 && retired.length > 0;
+  // The first message of a session can be late too, so after a return we are the first to begin a new one.
+  const isRetired = continues ? retired.includes(continues) : hasReturned && inUse.length === 0;
   return isRetired ? { inUse, retired: moveOn(retired) } : { inUse: moveOn(inUse), retired };
 }
 
@@ -67,13 +75,14 @@ export function sessionItem(key: string, identityKey: string, { inUse, retired }
 
 /** From now on we write to everybody in new sessions. */
 export async function retireSessions(storage: E2eeStorage): Promise<void> {
+  if (!(await storage.get(ACCOUNT_KEY))) return;
   const keys = await storage.keysWithPrefix(SESSION_PREFIX);
   const records = (await storage.getAll(keys)).map(parseSessionRecord);
-  const items = keys.flatMap((key, index) => {
+  const items = keys.flatMap((key, index): StoredItem[] => {
     const record = records[index];
     if (!record?.p) return [];
     const { inUse, retired } = sessionsWith(record.k, record);
     return [sessionItem(key, record.k, { inUse: [], retired: [...inUse, ...retired] })];
   });
-  if (items.length > 0) await storage.setAll(items);
+  await storage.setAll([...items, [RETURNED_KEY, "true"]]);
 }

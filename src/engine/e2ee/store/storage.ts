@@ -25,6 +25,8 @@ export interface E2eeStorage {
 // Everything that the engine stores. Secrets are pickled or sealed under the account's pickle key.
 export const ACCOUNT_KEY = "account";
 export const IDENTITY_KEY = "identityKey";
+/** This item is there once the device has signed in again with keys that it had before. */
+export const RETURNED_KEY = "returned";
 export const JOURNAL_PREFIX = "decryptJournal.";
 export const SESSION_PREFIX = "session.";
 export const GROUP_OUT_PREFIX = "groupOut.";
