@@ -2,7 +2,9 @@ import type { RestoreUnlock } from "../../../src/security/backup/restoreBackup";
 import { soon } from "../../story/clock";
 import { must } from "../../story/device";
 import type { OwnDevice } from "./device";
-import { allOf, ask, giveUpAllBut, messagesOn, savedVersions, type World } from "./world";
+import { allOf, ask, giveUpAllBut, hasAll, messagesOn, savedVersions, type World } from "./world";
+
+const NO_KEY = "she has written down no key";
 
 const savedOn = ({ app }: OwnDevice) => {
   const { remote } = app.useBackupStore.getState();
@@ -59,8 +61,19 @@ export async function restoreVersion(world: World, wanted = 0): Promise<void> {
 
 /** The screen with the list reads it anew whenever it is opened. */
 export async function restoresFromList(world: World, index: number): Promise<void> {
-  await ask(world.phone, ({ refreshBackupState }) => refreshBackupState());
-  if (savedOn(world.phone)) await restoreVersion(world, index);
+  const { phone, givenUp } = world;
+  await ask(phone, ({ refreshBackupState }) => refreshBackupState());
+  if (!savedOn(phone)) return;
+  const versions = await savedVersions(world);
+  await restoreVersion(world, index).catch(async (error) => {
+    // A forgotten PIN closes the versions for whoever has no key. They may then hold no more than the phone does.
+    if (!String(error).includes(NO_KEY)) throw error;
+    const held = versions[index] ?? versions[0] ?? [];
+    await hasAll(
+      phone,
+      [...held].filter((text) => !givenUp.has(text)),
+    );
+  });
 }
 
 const isWrongKey = (error: unknown) => String(error).includes("GCM_TAG_INVALID");
@@ -74,7 +87,7 @@ async function restoreByKey(keys: string[], restore: (unlock: RestoreUnlock) => 
       if (!isWrongKey(error) || index === keys.length - 1) throw error;
     }
   }
-  throw new Error("she has written down no key");
+  throw new Error(NO_KEY);
 }
 
 function noteKey(world: World, key: string): void {
