@@ -308,18 +308,14 @@ describe("a phone of another platform, which has none of the old keys,", () => {
 });
 
 describe("the recovery key", () => {
-  it("is told to a user who has come back to the phone, when no saved backup confirms it", async () => {
+  it("is no news to a user who has merely signed out and in again, though there is no backup", async () => {
     const { app, backUp, store } = await annasPhone();
     await backUp();
-    await app.deleteBackup();
-    await backUp();
-    expect(store().hasNewRecoveryKey).toBe(false);
-
     await app.deleteBackup();
     await app.auth().clearAuth();
     await signIn(app, "annika");
     await backUp();
-    expect(store().hasNewRecoveryKey).toBe(true);
+    expect(store().hasNewRecoveryKey).toBe(false);
   });
 
   it("lets a phone without the old cloud key go on making backups under the same PIN", async () => {

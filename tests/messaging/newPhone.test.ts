@@ -210,6 +210,15 @@ it.each([
   expect(await nextDay(emptied)).not.toEqual(before);
 });
 
+it("a phone that gets the account back tells of its recovery key, when no saved backup confirms it", async () => {
+  const first = await newUser(backend, "boris");
+  const saved = await nextDay(first);
+  await Promise.all(saved.map(() => first.app.deleteBackup()));
+  const returned = await moveWithoutChats(await moveWithoutChats(first), first.app.name);
+  await nextDay(returned);
+  expect(returned.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
+});
+
 it("a phone that got its chats from one with a PIN goes on with the backups by itself", async () => {
   const boris = await newUser(backend, "boris");
   await boris.app.applyAccountPin("2468");

@@ -56,7 +56,6 @@ describe("signing in", () => {
     expect(phone.steps).toEqual([
       "closeDb null",
       "retireEncryptionSessions null",
-      "doubtRecoveryKey null",
       "markBootstrapStarting anna",
       "user is set",
       "rememberAvatar anna",

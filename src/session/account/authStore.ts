@@ -156,7 +156,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         await forgetOwedWipe();
         await forgetOwedSignOut(user.id);
         await sessionPorts.retireEncryptionSessions(user.id);
-        await sessionPorts.doubtRecoveryKey(user.id);
+        // Another phone has the account now.
+        if (deviceRole === "pending") await sessionPorts.doubtRecoveryKey(user.id);
         await setActiveAccount(user.id);
         beginStay(user.id);
         await storeSession(session, refreshToken);
