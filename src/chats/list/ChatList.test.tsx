@@ -8,6 +8,8 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
 import * as streakLook from "../../profile/streaks/streakLook";
+import { useLateHistoryStore } from "../../security/transfer/untilTaken";
+import { beginStay, currentStay, endStay } from "../../session/account/stay";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { useTabBarStore } from "../../uikit/tabBarStore";
 import { PERIOD_MS } from "../../wire/streakTime";
@@ -167,6 +169,16 @@ describe("the Chats screen", () => {
     const { route } = showScreen("pending-switch");
     press(/ждёт подтверждения/);
     expect(route().name).toBe("PrimarySwitch");
+  });
+
+  it("says that the moved chats are lost until the user has closed that", () => {
+    beginStay("anna");
+    onTestFinished(endStay);
+    useLateHistoryStore.setState({ stay: currentStay(), isLost: true });
+    showScreen("this-device");
+    screen.getByText(/перенести не удалось/);
+    press("Закрыть");
+    expect(screen.queryByText(/перенести не удалось/)).toBeNull();
   });
 
   it.each([

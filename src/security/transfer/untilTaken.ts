@@ -13,7 +13,7 @@ export interface LateHistory {
   stay: Stay | null;
   /**
    * Another try would end the same way. Still the next start makes one, for as long as the server keeps the history and
-   * the user has not answered for the saved backup.
+   * the user has neither answered for the saved backup nor closed the notice.
    */
   isLost: boolean;
 }

@@ -1,16 +1,24 @@
 import { useChatStore } from "../../../chatdata/chatData";
 import { t } from "../../../foundation/i18n/translate";
-import { fontSize, lineHeight, makeStyles, radius, spacing } from "../../../foundation/theme";
+import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
 import { useMainNavigation } from "../../../routes/routes";
 import { BackupProgressBar } from "../../../security/backup/BackupProgressBar";
 import { useDeviceLinkStore } from "../../../security/link/deviceLinkStore";
 import { linkIncomingLine } from "../../../security/link/texts";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
+import { giveUpLostHistory } from "../../../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../../../security/transfer/untilTaken";
+import { currentStay } from "../../../session/account/stay";
+import { GlyphButton } from "../../../uikit/buttons/GlyphButton";
+import { IconClose } from "../../../uikit/UiKit";
 
-/** Tells a tablet, or a phone that has taken another's place, where its chats are. */
+/**
+ * Tells a tablet, or a phone that has taken another's place, where its chats are. Chats that are lost are asked for again
+ * at each start, until the user closes this or answers for the saved backup.
+ */
 export function IncomingHistoryBanner() {
+  const { colors } = useTheme();
   const styles = useStyles();
   const incoming = useDeviceLinkStore((state) => state.incoming);
   const ofTablet = useDeviceLinkStore((state) => state.progress);
@@ -24,7 +32,18 @@ export function IncomingHistoryBanner() {
   if (!line) return null;
   return (
     <View style={styles.banner}>
-      <Text style={styles.text}>{line}</Text>
+      <View style={styles.line}>
+        <Text style={[styles.text, styles.lineText]}>{line}</Text>
+        {late.isLost && (
+          <GlyphButton
+            Icon={IconClose}
+            color={colors.muted}
+            size={18}
+            label={t("common.close")}
+            onPress={() => giveUpLostHistory(currentStay())}
+          />
+        )}
+      </View>
       {progress && <BackupProgressBar progress={progress} />}
     </View>
   );
@@ -64,6 +83,8 @@ const useStyles = makeStyles(({ colors }) => ({
     borderRadius: radius.md,
     backgroundColor: colors.surface,
   },
+  line: { flexDirection: "row", gap: spacing.sm },
+  lineText: { flex: 1 },
   pressed: { opacity: 0.7 },
   text: { color: colors.inkSecondary, fontSize: fontSize.sm, lineHeight: lineHeight.sm },
 }));
