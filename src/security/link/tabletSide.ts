@@ -1,5 +1,4 @@
 import { onlyLatest } from "../../foundation/async/onlyLatest";
-import { isRefusal } from "../../foundation/errors/errorBody";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now, wait } from "../../platform/clock";
 import { setCredential } from "../../platform/credentialStore";
@@ -7,6 +6,7 @@ import { appVersion, os } from "../../platform/device";
 import { useAuthStore } from "../../session/account/authStore";
 import { oneRunPerStay, type Stay } from "../../session/account/stay";
 import { deviceTitleForServer, getOrCreateDeviceId } from "../../session/device/deviceId";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkToken } from "../../wire/linking";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
@@ -14,7 +14,7 @@ import { forgetPrivateKey, readPrivateKey, receiveHistory } from "../transfer/hi
 import { createTransferKeyPair } from "../transfer/transferKeys";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { useDeviceLinkStore } from "./deviceLinkStore";
-import { buildLinkQr, LINK_POLL_MS } from "./linkCodes";
+import { buildLinkQr } from "./linkCodes";
 
 const KEY_SERVICE = "com.dozezer.linkTransfer";
 const HISTORY_POLL_MS = 3000;
@@ -52,13 +52,8 @@ export async function startLinkSession(): Promise<LinkSession> {
 
 /** When it gives "linked", the device is signed in. */
 export async function pollLinkSession(session: LinkSession): Promise<"waiting" | "expired" | "linked"> {
-  const importToken = () => deviceLinkApi.importToken(session.token, session.secret);
-  const { data } = await importToken().catch(async (error) => {
-    if (isRefusal(error)) throw error;
-    // The phone may have accepted the code by now, and this device has been let in. The server says so once more.
-    await wait(LINK_POLL_MS);
-    return importToken();
-  });
+  // The phone may accept the code just when an answer is lost. This device is let in then, and the server says so again.
+  const { data } = await untilAnswered(() => deviceLinkApi.importToken(session.token, session.secret));
   if (data.type === "auth.linkTokenWaiting") return "waiting";
   if (data.type === "auth.linkTokenExpired") return "expired";
   if (data.type !== "auth.authorization") return unknownVariant(data, "auth.importLinkToken", "waiting");
