@@ -24,7 +24,7 @@ async function load() {
   return {
     ...(await import("../transfer/transferKeys")),
     ...(await import("./deviceLinkStore")),
-    ...(await import("./owedHistory")),
+    ...(await import("./waitingTablet")),
     ...(await import("./phoneSide")),
     ...(await import("./qrScanner")),
     ...(await import("./tabletSide")),
