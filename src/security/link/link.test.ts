@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { startPhone } from "../../../tests/support/phone";
 import { later, ok, PRIMARY_ORIGIN, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
+import { parseLinkQr } from "./linkCodes";
 
 // The archive's own way is tested beside it. Here it only takes its time.
 const archive = vi.hoisted(() => ({ uploaded: Promise.resolve() }));
@@ -9,6 +10,7 @@ vi.mock("../backup/archive/encryptedArchive", () => ({
   buildEncryptedArchive: async () => ({ size: 7, keyB64: "a2V5", ivB64: "iv", sha256B64: "digest" }),
   uploadArchive: () => archive.uploaded,
   discardArchive: async () => undefined,
+  importEncryptedArchive: async () => ({ conversations: 1, messages: 2 }),
 }));
 
 beforeEach(() => {
@@ -154,6 +156,18 @@ describe("a tablet", () => {
     expect(
       await (await import("../../platform/credentialStore")).getCredential("com.dozezer.linkTransfer"),
     ).not.toBeNull();
+  });
+
+  it("says after a while that its history is overdue, and still takes it", async () => {
+    const { app } = await annasPhone();
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    const code = parseLinkQr((await app.startLinkSession()).qr);
+    const wrappedKey = await app.sealForDevice(code?.publicKey ?? "", "a2V5");
+    app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransferWaiting" }));
+    const history = fastForward(app.takeLinkTransfer);
+    await vi.waitUntil(() => app.useDeviceLinkStore.getState().incoming === "overdue");
+    app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransfer", wrappedKey }));
+    expect(await history).toMatchObject({ messages: 2 });
   });
 
   it("waits once for its history, and takes none after another user has signed in", async () => {

@@ -18,7 +18,9 @@ import { buildLinkQr } from "./linkCodes";
 
 const KEY_SERVICE = "com.dozezer.linkTransfer";
 const HISTORY_POLL_MS = 3000;
-const HISTORY_WAIT_MS = 15 * 60_000;
+/** After this long the phone has probably been closed, or its line is very slow. */
+const OVERDUE_AFTER_MS = 15 * 60_000;
+const OVERDUE_POLL_MS = 30_000;
 
 export interface LinkSession extends LinkToken {
   qr: string;
@@ -68,14 +70,14 @@ export async function pollLinkSession(session: LinkSession): Promise<"waiting" |
 
 const beginShownRun = onlyLatest();
 
-/** Waits for the history that the primary phone sends, and imports it. Gives null when none came. */
+/** Waits for the history that the primary phone sends, and imports it. Gives null when none will come. */
 export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
   // No sign-out clears this store, so a run that has outlasted its stay still says there that it has ended.
   const isShown = beginShownRun();
   const store = () => (isShown() ? useDeviceLinkStore.getState() : undefined);
   store()?.setIncoming("waiting");
   try {
-    const transfer = await awaitTransfer(stay);
+    const transfer = await awaitTransfer(stay, () => store()?.setIncoming("overdue"));
     if (!transfer) return null;
     const privateKey = await readPrivateKey(KEY_SERVICE);
     if (!privateKey) {
@@ -94,13 +96,16 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
   }
 });
 
-async function awaitTransfer(stay: Stay): Promise<ReadyTransfer | undefined> {
-  const deadline = now() + HISTORY_WAIT_MS;
-  while (!stay.isOver && now() < deadline) {
+/** A phone that was closed sends the history when it is opened again, so the wait lasts for as long as the server's. */
+async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTransfer | undefined> {
+  const overdueAt = now() + OVERDUE_AFTER_MS;
+  while (!stay.isOver) {
     const { data } = await deviceLinkApi.getTransfer();
     if (data.type === "account.linkTransferNone" || stay.isOver) break;
     if (data.type !== "account.linkTransferWaiting") return data;
-    await wait(HISTORY_POLL_MS);
+    const isOverdue = now() > overdueAt;
+    if (isOverdue) onOverdue();
+    await wait(isOverdue ? OVERDUE_POLL_MS : HISTORY_POLL_MS);
   }
   return undefined;
 }
