@@ -114,13 +114,15 @@ describe("approving a link", () => {
     await vi.waitFor(() => expect(announced()).toEqual(expected));
   });
 
-  it("sends the history that the phone was sending when it was closed", async () => {
+  it.each([
+    ["was letting the tablet in", "account.acceptLinkToken", "asked"],
+    ["was sending it", "account.getLinkTransferUploadUrl", "accepted"],
+  ] as const)("sends the history although the phone was closed while it %s", async (_, method, linkId) => {
     const { app, approve } = await annasPhone();
-    archive.uploaded = later().promise;
+    app.server.on(method, later<ScriptedAnswer>().promise);
     void approve();
-    await vi.waitFor(() => expect(app.server.calls("account.getLinkTransferUploadUrl")).toHaveLength(1));
+    await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
 
-    archive.uploaded = Promise.resolve();
     const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
     const announced: unknown[] = [];
     again.testPlatform.http.answer(({ path, data }) => {
@@ -128,7 +130,7 @@ describe("approving a link", () => {
       return path === "/api/account.getLinkState" ? READY : ok();
     });
     onTestFinished(again.sendOwedHistory());
-    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: "accepted", transfer: { size: 7 } }]));
+    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
     await vi.waitFor(async () => expect(await again.readWaitingTablet()).toBeUndefined());
   });
 

@@ -76,6 +76,9 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   if (!isLinkKeyTrusted(qrKey, request.publicKey)) return fail(t("deviceLink.keyMismatch"));
 
   run.show({ kind: "waitingDevice" });
+  const { publicKey } = request;
+  // The tablet may be in although the phone is closed before the answer.
+  await noteWaitingTablet({ linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
@@ -85,7 +88,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   const { linkId } = run;
   if (!run.isCurrent()) return skipHistoryOf(run);
 
-  const tablet = { linkId, publicKey: request.publicKey };
+  const tablet = { linkId, publicKey };
   await noteWaitingTablet(tablet);
   const outcome = await awaitKeys(run, linkId);
   if (outcome === "ready") await showSending(run, tablet);
