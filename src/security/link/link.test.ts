@@ -25,6 +25,7 @@ async function load() {
   );
   return {
     ...(await import("../transfer/transferKeys")),
+    ...(await import("../transfer/untilTaken")),
     ...(await import("./deviceLinkStore")),
     ...(await import("./waitingTablet")),
     ...(await import("./phoneSide")),
@@ -160,16 +161,20 @@ describe("a tablet", () => {
     ).not.toBeNull();
   });
 
-  it("says after a while that its history is overdue, and still takes it", async () => {
+  it("says after a while that its history is overdue, and still takes it or says that none came", async () => {
     const { app } = await annasPhone();
     app.server.on("auth.exportLinkToken", ok({ token: "t" }));
     const code = parseLinkQr((await app.startLinkSession()).qr);
     const wrappedKey = await app.sealForDevice(code?.publicKey ?? "", "a2V5");
-    app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransferWaiting" }));
-    const history = fastForward(app.takeLinkTransfer);
-    await vi.waitUntil(() => app.useDeviceLinkStore.getState().incoming === "overdue");
-    app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransfer", wrappedKey }));
-    expect(await history).toMatchObject({ messages: 2 });
+    const takeLate = async (answer: object) => {
+      app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransferWaiting" }));
+      const history = fastForward(() => app.takeLinkTransfer().catch((error: unknown) => error));
+      await vi.waitUntil(() => app.useDeviceLinkStore.getState().incoming === "overdue");
+      app.server.on("account.getLinkTransfer", ok(answer));
+      return history;
+    };
+    expect(await takeLate({ type: "account.linkTransferNone" })).toBeInstanceOf(app.HistoryNotSentError);
+    expect(await takeLate({ type: "account.linkTransfer", wrappedKey })).toMatchObject({ messages: 2 });
   });
 
   it("waits once for its history, and takes none after another user has signed in", async () => {

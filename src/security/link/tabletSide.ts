@@ -12,6 +12,7 @@ import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
 import { forgetPrivateKey, readPrivateKey, receiveHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
+import { HistoryNotSentError } from "../transfer/untilTaken";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { useDeviceLinkStore } from "./deviceLinkStore";
 import { buildLinkQr } from "./linkCodes";
@@ -101,9 +102,14 @@ async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTr
   const overdueAt = now() + OVERDUE_AFTER_MS;
   while (!stay.isOver) {
     const { data } = await deviceLinkApi.getTransfer();
-    if (data.type === "account.linkTransferNone" || stay.isOver) break;
-    if (data.type !== "account.linkTransferWaiting") return data;
+    if (stay.isOver) break;
     const isOverdue = now() > overdueAt;
+    if (data.type === "account.linkTransferNone") {
+      // A phone whose user wants no history on the tablet has said so long before.
+      if (isOverdue) throw new HistoryNotSentError();
+      break;
+    }
+    if (data.type !== "account.linkTransferWaiting") return data;
     if (isOverdue) onOverdue();
     await wait(isOverdue ? OVERDUE_POLL_MS : HISTORY_POLL_MS);
   }
