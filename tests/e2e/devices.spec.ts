@@ -65,6 +65,27 @@ test("a tablet is linked by a scan of its screen, gets the history, writes, and 
   await expect(tablet.getByText("Sign in with your phone")).toBeVisible();
 });
 
+test("a tablet gets its chats although the phone was closed while it sent them", async ({
+  page,
+  backend,
+  newPhone,
+}) => {
+  await signUp(page, backend, newPerson("Anna"));
+  const tablet = await newPhone();
+  const code = await openTablet(tablet);
+  await openDevices(page);
+  await button(page, "Link device").click();
+  await field(page, "Code from the device screen").fill(code);
+  await button(page, "Continue").click();
+  await page.route("**/blob/*", () => {}, { times: 1 });
+  const upload = page.waitForRequest("**/blob/*", SLOW);
+  await button(page, "Link").click();
+  await upload;
+
+  await page.reload();
+  await expect(tablet.getByRole("alertdialog")).toContainText("Your chats are here", SLOW);
+});
+
 test("a sign-in to the console is approved by its code, and only by an administrator", async ({
   page,
   backend,

@@ -31,7 +31,8 @@ export function tellEach(cases: [name: string, telling: Telling][], count: numbe
     async function tell({ skip }: TestContext) {
       const calls = await tellStory(expectEnding, telling);
       // Some calls are made only when the timing falls so.
-      if (telling.faults?.some(({ call }) => !calls.has(call))) skip("nobody made that call");
+      const { fault } = telling;
+      if (fault && (calls.get(fault.call) ?? 0) < fault.nth) skip("nobody made that call");
     }
     if (reason) it.fails(`${name} (known: ${reason})`, tell, TIME_LIMIT_MS);
     else it(name, tell, TIME_LIMIT_MS);

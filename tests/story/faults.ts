@@ -4,6 +4,8 @@ import type { FailCall } from "./phone";
 export interface Fault {
   call: string;
   failure: Failure;
+  /** Which of these calls fails: 1 is the first that the device makes. */
+  nth: number;
 }
 
 const ID = /[\w=-]*[0-9a-f]{8}-[0-9a-f-]{27}[\w=-]*/g;
@@ -22,17 +24,18 @@ export function kindOf(call: string): string {
   return `${place} ${verb} ${rest[0] ?? "all"}`.replace(/(\.\*\.\w+)[.:].*/, "$1");
 }
 
-/** What a device asks before each of its calls: the first that a fault names fails, and all others go through. */
+/** What a device asks before each of its calls: the one that the fault names fails, and all others go through. */
 export function strikeOnce(
-  faults: readonly Fault[],
-  note: (call: string, failure?: Failure) => void,
+  fault: Fault | undefined,
+  note: (call: string, nth: number, failure?: Failure) => void,
 ): FailCall {
-  const due = new Set(faults);
+  const made: Record<string, number> = {};
   return (each) => {
     const call = kindOf(each);
-    const fault = [...due].find((candidate) => candidate.call === call);
-    if (fault) due.delete(fault);
-    note(call, fault?.failure);
-    return fault?.failure;
+    const nth = (made[call] ?? 0) + 1;
+    made[call] = nth;
+    const failure = fault?.call === call && fault.nth === nth ? fault.failure : undefined;
+    note(call, nth, failure);
+    return failure;
   };
 }

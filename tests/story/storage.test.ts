@@ -7,9 +7,9 @@ await loadPhone();
 const calls = [...(await tellStory(expectEnding))].sort();
 
 describe("everybody sees the same although the storage of each device once failed to", () => {
-  const local = calls.filter((call) => !/^(server|hub|transfer) /.test(call));
+  const local = calls.filter(([call]) => !/^(server|hub|transfer) /.test(call));
   tellEach(
-    local.map((call) => [call, { faults: [{ call, failure: "refused" }] }]),
+    local.map(([call]) => [call, { fault: { call, nth: 1, failure: "refused" } }]),
     3,
   );
 });

@@ -11,8 +11,8 @@ const BETWEEN_STEPS_MS = 2000;
 const LOOK_EVERY_MS = 2000;
 
 export interface Telling {
-  /** Each strikes every device once. */
-  faults?: Fault[];
+  /** It strikes every device once. */
+  fault?: Fault;
   /** The step after which all phones lose their memory, and start again on what they had stored. */
   reloadAfter?: string;
 }
@@ -21,12 +21,15 @@ const running = (cast: Cast) => Object.values(cast).filter((device) => device.is
 
 export const seenBy = (cast: Cast) => whatIsSeenOn(running(cast));
 
-/** Plays the story around a new backend, has `judge` look at everybody, and gives the calls that were made. */
+/**
+ * Plays the story around a new backend, and has `judge` look at everybody. Gives the calls that were made, each with the
+ * most times that one device made it.
+ */
 export async function tellStory(
   judge: (cast: Cast) => Promise<unknown>,
-  { faults = [], reloadAfter }: Telling = {},
-): Promise<Set<string>> {
-  const calls = new Set<string>();
+  { fault, reloadAfter }: Telling = {},
+): Promise<Map<string, number>> {
+  const calls = new Map<string, number>();
   const log: string[] = [];
   const note = (...parts: unknown[]) => void log.push(parts.map(String).join(" "));
   for (const level of ["log", "info"] as const) vi.spyOn(console, level).mockReturnValue();
@@ -34,8 +37,8 @@ export async function tellStory(
   const stopClock = startClock();
   const backend = await startTestBackend({ dataDir: undefined });
   const cast = gather(backend, () =>
-    strikeOnce(faults, (call, failure) => {
-      calls.add(call);
+    strikeOnce(fault, (call, nth, failure) => {
+      calls.set(call, Math.max(nth, calls.get(call) ?? 0));
       if (failure) note(`  FAULT: ${call}, ${failure}`);
     }),
   );

@@ -3,12 +3,11 @@
 
 import { create } from "../../platform/store";
 import type { BackupProgress } from "../backup/progress";
+import type { WaitingTablet } from "./waitingTablet";
 
 /** The tablet is linked, but has no history yet. */
-export interface HistoryFailed {
+export interface HistoryFailed extends WaitingTablet {
   kind: "historyFailed";
-  linkId: string;
-  publicKey: string;
   reason: "noKeys" | "send";
 }
 
@@ -17,7 +16,8 @@ export type LinkPhoneStage =
   | { kind: "failed"; message: string }
   | HistoryFailed;
 
-export type IncomingHistory = "idle" | "waiting" | "importing";
+/** It is overdue when the phone has not sent it for long. */
+export type IncomingHistory = "idle" | "waiting" | "overdue" | "importing";
 
 interface DeviceLinkStore {
   phoneStage: LinkPhoneStage;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { startPhone } from "../../../tests/support/phone";
 import { later, ok, PRIMARY_ORIGIN, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
+import { parseLinkQr } from "./linkCodes";
 
 // The archive's own way is tested beside it. Here it only takes its time.
 const archive = vi.hoisted(() => ({ uploaded: Promise.resolve() }));
@@ -9,6 +10,7 @@ vi.mock("../backup/archive/encryptedArchive", () => ({
   buildEncryptedArchive: async () => ({ size: 7, keyB64: "a2V5", ivB64: "iv", sha256B64: "digest" }),
   uploadArchive: () => archive.uploaded,
   discardArchive: async () => undefined,
+  importEncryptedArchive: async () => ({ conversations: 1, messages: 2 }),
 }));
 
 beforeEach(() => {
@@ -23,8 +25,9 @@ async function load() {
   );
   return {
     ...(await import("../transfer/transferKeys")),
+    ...(await import("../transfer/untilTaken")),
     ...(await import("./deviceLinkStore")),
-    ...(await import("./owedHistory")),
+    ...(await import("./waitingTablet")),
     ...(await import("./phoneSide")),
     ...(await import("./qrScanner")),
     ...(await import("./tabletSide")),
@@ -112,13 +115,15 @@ describe("approving a link", () => {
     await vi.waitFor(() => expect(announced()).toEqual(expected));
   });
 
-  it("sends the history that the phone was sending when it was closed", async () => {
+  it.each([
+    ["was letting the tablet in", "account.acceptLinkToken", "asked"],
+    ["was sending it", "account.getLinkTransferUploadUrl", "accepted"],
+  ] as const)("sends the history although the phone was closed while it %s", async (_, method, linkId) => {
     const { app, approve } = await annasPhone();
-    archive.uploaded = later().promise;
+    app.server.on(method, later<ScriptedAnswer>().promise);
     void approve();
-    await vi.waitFor(() => expect(app.server.calls("account.getLinkTransferUploadUrl")).toHaveLength(1));
+    await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
 
-    archive.uploaded = Promise.resolve();
     const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
     const announced: unknown[] = [];
     again.testPlatform.http.answer(({ path, data }) => {
@@ -126,7 +131,7 @@ describe("approving a link", () => {
       return path === "/api/account.getLinkState" ? READY : ok();
     });
     onTestFinished(again.sendOwedHistory());
-    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: "accepted", transfer: { size: 7 } }]));
+    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
     await vi.waitFor(async () => expect(await again.readWaitingTablet()).toBeUndefined());
   });
 
@@ -154,6 +159,22 @@ describe("a tablet", () => {
     expect(
       await (await import("../../platform/credentialStore")).getCredential("com.dozezer.linkTransfer"),
     ).not.toBeNull();
+  });
+
+  it("says after a while that its history is overdue, and still takes it or says that none came", async () => {
+    const { app } = await annasPhone();
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    const code = parseLinkQr((await app.startLinkSession()).qr);
+    const wrappedKey = await app.sealForDevice(code?.publicKey ?? "", "a2V5");
+    const takeLate = async (answer: object) => {
+      app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransferWaiting" }));
+      const history = fastForward(() => app.takeLinkTransfer().catch((error: unknown) => error));
+      await vi.waitUntil(() => app.useDeviceLinkStore.getState().incoming === "overdue");
+      app.server.on("account.getLinkTransfer", ok(answer));
+      return history;
+    };
+    expect(await takeLate({ type: "account.linkTransferNone" })).toBeInstanceOf(app.HistoryNotSentError);
+    expect(await takeLate({ type: "account.linkTransfer", wrappedKey })).toMatchObject({ messages: 2 });
   });
 
   it("waits once for its history, and takes none after another user has signed in", async () => {

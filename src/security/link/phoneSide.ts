@@ -8,13 +8,17 @@ import { now, wait } from "../../platform/clock";
 import { currentStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
-import type { TransferEnvelope } from "../../wire/transfer";
-import type { BackupProgress, OnBackupProgress } from "../backup/progress";
+import type { BackupProgress } from "../backup/progress";
 import { sendHistory } from "../transfer/historyTransfer";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { type HistoryFailed, type LinkPhoneStage, useDeviceLinkStore } from "./deviceLinkStore";
 import { isLinkKeyTrusted, LINK_POLL_MS, type ScannedLink } from "./linkCodes";
-import { forgetWaitingTablet, noteWaitingTablet, readWaitingTablet, type WaitingTablet } from "./owedHistory";
+import {
+  forgetWaitingTablet,
+  noteWaitingTablet,
+  readWaitingTablet,
+  type WaitingTablet,
+} from "./waitingTablet";
 
 const KEYS_WAIT_MS = 120_000;
 
@@ -24,7 +28,7 @@ export interface ResolvedLinkRequest {
   qrKey: string | null;
 }
 
-/** An approval or a retry. Once a newer one has begun, or it was abandoned, it shows nothing any more. */
+/** Lets a tablet in, or sends it its chats. What a screen shows ends with a newer such run, or when it is abandoned. */
 interface Run {
   stay: Stay;
   /** It is known once the server has accepted the link. */
@@ -37,14 +41,19 @@ interface Run {
 
 let currentRun: Run | undefined;
 
-function startRun(linkId?: string): Run {
+/** For what an earlier run of the app has left: no screen shows it, and nobody can abandon it. */
+function unseenRun(): Run {
   const stay = currentStay();
+  const nowhere = () => undefined;
+  return { stay, api: stay.guard(deviceLinkApi), isCurrent: () => true, show: nowhere, report: nowhere };
+}
+
+function startRun(linkId?: string): Run {
   const isCurrent = () => currentRun === run;
   const store = () => (isCurrent() ? useDeviceLinkStore.getState() : undefined);
   const run: Run = {
-    stay,
+    ...unseenRun(),
     linkId,
-    api: stay.guard(deviceLinkApi),
     isCurrent,
     show: (stage) => store()?.setPhoneStage(stage),
     report: (progress) => store()?.setProgress(progress),
@@ -67,6 +76,9 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   if (!isLinkKeyTrusted(qrKey, request.publicKey)) return fail(t("deviceLink.keyMismatch"));
 
   run.show({ kind: "waitingDevice" });
+  const { publicKey } = request;
+  // The tablet may be in although the phone is closed before the answer.
+  await noteWaitingTablet({ linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
@@ -76,11 +88,11 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   const { linkId } = run;
   if (!run.isCurrent()) return skipHistoryOf(run);
 
-  const { publicKey } = request;
-  await noteWaitingTablet({ linkId, publicKey });
+  const tablet = { linkId, publicKey };
+  await noteWaitingTablet(tablet);
   const outcome = await awaitKeys(run, linkId);
-  if (outcome === "ready") await deliverHistory(run, linkId, publicKey);
-  else if (outcome === "noKeys") run.show({ kind: "historyFailed", linkId, publicKey, reason: "noKeys" });
+  if (outcome === "ready") await showSending(run, tablet);
+  else if (outcome === "noKeys") run.show({ ...tablet, kind: "historyFailed", reason: "noKeys" });
   else fail(t("deviceLink.deviceDidNotJoin"));
 }
 
@@ -90,7 +102,7 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
     run.show({ kind: "waitingDevice" });
     if ((await awaitKeys(run, stage.linkId)) !== "ready") return run.show(stage);
   }
-  await deliverHistory(run, stage.linkId, stage.publicKey);
+  await showSending(run, stage);
 }
 
 /** Ends the tablet's wait for its history. It never fails. */
@@ -109,25 +121,22 @@ export function abandonLinkRun(): void {
 
 /** Sends the chats to a tablet that an earlier run of the app has let in, and goes on until the tablet has them. */
 export function sendOwedHistory(): Stop {
-  const stay = currentStay();
-  return untilDone(() => sendOwed(stay), "[link] история для привязанного устройства не ушла:");
+  const run = unseenRun();
+  return untilDone(() => sendOwed(run), "[link] история для привязанного устройства не ушла:");
 }
 
-async function sendOwed(stay: Stay): Promise<void> {
-  const tablet = await stay.within(readWaitingTablet());
+async function sendOwed(run: Run): Promise<void> {
+  const tablet = await run.stay.within(readWaitingTablet());
   if (!tablet || tablet.linkId === currentRun?.linkId) return;
-  const { linkId } = tablet;
-  const api = stay.guard(deviceLinkApi);
-  const { status, keysReady } = (await api.getState(linkId)).data;
-  if (status === "waiting" || (status === "linked" && !keysReady))
-    throw new Error("the tablet has no keys yet");
   try {
-    if (status === "linked") await upload(stay, tablet, (transfer) => api.setTransfer(linkId, transfer));
+    const { status, keysReady } = (await run.api.getState(tablet.linkId)).data;
+    if (status !== "expired" && !keysReady) throw new Error("the tablet has no keys yet");
+    if (status !== "expired") await send(run, tablet);
   } catch (error) {
     // The tablet waits no longer.
     if (!isRefusal(error)) throw error;
   }
-  await stay.within(() => forgetWaitingTablet(linkId));
+  await run.stay.within(() => forgetWaitingTablet(tablet.linkId));
 }
 
 async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
@@ -151,29 +160,26 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
   return last?.status === "linked" ? "noKeys" : "expired";
 }
 
-async function deliverHistory(run: Run, linkId: string, publicKey: string): Promise<void> {
+async function showSending(run: Run, tablet: WaitingTablet): Promise<void> {
   run.show({ kind: "sending" });
   try {
-    // The server has been told that an abandoned link gets no history, and that must stay the last word.
-    const announce = async (transfer: TransferEnvelope) =>
-      run.isCurrent() && run.api.setTransfer(linkId, transfer);
-    await upload(run.stay, { linkId, publicKey }, announce, run.report);
+    await send(run, tablet);
     run.show({ kind: "done" });
-    await quietly(run.stay.within(() => forgetWaitingTablet(linkId)));
+    await quietly(run.stay.within(() => forgetWaitingTablet(tablet.linkId)));
   } catch (error) {
     console.warn("[link] историю на привязанное устройство отправить не удалось:", error);
-    run.show({ kind: "historyFailed", linkId, publicKey, reason: "send" });
+    run.show({ ...tablet, kind: "historyFailed", reason: "send" });
   } finally {
     run.report(null);
   }
 }
 
-function upload(
-  stay: Stay,
-  { linkId, publicKey }: WaitingTablet,
-  announce: (transfer: TransferEnvelope) => Promise<unknown>,
-  onProgress: OnBackupProgress = () => undefined,
-): Promise<void> {
-  const getUploadUrl = (size: number) => stay.guard(deviceLinkApi).getTransferUploadUrl(linkId, size);
-  return sendHistory(stay, { publicKey, getUploadUrl, announce, onProgress });
+function send({ stay, api, isCurrent, report }: Run, { linkId, publicKey }: WaitingTablet): Promise<void> {
+  return sendHistory(stay, {
+    publicKey,
+    getUploadUrl: (size) => api.getTransferUploadUrl(linkId, size),
+    // The server has been told that an abandoned link gets no history, and that must stay the last word.
+    announce: async (transfer) => isCurrent() && api.setTransfer(linkId, transfer),
+    onProgress: report,
+  });
 }

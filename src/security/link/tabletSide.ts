@@ -1,5 +1,4 @@
 import { onlyLatest } from "../../foundation/async/onlyLatest";
-import { isRefusal } from "../../foundation/errors/errorBody";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now, wait } from "../../platform/clock";
 import { setCredential } from "../../platform/credentialStore";
@@ -7,18 +6,22 @@ import { appVersion, os } from "../../platform/device";
 import { useAuthStore } from "../../session/account/authStore";
 import { oneRunPerStay, type Stay } from "../../session/account/stay";
 import { deviceTitleForServer, getOrCreateDeviceId } from "../../session/device/deviceId";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkToken } from "../../wire/linking";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
 import { forgetPrivateKey, readPrivateKey, receiveHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair } from "../transfer/transferKeys";
+import { HistoryNotSentError } from "../transfer/untilTaken";
 import { deviceLinkApi } from "./deviceLinkApi";
 import { useDeviceLinkStore } from "./deviceLinkStore";
-import { buildLinkQr, LINK_POLL_MS } from "./linkCodes";
+import { buildLinkQr } from "./linkCodes";
 
 const KEY_SERVICE = "com.dozezer.linkTransfer";
 const HISTORY_POLL_MS = 3000;
-const HISTORY_WAIT_MS = 15 * 60_000;
+/** After this long the phone has probably been closed, or its line is very slow. */
+const OVERDUE_AFTER_MS = 15 * 60_000;
+const OVERDUE_POLL_MS = 30_000;
 
 export interface LinkSession extends LinkToken {
   qr: string;
@@ -52,13 +55,8 @@ export async function startLinkSession(): Promise<LinkSession> {
 
 /** When it gives "linked", the device is signed in. */
 export async function pollLinkSession(session: LinkSession): Promise<"waiting" | "expired" | "linked"> {
-  const importToken = () => deviceLinkApi.importToken(session.token, session.secret);
-  const { data } = await importToken().catch(async (error) => {
-    if (isRefusal(error)) throw error;
-    // The phone may have accepted the code by now, and this device has been let in. The server says so once more.
-    await wait(LINK_POLL_MS);
-    return importToken();
-  });
+  // The phone may accept the code just when an answer is lost. This device is let in then, and the server says so again.
+  const { data } = await untilAnswered(() => deviceLinkApi.importToken(session.token, session.secret));
   if (data.type === "auth.linkTokenWaiting") return "waiting";
   if (data.type === "auth.linkTokenExpired") return "expired";
   if (data.type !== "auth.authorization") return unknownVariant(data, "auth.importLinkToken", "waiting");
@@ -73,14 +71,14 @@ export async function pollLinkSession(session: LinkSession): Promise<"waiting" |
 
 const beginShownRun = onlyLatest();
 
-/** Waits for the history that the primary phone sends, and imports it. Gives null when none came. */
+/** Waits for the history that the primary phone sends, and imports it. Gives null when none will come. */
 export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
   // No sign-out clears this store, so a run that has outlasted its stay still says there that it has ended.
   const isShown = beginShownRun();
   const store = () => (isShown() ? useDeviceLinkStore.getState() : undefined);
   store()?.setIncoming("waiting");
   try {
-    const transfer = await awaitTransfer(stay);
+    const transfer = await awaitTransfer(stay, () => store()?.setIncoming("overdue"));
     if (!transfer) return null;
     const privateKey = await readPrivateKey(KEY_SERVICE);
     if (!privateKey) {
@@ -99,13 +97,21 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
   }
 });
 
-async function awaitTransfer(stay: Stay): Promise<ReadyTransfer | undefined> {
-  const deadline = now() + HISTORY_WAIT_MS;
-  while (!stay.isOver && now() < deadline) {
+/** A phone that was closed sends the history when it is opened again, so the wait lasts for as long as the server's. */
+async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTransfer | undefined> {
+  const overdueAt = now() + OVERDUE_AFTER_MS;
+  while (!stay.isOver) {
     const { data } = await deviceLinkApi.getTransfer();
-    if (data.type === "account.linkTransferNone" || stay.isOver) break;
+    if (stay.isOver) break;
+    const isOverdue = now() > overdueAt;
+    if (data.type === "account.linkTransferNone") {
+      // A phone whose user wants no history on the tablet has said so long before.
+      if (isOverdue) throw new HistoryNotSentError();
+      break;
+    }
     if (data.type !== "account.linkTransferWaiting") return data;
-    await wait(HISTORY_POLL_MS);
+    if (isOverdue) onOverdue();
+    await wait(isOverdue ? OVERDUE_POLL_MS : HISTORY_POLL_MS);
   }
   return undefined;
 }

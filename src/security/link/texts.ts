@@ -16,6 +16,7 @@ export function linkDeviceTitle({ kind, deviceName }: LinkRequest["device"]): st
 export function linkIncomingLine(incoming: IncomingHistory, late: LateHistory): string | null {
   if (incoming === "importing") return t("deviceLink.incomingImporting");
   if (incoming === "waiting") return t("deviceLink.incomingWaiting");
+  if (incoming === "overdue") return t("deviceLink.incomingOverdue");
   return lateHistoryLine(late);
 }
 

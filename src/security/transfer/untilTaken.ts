@@ -22,6 +22,14 @@ export const IN_TIME: LateHistory = { stay: null, isLost: false };
 
 export const useLateHistoryStore = create<LateHistory>()(() => IN_TIME);
 
+/** The other device has not sent the history for as long as the server would have kept it. */
+export class HistoryNotSentError extends Error {
+  override readonly name = "HistoryNotSentError";
+}
+
+const isFinal = (error: unknown) =>
+  error instanceof HistoryNotSentError || isRefusal(error) || isFinalFailure(error);
+
 /**
  * Takes in a history that waits for this device. Nobody would ask for it again, so a failed try is repeated.
  * `onHeldUp` is called when this has begun to take long.
@@ -39,7 +47,7 @@ export async function untilTaken<History>(
       return history;
     } catch (error) {
       if (stay.isOver) throw error;
-      const isLost = isRefusal(error) || isFinalFailure(error);
+      const isLost = isFinal(error);
       useLateHistoryStore.setState({ stay, isLost });
       if (isLost) throw error;
       console.warn("[transfer] историю принять не удалось, повторю:", error);

@@ -253,6 +253,18 @@ describe("signing out", () => {
     expect(told).toEqual(["Bearer access-anna", "Bearer access-boris"]);
   });
 
+  it("reaches the server although an earlier version of the app has noted it", async () => {
+    const noted = { accountId: "anna", accessToken: "old", refreshToken: "" };
+    const load = async () => {
+      const { setCredential } = await import("../../platform/credentialStore");
+      await setCredential("com.dozezer.owedSignOut", "anna", JSON.stringify(noted));
+      return {};
+    };
+    const { server } = await scriptedPhone({ load });
+    await vi.waitUntil(() => server.calls("auth.logOut").length, 5000);
+    expect(server.calls("auth.logOut")[0]?.headers.authorization).toBe("Bearer old");
+  });
+
   it("renews the tokens with which the server hears of it late, unless the user is back by then", async () => {
     const phone = await signedIn();
     const { announceConnection } = phone;

@@ -47,7 +47,8 @@ export async function noteOwedSignOut(accountId: string): Promise<void> {
 /** Returns whose sign-outs an earlier run has left. */
 export async function readOwedSignOuts(): Promise<string[]> {
   const stored = parseJson((await getCredential(SERVICE).catch(warnOfNote))?.password);
-  for (const signOut of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+  // An earlier version of the app noted a single one, without a list.
+  for (const signOut of [stored].flat().filter(isRecord)) {
     const accountId = String(signOut.accountId);
     const [accessToken, refreshToken] = [String(signOut.accessToken), String(signOut.refreshToken)];
     owed.set(accountId, { accountId, accessToken, refreshToken });

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { StayOverError } from "../../foundation/errors/stayOverError";
-import { beginStay } from "../account/stay";
+import { beginStay, endStay } from "../account/stay";
 import { untilAnswered } from "./untilAnswered";
 
 it("a call that got no answer is not made again in the name of whoever has signed in since", async () => {
@@ -13,5 +13,15 @@ it("a call that got no answer is not made again in the name of whoever has signe
   await vi.advanceTimersByTimeAsync(1000);
   expect(await failure).toBeInstanceOf(StayOverError);
   expect(call).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});
+
+it("a signed-out device, too, asks again", async () => {
+  vi.useFakeTimers();
+  endStay();
+  const call = vi.fn().mockRejectedValueOnce(new Error("Network Error")).mockResolvedValue("answer");
+  const answer = untilAnswered(call);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await answer).toBe("answer");
   vi.useRealTimers();
 });

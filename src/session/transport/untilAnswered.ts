@@ -12,12 +12,15 @@ const SHORT_OUTAGE_MS = 2000;
  */
 export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
   const stay = currentStay();
+  // What a signed-out device asks is in nobody's name.
+  const isSignedOut = stay.isOver;
   try {
     return await call();
   } catch (error) {
     if (isRefused(error)) throw error;
+    const pause = () => wait(SHORT_OUTAGE_MS);
     // Whoever signs in meanwhile would make the call in their own name.
-    await stay.within(() => wait(SHORT_OUTAGE_MS));
+    await (isSignedOut ? pause() : stay.within(pause));
     return call();
   }
 }
