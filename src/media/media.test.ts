@@ -4,6 +4,7 @@ import { cacheDir } from "../platform/files";
 import { setItem } from "../platform/keyValueStore";
 import { testPlatform } from "../platform/testing";
 import { setActiveAccount } from "../session/account/accountScope";
+import { apiTransport } from "../session/transport/apiTransport";
 import { AUTO_DOWNLOAD_MAX_BYTES, type Showing, shouldDownloadOnShow } from "./download/downloadRules";
 import { exportToGalleryIfEnabled } from "./galleryExport";
 import { useMediaSettingsStore } from "./mediaSettingsStore";
@@ -11,6 +12,7 @@ import { requestCameraPermission, requestPermission, requestPermissionAfter } fr
 import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
 import { pickVideoTranscodeParams, videoDimensions } from "./prepare/video";
 import { sweepQueueTempFiles } from "./queue/uploadStep";
+import { createChatMediaApi } from "./transfer/chatMediaApi";
 import {
   clearUnsentFiles,
   discardPickedCopy,
@@ -39,6 +41,15 @@ it.each([
   [{ width: 0 }, { width: 288, height: 512 }, { width: 288, height: 512 }],
 ])("a video picked as %j with the preview %j is %j", (picked, preview, size) => {
   expect(videoDimensions(picked, preview)).toEqual(size);
+});
+
+it("a file is forwarded although the first answer was lost", async () => {
+  vi.useFakeTimers();
+  const post = vi.fn().mockRejectedValueOnce(new Error("Network Error")).mockResolvedValue("copy");
+  const copying = createChatMediaApi({ ...apiTransport, post }).forwardMedia("film", "group");
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect(await copying).toBe("copy");
 });
 
 const photo = { mediaKind: "photo", size: AUTO_DOWNLOAD_MAX_BYTES } as const;

@@ -15,6 +15,10 @@ test.afterEach(({ backend }) => backend.shiftClock(0));
 const expectHeadCount = (page: Page, count: number) =>
   expect(page.getByText(new RegExp(`^${count} participants · \\d`))).toBeVisible({ timeout: 30_000 });
 
+/** The header and the controls of the call lie over its edges. */
+const expectInSight = (page: Page, name: string) =>
+  page.getByTestId("group-call").getByText(name, { exact: true }).click({ trial: true });
+
 test("four people meet in a group call", async ({ newPhone, backend }) => {
   const { people, phones } = await gatherGroup(newPhone, backend, "Hikers");
   const { anna, boris, vera, gleb } = phones;
@@ -51,6 +55,9 @@ test("four people meet in a group call", async ({ newPhone, backend }) => {
     for (const layout of ["Grid", "Stage", "List"]) {
       await expect(anna.getByText("Boris is speaking")).toBeVisible();
       await expect(anna.getByTestId("speaking-tile")).toHaveText([/Boris/]);
+      await anna.setViewportSize({ width: 740, height: 360 });
+      for (const name of ["You", "Boris", "Vera", "Gleb"]) await expectInSight(anna, name);
+      await anna.setViewportSize({ width: 390, height: 844 });
       await button(anna, `View: ${layout}. Tap to change`).click();
     }
   });

@@ -204,6 +204,38 @@ test("the compression of a video ends when it is cancelled", async ({ page }) =>
   expect([outcome, await filesOnPhone(page, "Caches")]).toEqual(["BAD_VIDEO", ["/main/Caches/clip.mp4"]]);
 });
 
+test("a conversion that hangs is given up, and the next one works", async ({ page }) => {
+  await page.clock.install();
+  const video = await aVideo(page, { width: 1280, height: 720, bitrate: 8_000_000 });
+  const phone = await openHarness<typeof Storage>(page, "storage");
+  await phone.evaluate(
+    ({ files }, base64) => files.writeBase64(`${files.cacheDir}/clip.mp4`, base64),
+    video.buffer.toString("base64"),
+  );
+  const compress = () =>
+    phone.evaluate(({ files, compressVideo, outcomeOf }) =>
+      outcomeOf(compressVideo(`${files.cacheDir}/clip.mp4`, { maxSize: 640, bitrate: 500_000 }, () => {})),
+    );
+  const compressForAMinute = async () => {
+    const outcome = compress();
+    await page.waitForTimeout(1000);
+    await page.clock.runFor(60_000);
+    return outcome;
+  };
+
+  expect(await compress()).toBe("ok");
+  const coder = () => page.workers().at(-1)!;
+  await coder().evaluate(() => {
+    VideoDecoder.prototype.decode = () => {};
+    VideoDecoder.prototype.flush = () => new Promise(() => {});
+  });
+  expect(await compressForAMinute(), "with a silent decoder").toBe("SILENT");
+  expect(await compress()).toBe("ok");
+  await coder().evaluate(() => close());
+  expect(await compressForAMinute(), "in a killed worker").toBe("SILENT");
+  expect(await compress()).toBe("ok");
+});
+
 test("a file of 30 MB arrives byte for byte after a pause, a lost connection and a reload", async ({
   page: annas,
   newPhone,

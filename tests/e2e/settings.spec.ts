@@ -51,6 +51,14 @@ test("signs up, changes language and look, and finds both after signing out and 
   await follow(page, "Appearance");
   await expect(radio(page, "Zuna Console")).toBeChecked();
   await expect(radio(page, "Dark")).toBeChecked();
+
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await expect
+    .poll(
+      async () => (await row(page, "Language").boundingBox())!.width,
+      "a page does not fill a wide window",
+    )
+    .toBeLessThan(640);
 });
 
 test("keeps the wallpaper switch on the phone, and the time last seen on the server", async ({

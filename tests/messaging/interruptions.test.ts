@@ -84,6 +84,17 @@ describe.each([
     expect(retries, "sends that a cut has hit").toBeGreaterThan(0);
   });
 
+  it("a first message that is written offline goes out at the next connection", async () => {
+    const { anna, boris, chat } = await setUp();
+    await anna.goOffline();
+    const sent = anna.write(chat, "Are you there?");
+    await anna.find(chat, "Are you there?");
+    await letTurnsPass(50);
+    anna.goOnline();
+    await sent;
+    await expectBodies(chat, ["Are you there?"], anna, boris);
+  });
+
   it("a confirmed number, which signs in anew and closes the database, loses nothing that is under way", async () => {
     const { anna, boris, chat } = await setUp();
     const { apiTransport, auth } = boris.app;

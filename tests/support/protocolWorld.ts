@@ -128,6 +128,7 @@ export function createWorld() {
           inboxes.get(deviceId)?.push({ ...head, encryptedPayload });
         return { messageId: head.id, createdAt: head.createdAt };
       }),
+      whenConnected: async () => {},
       ping: vi.fn<ProtocolChannel["ping"]>(async () => undefined),
       sendRoomKeys: vi.fn<ProtocolChannel["sendRoomKeys"]>(async (conversationId, roomKeys) => {
         for (const { deviceId, encryptedPayload } of roomKeys) {

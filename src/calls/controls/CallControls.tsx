@@ -33,7 +33,7 @@ export interface ReactionAnchor {
 
 interface CallControlsProps {
   snapshot: CallSnapshot;
-  /** A column at the lower left, which lies down in a low window, or a bar with labels along the bottom. */
+  /** A column at the lower left, or a bar along the bottom. A low window lays the column down, and has no labels. */
   layout?: "column" | "bar";
   hideCamera?: boolean;
   onToggleMic(): void;
@@ -70,7 +70,8 @@ export function CallControls(props: CallControlsProps) {
   const barPadding = {
     paddingLeft: insets.left + spacing.sm,
     paddingRight: insets.right + spacing.sm,
-    paddingBottom: insets.bottom + spacing.lg,
+    paddingTop: isLow ? spacing.sm : spacing.lg,
+    paddingBottom: insets.bottom + (isLow ? spacing.sm : spacing.lg),
   };
 
   function pressHint({ showSettings }: ControlHint): void {
@@ -183,7 +184,7 @@ function Control({
   caption,
   ...button
 }: CallControlButtonProps & { ref?: Ref<ViewHandle>; caption?: string }) {
-  const { isBar, onInteract } = use(Shared);
+  const { isBar, isLow, onInteract } = use(Shared);
   function press(): void {
     onInteract();
     button.onPress();
@@ -191,7 +192,7 @@ function Control({
   return (
     <View ref={ref} style={isBar && styles.slot}>
       <CallControlButton {...button} onPress={press} />
-      {isBar && (
+      {isBar && !isLow && (
         <Text numberOfLines={1} allowFontScaling={false} adjustsFontSizeToFit style={styles.caption}>
           {caption ?? button.accessibilityLabel}
         </Text>
@@ -237,7 +238,6 @@ const styles = StyleSheet.create({
   },
   bar: {
     flexDirection: "row",
-    paddingTop: spacing.lg,
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: CALL_UI.groupBarBg,

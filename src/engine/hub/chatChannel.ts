@@ -25,6 +25,7 @@ export interface ChatChannel {
   isConnected(): boolean;
 
   // These wait a while for the connection; an edit, a deletion or a reaction does not where there is no network.
+  whenConnected(request: Pick<SendMessageRequest, "service">): Promise<void>;
   send(request: SendMessageRequest): Promise<SendMessageResult>;
   sendRoomKeys(conversationId: string, keys: DevicePayload[], megolmSessionId?: string): Promise<void>;
   ping(): Promise<void>;
@@ -59,6 +60,7 @@ export function createChatChannel(callbacks: ChatChannelCallbacks): ChatChannel 
     stop: () => detach("chat"),
     isConnected,
 
+    whenConnected: async ({ service }) => void (await awaitConnected({ hasty: service })),
     send: async (request) => invoke(await awaitConnected({ hasty: request.service }), "SendMessage", request),
     sendRoomKeys: async (conversationId, keys, megolmSessionId) =>
       invoke(await awaitConnected(), "SendRoomKeys", { conversationId, keys, megolmSessionId }),

@@ -14,7 +14,10 @@ import type { ChatChannel } from "../hub/chatChannel";
 import type { IncomingResult } from "./receive/incomingResult";
 
 /** What the protocol uses of the hub; topics and typing are the engine's business. */
-export type ProtocolChannel = Pick<ChatChannel, "isConnected" | "send" | "sendRoomKeys" | "ping" | "ack">;
+export type ProtocolChannel = Pick<
+  ChatChannel,
+  "isConnected" | "whenConnected" | "send" | "sendRoomKeys" | "ping" | "ack"
+>;
 
 export interface ChatProtocolState {
   /** Empty while nobody is signed in. */

@@ -52,7 +52,8 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
     writer: lifetime.guard(deps.writer),
     api: lifetime.guardAnswers(deps.api),
     e2ee: lifetime.guardAnswers(deps.e2ee),
-    hub: lifetime.guardAnswers<Pick<ProtocolChannel, "send" | "sendRoomKeys" | "ping">>({
+    hub: lifetime.guardAnswers<Pick<ProtocolChannel, "whenConnected" | "send" | "sendRoomKeys" | "ping">>({
+      whenConnected: async (request) => runningChannel().whenConnected(request),
       async send(request) {
         const noteServerTime = clock.ask();
         const answer = await runningChannel().send(request);

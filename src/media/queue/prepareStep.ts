@@ -23,7 +23,7 @@ import { compressVideoForSend, videoDimensions, videoLimitsFromStore } from "../
 import { watchWanted } from "../stillWanted";
 import type { RegisterAbort } from "../transfer/blobTransfer";
 import type { OnFraction } from "./queueDeps";
-import { QueueFatalError, UNDECODABLE } from "./queueErrors";
+import { QueueFatalError, UNPREPARABLE } from "./queueErrors";
 import { requireStored } from "./requireStored";
 
 type Size = Pick<MediaPick, "width" | "height">;
@@ -99,7 +99,7 @@ async function makeLocalCopy(
   const compressed = await compress(row, onProgress, registerAbort).catch((error) => {
     // A row that is tried again holds back its conversation's media.
     const code = nativeCodeOf(error) ?? "";
-    throw UNDECODABLE.includes(code) ? new QueueFatalError(code) : error;
+    throw UNPREPARABLE.includes(code) ? new QueueFatalError(code) : error;
   });
   await moveReplacing(compressed.path, localPath);
   if (pick.tempSource) await removeTemp(srcPath);

@@ -132,6 +132,18 @@ it("tries ever more rarely, gives up after a day, and goes on from the same step
   expect([marks.at(-1), steps.prepare.mock.calls, sent]).toEqual(["a sending", [], ["a"]]);
 });
 
+it("gives up a file that cannot be prepared within a minute, and tries again when asked", async () => {
+  const { start, queue, steps, marks, sent } = queueOver(aRow("a"));
+  steps.prepare.mockRejectedValue(new Error("the worker has crashed"));
+  await start();
+  await pass(60_000);
+  expect([steps.prepare.mock.calls.length, marks]).toEqual([5, ["a failed", "a NETWORK"]]);
+  steps.prepare.mockResolvedValue({ localPath: "/local", mime: "", size: 1 });
+  await queue.retry("a");
+  await pass();
+  expect(sent).toEqual(["a"]);
+});
+
 const flood = refusal(429, { error: "FLOOD_WAIT", retryAfter: 30 });
 
 it("tries at once when the connection is back, but not before a flood wait is over", async () => {

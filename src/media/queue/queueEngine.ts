@@ -19,6 +19,9 @@ export type MediaSendQueue = ReturnType<typeof createMediaSendQueue>;
 
 type Row = OutgoingMediaRow;
 
+/** Preparing needs no connection, so a few attempts tell as much as a day of them. */
+const MAX_PREPARE_ATTEMPTS = 5;
+
 const WRITE_FAILED = "[queue] запись очереди не удалась:";
 
 /**
@@ -165,7 +168,11 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     if (abortedIds.has(msgId) || !rows.has(msgId)) return;
     const failure = classifyError(error);
     if (failure.kind === "fatal") return fail(msgId, failure.code, error);
-    if (failure.kind === "transient") return postpone(msgId, failure.code);
+    if (failure.kind === "transient") {
+      const isLast =
+        running.get(msgId) === "prepare" && rows.get(msgId)?.attempts === MAX_PREPARE_ATTEMPTS - 1;
+      return isLast ? fail(msgId, failure.code, error) : postpone(msgId, failure.code);
+    }
     // The wait is the whole queue's, and no fault of this row's.
     floodUntil = Math.max(floodUntil, now() + failure.retryAfterMs);
     return patch(msgId, { lastError: "FLOOD_WAIT" });

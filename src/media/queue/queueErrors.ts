@@ -14,6 +14,9 @@ export class QueueFatalError extends Error {
 /** What no later attempt could decode either. */
 export const UNDECODABLE: readonly string[] = ["BAD_IMAGE", "BAD_VIDEO"];
 
+/** The last is a decoder that hangs: only the user may ask for that again. */
+export const UNPREPARABLE: readonly string[] = [...UNDECODABLE, "SILENT"];
+
 /** The commit throws this for a message that has lost its descriptor, and the file is uploaded again. */
 export class QueueRewindError extends Error {
   override readonly name = "QueueRewindError";

@@ -2,6 +2,7 @@ import { makeStyles, radius } from "../../foundation/theme";
 import { Pressable, StyleSheet, useWindowDimensions, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { EmojiPanel } from "../../uikit/emoji/EmojiPanel";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { AppModal } from "../../uikit/modals/AppModal";
 
 interface ReactionPickerProps {
@@ -36,6 +37,7 @@ const useStyles = makeStyles(({ colors }) => ({
   layer: { backgroundColor: "rgba(0,0,0,0.4)" },
   backdrop: { flex: 1, cursor: "auto" },
   panel: {
+    ...PAGE_COLUMN,
     borderTopLeftRadius: radius.lg,
     borderTopRightRadius: radius.lg,
     backgroundColor: colors.surface,

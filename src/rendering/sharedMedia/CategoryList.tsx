@@ -1,13 +1,8 @@
 import { memo, useMemo, useState } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import {
-  ActivityIndicator,
-  FlatList,
-  Text,
-  useWindowDimensions,
-  View,
-} from "../../foundation/trackedToolkit";
+import { ActivityIndicator, FlatList, Text, View } from "../../foundation/trackedToolkit";
+import { usePageColumn } from "../../uikit/frames/pageColumn";
 import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
 import { useAnimatedValue } from "../../uikit/motion/animate";
 import { PanelDivider } from "../../uikit/UiKit";
@@ -42,7 +37,7 @@ export function CategoryList({ conversationId, category, ...actions }: CategoryL
   const list = useSharedMedia(conversationId, category);
   const buckets = useSharedTimeline(conversationId, category);
   const { height: viewport, onLayout } = useLayoutSize();
-  const tileSize = Math.floor(useWindowDimensions().width / TILE_COLUMNS);
+  const tileSize = Math.floor(usePageColumn().width / TILE_COLUMNS);
   const scrollY = useAnimatedValue(0);
   const [pickerMonth, setPickerMonth] = useState<number | null>(null);
 

@@ -13,7 +13,11 @@ export function AuthNavigator() {
   // A tablet is usually a second device, which joins through the phone.
   const first = isTabletDevice() ? "LinkThisDevice" : "Login";
   return (
-    <Stack.Navigator initialRouteName={first} screenOptions={optionsOf("bare")} screenLayout={guardedScreen}>
+    <Stack.Navigator
+      initialRouteName={first}
+      screenOptions={optionsOf({ frame: "bare" })}
+      screenLayout={guardedScreen}
+    >
       {entriesOf(AUTH_ROUTES).map(([name, entry]) => (
         <Stack.Screen key={name} name={name} component={entry.screen} />
       ))}

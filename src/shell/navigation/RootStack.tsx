@@ -27,7 +27,7 @@ export const RootStack = memo(function RootStack({ stage }: { stage: AppStage })
         <Stack.Screen
           key={name}
           name={name}
-          options={{ title: entry.title && t(entry.title), ...optionsOf(entry.frame) }}
+          options={{ title: entry.title && t(entry.title), ...optionsOf(entry) }}
           layout={stage === "pinSetup" ? afterBootstrap : undefined}
           component={entry.screen}
         />

@@ -3,23 +3,31 @@ import { fontSize, fontWeight, spacing, type ThemeColors, useTheme } from "../..
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import type { StackNavigationOptions } from "../../platform/navigation";
 import { useReduceMotion } from "../../uikit/device/devicePerformance";
+import { usePageColumn } from "../../uikit/frames/pageColumn";
 import { IconBack } from "../../uikit/UiKit";
 
 /** How a route of a stack comes in, and what is drawn around its screen. */
-export type Frame = keyof ReturnType<typeof framesFor>;
+type Frame = keyof ReturnType<typeof framesFor>;
+
+export interface Framed {
+  frame: Frame;
+  /** For a map, a picture or a call. All others that slide in are a page, which stays narrow in a wide window. */
+  fillsWindow?: boolean;
+}
 
 const HEADER_HEIGHT = 56;
 /** The title is large already, and has one line: any larger, the longest ones are cut on a narrow phone. */
 const MAX_TITLE_SCALE = 1.1;
 
-function framesFor(colors: ThemeColors) {
+function framesFor(colors: ThemeColors, margin: number) {
   // Without `flex` a card grows with its content, and the browser's page scrolls instead of the screen's list.
   // Without `willChange` it is painted anew in every frame of a slide, wallpaper and all.
   const cardStyle = { flex: 1, backgroundColor: colors.background, willChange: "transform" };
   const bare = { headerShown: false, cardStyle, animation: "slide_from_right" } as const;
-  const modal = { ...bare, animation: "slide_from_bottom" } as const;
+  const page = { ...bare, cardStyle: { ...cardStyle, paddingHorizontal: margin } } as const;
+  const modal = { ...page, animation: "slide_from_bottom" } as const;
   const header = {
-    ...bare,
+    ...page,
     headerShown: true,
     headerMode: "screen",
     headerStyle: { height: HEADER_HEIGHT, backgroundColor: colors.background },
@@ -52,10 +60,15 @@ function framesFor(colors: ThemeColors) {
 }
 
 /** Gives the options of a route in the present look. */
-export function useFrameOptions(): (frame: Frame) => StackNavigationOptions {
-  const frames = framesFor(useTheme().colors);
+export function useFrameOptions(): (framed: Framed) => StackNavigationOptions {
+  const { colors } = useTheme();
+  const { margin } = usePageColumn();
   const reduceMotion = useReduceMotion();
-  return (frame) => (reduceMotion ? { ...frames[frame], animation: "none" } : frames[frame]);
+  const [ofPages, ofWindow] = [framesFor(colors, margin), framesFor(colors, 0)];
+  return ({ frame, fillsWindow }) => {
+    const options = (fillsWindow ? ofWindow : ofPages)[frame];
+    return reduceMotion ? { ...options, animation: "none" } : options;
+  };
 }
 
 function HeaderTitle({ children, tintColor }: { children: string; tintColor?: string }) {

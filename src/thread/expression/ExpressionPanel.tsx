@@ -5,6 +5,7 @@ import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolk
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { create } from "../../platform/store";
 import { EmojiPanel } from "../../uikit/emoji/EmojiPanel";
+import { usePageColumn } from "../../uikit/frames/pageColumn";
 import { BackspaceKey } from "./BackspaceKey";
 import { StickerPanel } from "./StickerPanel";
 
@@ -30,12 +31,11 @@ export function ExpressionPanel({
   onPickSticker,
 }: ExpressionPanelProps) {
   const styles = useStyles();
+  const paddingHorizontal = usePageColumn().margin;
+  const paddingBottom = useSafeAreaInsets().bottom;
   const showsStickers = useChosenMode() === "stickers" && stickersEnabled;
   return (
-    <View
-      testID="expression-panel"
-      style={[styles.panel, { height, paddingBottom: useSafeAreaInsets().bottom }]}
-    >
+    <View testID="expression-panel" style={[styles.panel, { height, paddingHorizontal, paddingBottom }]}>
       {showsStickers ? <StickerPanel onPick={onPickSticker} /> : <EmojiPanel onPick={onPickEmoji} />}
       <View style={styles.switcher}>
         <View style={styles.side} />

@@ -11,11 +11,11 @@ import {
   ScrollView,
   StyleSheet,
   Text,
-  useWindowDimensions,
   View,
 } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { TextButton } from "../../uikit/buttons/TextButton";
+import { usePageColumn } from "../../uikit/frames/pageColumn";
 import { PackThumb, StickerCell } from "./stickerCells";
 import {
   PACK_TITLE_HEIGHT,
@@ -56,7 +56,7 @@ function NoPacks() {
 
 function Catalogue({ packs, onPick }: StickerPanelProps & { packs: StickerPack[] }) {
   const styles = useStyles();
-  const cellSize = Math.floor((useWindowDimensions().width - 2 * spacing.sm) / STICKER_PANEL_COLUMNS);
+  const cellSize = Math.floor((usePageColumn().width - 2 * spacing.sm) / STICKER_PANEL_COLUMNS);
   const lines = useMemo(() => stickerLines(packs, cellSize), [packs, cellSize]);
   const list = useRef<FlatList<StickerLine>>(null);
   const [scrolledTo, setScrolledTo] = useState<string>();

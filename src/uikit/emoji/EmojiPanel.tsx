@@ -1,13 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import {
-  ActivityIndicator,
-  FlatList,
-  Text,
-  useWindowDimensions,
-  View,
-} from "../../foundation/trackedToolkit";
+import { ActivityIndicator, FlatList, Text, View } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
+import { usePageColumn } from "../frames/pageColumn";
 import { EmojiRow, type PickEmoji } from "./EmojiRow";
 import { EmojiTabs, groupTitle } from "./EmojiTabs";
 import { type EmojiGroup, type EmojiItem, emojiPanelSections } from "./emojiCatalogue";
@@ -39,7 +34,7 @@ export function EmojiPanel({ onPick }: EmojiPanelProps) {
 function Catalogue({ groups, onPick }: EmojiPanelProps & { groups: EmojiGroup[] }) {
   const styles = useStyles();
   const recent = useEmojiStore((state) => state.recent);
-  const { width } = useWindowDimensions();
+  const { width } = usePageColumn();
   const grid = useMemo(() => emojiGrid(width - 2 * spacing.sm), [width]);
   const sections = useMemo(() => emojiPanelSections(groups, recent), [groups, recent]);
   const lines = useMemo(() => emojiLines(sections, grid), [sections, grid]);

@@ -19,6 +19,7 @@ import {
   View,
 } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { FORM_COLUMN } from "./formColumn";
 import { KeyboardFrame } from "./KeyboardFrame";
 
 interface OnboardingStepProps {
@@ -67,7 +68,7 @@ export function OnboardingStep(props: OnboardingStepProps) {
       </View>
       <ScrollView
         keyboardShouldPersistTaps="handled"
-        contentContainerStyle={{ paddingTop: spacing.xl, paddingBottom: bottom + spacing.xl }}
+        contentContainerStyle={[styles.content, { paddingBottom: bottom + spacing.xl }]}
       >
         <Text accessibilityRole="header" textBreakStrategy="balanced" style={[styles.title, hero]}>
           {title}
@@ -112,6 +113,7 @@ const useStyles = makeStyles(({ colors }) => ({
   },
   action: { color: colors.brand, fontSize: fontSize.md },
   forward: { fontWeight: fontWeight.semibold },
+  content: { ...FORM_COLUMN, paddingTop: spacing.xl },
   unavailable: { color: colors.muted },
   title: {
     paddingHorizontal: spacing.lg,

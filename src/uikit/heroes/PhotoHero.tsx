@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { fontSize, fontWeight, letterSpacing, lineHeight, makeStyles, spacing } from "../../foundation/theme";
 import { Image, StyleSheet, Text, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import { usePageColumn } from "../frames/pageColumn";
 import { PhotoShade } from "./PhotoShade";
 
 interface PhotoHeroProps {
@@ -22,7 +23,8 @@ export function PhotoHero({ uri, onError, title, subtitle, note, action, onCapti
   const styles = useStyles();
   const [captionHeight, setCaptionHeight] = useState(0);
   const window = useWindowDimensions();
-  const height = Math.round(Math.min(window.width * HEIGHT_TO_WIDTH, window.height * MAX_SHARE_OF_WINDOW));
+  const { width } = usePageColumn();
+  const height = Math.round(Math.min(width * HEIGHT_TO_WIDTH, window.height * MAX_SHARE_OF_WINDOW));
   return (
     <View style={[styles.box, { height }]}>
       <Image

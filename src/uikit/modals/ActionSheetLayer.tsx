@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "../../foundation/trackedToolkit";
+import { PAGE_COLUMN } from "../frames/pageColumn";
 import { Backdrop } from "./Backdrop";
 import { type SheetAction, SheetItem } from "./SheetItem";
 
@@ -42,6 +43,7 @@ export function ActionSheetLayer({ onClose, items, header, bottomInset = 0 }: Ac
 const useStyles = makeStyles(({ colors }) => ({
   layer: { justifyContent: "flex-end" },
   sheet: {
+    ...PAGE_COLUMN,
     paddingTop: spacing.sm,
     borderTopLeftRadius: radius.lg,
     borderTopRightRadius: radius.lg,

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { type StyleProp, useWindowDimensions, View, type ViewStyle } from "../../foundation/trackedToolkit";
+import { PAGE_COLUMN } from "../frames/pageColumn";
 import { Appear } from "../motion/Appear";
 import { AppModal } from "./AppModal";
 import { Backdrop } from "./Backdrop";
@@ -48,6 +49,7 @@ export function BottomSheet({
 const useStyles = makeStyles(({ colors }) => ({
   window: { flex: 1, justifyContent: "flex-end", overflow: "hidden" },
   sheet: {
+    ...PAGE_COLUMN,
     maxHeight: "80%",
     paddingTop: spacing.sm,
     borderTopLeftRadius: radius.lg,

@@ -8,6 +8,8 @@ import { Backdrop } from "./Backdrop";
 interface DropdownMenuProps {
   visible: boolean;
   onClose(): unknown;
+  /** For a page, which stands this far from the edges of a wide window. */
+  margin?: number;
   /** `SheetItem` rows, each of which closes the menu itself. */
   children?: ReactNode;
 }
@@ -15,14 +17,16 @@ interface DropdownMenuProps {
 /** Just under a screen's header. */
 const TOP_OFFSET = 56;
 
-export function DropdownMenu({ visible, onClose, children }: DropdownMenuProps) {
+export function DropdownMenu({ visible, onClose, margin = 0, children }: DropdownMenuProps) {
   const styles = useStyles();
   return (
     <AppModal isMenu label={t("screens.menu")} visible={visible} transparent onRequestClose={onClose}>
       {({ top }) => (
         <>
           <Backdrop color="rgba(0,0,0,0.15)" onPress={onClose} />
-          <View style={[styles.card, { marginTop: top + TOP_OFFSET }]}>{children}</View>
+          <View style={[styles.card, { marginTop: top + TOP_OFFSET, marginRight: margin + spacing.md }]}>
+            {children}
+          </View>
         </>
       )}
     </AppModal>
@@ -33,7 +37,7 @@ const useStyles = makeStyles(({ colors }) => ({
   card: {
     alignSelf: "flex-end",
     minWidth: 220,
-    marginHorizontal: spacing.md,
+    marginLeft: spacing.md,
     paddingVertical: spacing.xs,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.border,

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { useTheme } from "../../foundation/theme";
 import { View } from "../../foundation/trackedToolkit";
+import { usePageColumn } from "../frames/pageColumn";
 import { AppModal } from "./AppModal";
 
 interface FullScreenModalProps {
@@ -11,6 +12,7 @@ interface FullScreenModalProps {
 
 export function FullScreenModal({ visible, onRequestClose, children }: FullScreenModalProps) {
   const { colors } = useTheme();
+  const paddingHorizontal = usePageColumn().margin;
   return (
     <AppModal
       visible={visible}
@@ -19,7 +21,15 @@ export function FullScreenModal({ visible, onRequestClose, children }: FullScree
       presentationStyle="pageSheet"
     >
       {({ top, bottom }) => (
-        <View style={{ flex: 1, paddingTop: top, paddingBottom: bottom, backgroundColor: colors.background }}>
+        <View
+          style={{
+            flex: 1,
+            paddingTop: top,
+            paddingBottom: bottom,
+            paddingHorizontal,
+            backgroundColor: colors.background,
+          }}
+        >
           {children}
         </View>
       )}

@@ -1,16 +1,23 @@
 import { fontSize, radius, spacing } from "../../../foundation/theme";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
 import { CALL_UI } from "../../conference/callUi";
+import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import { TileCaption } from "./captions";
 import { SpeakingAvatar } from "./SpeakingAvatar";
 import { gridColumns, type LayoutProps, tileTestId } from "./tiles";
 
 const AVATAR_SIZE_BY_COLUMNS = { 1: 120, 2: 72, 3: 56 };
+/** A low window has room for one row, which holds this many. */
+const LOW_COLUMNS = 6;
+const LOW_AVATAR_SIZE = 72;
 const SIDE = spacing.md;
 const GAP = spacing.sm;
 
 export function GroupCallGrid({ tiles, nameOf, avatarNameOf, contentTop, contentBottom }: LayoutProps) {
-  const columns = gridColumns(tiles.length);
+  const isLow = useIsWindowLow();
+  const uprightColumns = gridColumns(tiles.length);
+  const columns = isLow ? Math.min(tiles.length, LOW_COLUMNS) : uprightColumns;
+  const avatarSize = isLow ? LOW_AVATAR_SIZE : AVATAR_SIZE_BY_COLUMNS[uprightColumns];
   const width = Math.floor((useWindowDimensions().width - 2 * SIDE - GAP * (columns - 1)) / columns);
   const free = { paddingTop: contentTop, paddingBottom: contentBottom };
   return (
@@ -25,7 +32,7 @@ export function GroupCallGrid({ tiles, nameOf, avatarNameOf, contentTop, content
             <SpeakingAvatar
               userId={tile.userId}
               name={avatarNameOf(tile)}
-              size={AVATAR_SIZE_BY_COLUMNS[columns]}
+              size={avatarSize}
               speaking={tile.speaking}
               dimmed={tile.micMuted}
             />

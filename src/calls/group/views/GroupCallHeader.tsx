@@ -7,12 +7,16 @@ import { CALL_UI } from "../../conference/callUi";
 import type { CallSnapshot } from "../../conference/snapshot";
 import { CallLinkBar } from "../../controls/CallLinkBar";
 import { formatCallClock, useTalkClock } from "../../controls/talkClock";
+import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import type { GroupCallLayout } from "./layoutStore";
 
-export const GROUP_HEADER_HEIGHT = 124;
+const GROUP_HEADER_HEIGHT = 124;
+const LOW_GROUP_HEADER_HEIGHT = 64;
 const SWITCH_SIZE = 40;
 
 const LAYOUT_ICONS = { grid: IconLayoutGrid, stage: IconLayoutStage, list: IconLayoutList };
+
+export const useGroupHeaderHeight = () => (useIsWindowLow() ? LOW_GROUP_HEADER_HEIGHT : GROUP_HEADER_HEIGHT);
 
 interface GroupCallHeaderProps extends Pick<CallSnapshot, "status" | "link"> {
   title: string;
@@ -27,11 +31,13 @@ interface GroupCallHeaderProps extends Pick<CallSnapshot, "status" | "link"> {
 export function GroupCallHeader(props: GroupCallHeaderProps) {
   const { title, status, link, count, speakerName, speakerIsMe, layout, onSwitchLayout } = props;
   const { top } = useSafeAreaInsets();
+  const height = top + useGroupHeaderHeight();
+  const isLow = useIsWindowLow();
   const otherSpeaker = speakerName && t("groupCall.speakingNow", { name: speakerName });
   const speaker = speakerIsMe ? t("groupCall.youSpeaking") : otherSpeaker;
   return (
-    <View style={[styles.header, { height: top + GROUP_HEADER_HEIGHT, paddingTop: top + spacing.md }]}>
-      <View style={styles.titleRow}>
+    <View style={[styles.header, { height, paddingTop: top + spacing.md }, isLow && styles.lowHeader]}>
+      <View style={[styles.titleRow, isLow && styles.lowTitleRow]}>
         <View style={styles.titles}>
           <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
             {title}
@@ -99,6 +105,8 @@ const styles = StyleSheet.create({
     backgroundColor: CALL_UI.audioBg,
     pointerEvents: "none",
   },
+  lowHeader: { flexDirection: "row" },
+  lowTitleRow: { flex: 1 },
   titleRow: { flexDirection: "row", alignItems: "center", gap: spacing.md },
   titles: { flex: 1, gap: 2 },
   title: { fontSize: fontSize.lg, fontWeight: fontWeight.semibold, color: CALL_UI.headerText },

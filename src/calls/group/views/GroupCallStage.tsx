@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { fontSize, spacing } from "../../../foundation/theme";
 import { ScrollView, StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import { StatusLine, TileCaption, TileName } from "./captions";
 import { SpeakingAvatar } from "./SpeakingAvatar";
 import {
@@ -14,8 +15,9 @@ import {
 
 const STRIP_AVATAR_SIZE = 52;
 
-/** Whoever speaks stands large in the middle, and the others in a strip below. */
+/** Whoever speaks stands large in the middle, and the others in a strip below, or beside them in a low window. */
 export function GroupCallStage({ tiles, nameOf, avatarNameOf, contentTop, contentBottom }: LayoutProps) {
+  const isLow = useIsWindowLow();
   const [avatarSize, setAvatarSize] = useState(STAGE_AVATAR_MAX);
   const [lastSpeakerKey, setLastSpeakerKey] = useState<string>();
   const speakerKey = currentSpeaker(tiles)?.key;
@@ -27,7 +29,9 @@ export function GroupCallStage({ tiles, nameOf, avatarNameOf, contentTop, conten
   if (!focused) return null;
 
   return (
-    <View style={[styles.root, { paddingTop: contentTop, paddingBottom: contentBottom }]}>
+    <View
+      style={[styles.root, isLow && styles.lowRoot, { paddingTop: contentTop, paddingBottom: contentBottom }]}
+    >
       <View
         testID={tileTestId(focused)}
         style={styles.stage}
@@ -46,7 +50,7 @@ export function GroupCallStage({ tiles, nameOf, avatarNameOf, contentTop, conten
         <ScrollView
           horizontal
           showsHorizontalScrollIndicator={false}
-          style={styles.strip}
+          style={[styles.strip, isLow && styles.lowStrip]}
           contentContainerStyle={styles.stripContent}
         >
           {others.map((tile) => (
@@ -69,6 +73,7 @@ export function GroupCallStage({ tiles, nameOf, avatarNameOf, contentTop, conten
 
 const styles = StyleSheet.create({
   root: { flex: 1 },
+  lowRoot: { flexDirection: "row" },
   stage: {
     flex: 1,
     alignItems: "center",
@@ -77,6 +82,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: spacing.lg,
   },
   strip: { flexGrow: 0 },
+  lowStrip: { alignSelf: "center", maxWidth: "50%" },
   stripContent: { flexGrow: 1, justifyContent: "center", gap: spacing.xs, paddingHorizontal: spacing.md },
   item: { width: STRIP_AVATAR_SIZE + spacing.xl, alignItems: "center" },
 });

@@ -3,15 +3,17 @@ import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../../platform/safeArea";
 import { CALL_UI } from "../../conference/callUi";
+import { useIsWindowLow } from "../../controls/useIsWindowLow";
 import type { GroupRosterEntry } from "../overlay/roster";
 import { GroupCallGrid } from "./GroupCallGrid";
-import { GROUP_HEADER_HEIGHT } from "./GroupCallHeader";
+import { useGroupHeaderHeight } from "./GroupCallHeader";
 import { GroupCallList } from "./GroupCallList";
 import { GroupCallStage } from "./GroupCallStage";
 import type { GroupCallLayout } from "./layoutStore";
 import { buildGroupTiles, type GroupCallSelf } from "./tiles";
 
-export const GROUP_BAR_HEIGHT = 96;
+const GROUP_BAR_HEIGHT = 96;
+const LOW_GROUP_BAR_HEIGHT = 64;
 
 const LAYOUTS = { grid: GroupCallGrid, stage: GroupCallStage, list: GroupCallList };
 
@@ -26,6 +28,8 @@ interface GroupCallViewProps {
 export function GroupCallView({ me, roster, nameOf, layout }: GroupCallViewProps) {
   const insets = useSafeAreaInsets();
   const tiles = useMemo(() => buildGroupTiles(me, roster), [me, roster]);
+  const headerHeight = useGroupHeaderHeight();
+  const barHeight = useIsWindowLow() ? LOW_GROUP_BAR_HEIGHT : GROUP_BAR_HEIGHT;
   const Layout = LAYOUTS[layout];
   return (
     <View style={[StyleSheet.absoluteFill, { backgroundColor: CALL_UI.audioBg }]}>
@@ -33,8 +37,8 @@ export function GroupCallView({ me, roster, nameOf, layout }: GroupCallViewProps
         tiles={tiles}
         nameOf={(tile) => nameOf(tile.userId)}
         avatarNameOf={(tile) => (tile.isMe ? me.name : nameOf(tile.userId))}
-        contentTop={insets.top + GROUP_HEADER_HEIGHT + spacing.sm}
-        contentBottom={insets.bottom + GROUP_BAR_HEIGHT + spacing.md}
+        contentTop={insets.top + headerHeight + spacing.sm}
+        contentBottom={insets.bottom + barHeight + spacing.md}
       />
     </View>
   );

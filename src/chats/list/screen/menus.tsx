@@ -1,6 +1,7 @@
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { useMainNavigation } from "../../../routes/routes";
+import { usePageColumn } from "../../../uikit/frames/pageColumn";
 import { DropdownMenu } from "../../../uikit/modals/DropdownMenu";
 import { MessageActionSheet } from "../../../uikit/modals/MessageActionSheet";
 import { closingFirst, type SheetAction, SheetItem } from "../../../uikit/modals/SheetItem";
@@ -21,7 +22,7 @@ export function CreateMenu({ visible, onClose, onNewChat }: CreateMenuProps) {
     { label: t("chats.joinByLink"), Icon: IconLink, onPress: () => navigation.navigate("JoinGroup") },
   ]);
   return (
-    <DropdownMenu visible={visible} onClose={onClose}>
+    <DropdownMenu visible={visible} onClose={onClose} margin={usePageColumn().margin}>
       {items.map((item) => (
         <SheetItem key={item.label} {...item} />
       ))}

@@ -77,6 +77,8 @@ export async function transmitRow(
 /** Franks, encrypts and hands to the hub. */
 async function transmit(period: Period, route: Route, envelope: string, extra?: ServiceFields) {
   requireChat(period, route);
+  // A first message needs its readers' keys from the server, so the wait cannot be left to the sending itself.
+  await period.hub.whenConnected({ service: extra?.service });
   const { plaintext, commitment } = await period.e2ee.frankEnvelope(envelope);
   const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
   const send = isGroup(period, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;

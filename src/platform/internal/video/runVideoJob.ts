@@ -5,4 +5,5 @@ import { scriptedJobs } from "./scriptedJobs";
 export const runVideoJob = jobRunner(
   () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" }),
   scriptedJobs,
+  { mayHang: true },
 );

@@ -1,4 +1,5 @@
 import { AudioSampleSink, type Input } from "mediabunny";
+import type { OnProgress } from "../workers/protocol";
 
 export interface AnalysisShape {
   bars: number;
@@ -26,7 +27,11 @@ const BAND_WINDOW_SAMPLES = 256;
 const LOWEST_BAND_HZ = 150;
 const HIGHEST_BAND_HZ = 4000;
 
-export async function analyzeSound(input: Input, shape: AnalysisShape): Promise<SoundAnalysis> {
+export async function analyzeSound(
+  input: Input,
+  shape: AnalysisShape,
+  onProgress: OnProgress,
+): Promise<SoundAnalysis> {
   const track = await input.getPrimaryAudioTrack();
   if (!track) throw new Error("The file has no sound.");
   const sink = new AudioSampleSink(track);
@@ -36,6 +41,7 @@ export async function analyzeSound(input: Input, shape: AnalysisShape): Promise<
   const frames: number[][] = [];
 
   for (let bar = 0; bar < shape.bars; bar++) {
+    onProgress(bar / shape.bars);
     const { samples, sampleRate } = await excerptOf(sink, bar * barSeconds, (bar + 1) * barSeconds);
     loudness.push(Math.sqrt(samples.reduce((sum, value) => sum + value ** 2, 0) / (samples.length || 1)));
     for (let frame = 0; frame < framesPerBar; frame++) {

@@ -12,6 +12,7 @@ import {
   StreamTarget,
   type StreamTargetChunk,
 } from "mediabunny";
+import { now } from "../../clock";
 import { writeDirectly } from "../files/directWrite";
 import { checkPixelCount } from "../pictures/header";
 import type { Jpeg } from "../pictures/pictureJobs";
@@ -35,8 +36,8 @@ interface Encoding {
 
 /** A frame is scaled down afterwards, so it should lose little. */
 const FRAME_QUALITY = 0.9;
-/** Finer progress than this would only redraw a ring that looks the same. */
-const PROGRESS_STEP = 0.01;
+/** More often, progress would only redraw a ring that looks the same. */
+const REPORT_EVERY_MS = 200;
 
 export const videoJobs = {
   probe: (file: Blob) =>
@@ -70,28 +71,31 @@ export const videoJobs = {
     }),
 
   /** The picture and the sound stay as they are, unless an MP4 cannot hold them. */
-  copy: ({ file, to }: { file: Blob; to: string }) =>
+  copy: ({ file, to }: { file: Blob; to: string }, onProgress: OnProgress) =>
     withInput(file, async (input) => {
       await pictureOf(input);
-      await convert(to, { input });
+      await convert(to, { input }, onProgress);
     }),
 
   /** For a recording of the browser itself: a voice, or a picture with or without sound. */
-  toMp4: ({ file, to }: { file: Blob; to: string }) =>
-    withInput(file, (input) => convert(to, { input, video: { codec: "avc" } })),
+  toMp4: ({ file, to }: { file: Blob; to: string }, onProgress: OnProgress) =>
+    withInput(file, (input) => convert(to, { input, video: { codec: "avc" } }, onProgress)),
 
   /** With `silentMs` the square loses its sound and ends after that time at the latest. */
-  square: ({ file, to, bitrate, side, silentMs }: Encoding & { side: number; silentMs?: number }) =>
+  square: (
+    { file, to, bitrate, side, silentMs }: Encoding & { side: number; silentMs?: number },
+    onProgress: OnProgress,
+  ) =>
     withInput(file, async (input) => {
       await pictureOf(input);
       const video = { width: side, height: side, fit: "cover", quality: new Quality({ bitrate }) } as const;
-      if (silentMs === undefined) return convert(to, { input, video });
+      if (silentMs === undefined) return convert(to, { input, video }, onProgress);
       const end = Math.min(silentMs, await lengthMsOf(input)) / 1000;
-      return convert(to, { input, video, audio: { discard: true }, trim: { end } });
+      return convert(to, { input, video, audio: { discard: true }, trim: { end } }, onProgress);
     }),
 
-  analyze: ({ file, shape }: { file: Blob; shape: AnalysisShape }) =>
-    withInput(file, (input) => analyzeSound(input, shape)),
+  analyze: ({ file, shape }: { file: Blob; shape: AnalysisShape }, onProgress: OnProgress) =>
+    withInput(file, (input) => analyzeSound(input, shape, onProgress)),
 };
 
 async function withInput<T>(file: Blob, work: (input: Input) => Promise<T>): Promise<T> {
@@ -123,7 +127,7 @@ function even(side: number): number {
 function convert(
   path: string,
   options: Omit<ConversionOptions, "output">,
-  onProgress?: OnProgress,
+  onProgress: OnProgress,
   signal?: AbortSignal,
 ) {
   return writeDirectly(path, async (writeAt) => {
@@ -136,11 +140,11 @@ function convert(
     // The library calls a conversion valid that loses the sound, or the picture.
     const lost = conversion.discardedTracks.find(({ reason }) => reason !== "discarded_by_user");
     if (lost) throw new Error(`The ${lost.track.type} track would be lost: ${lost.reason}.`);
-    let reported = 0;
+    let reportedAt = 0;
     conversion.onProgress = (fraction) => {
-      if (fraction - reported < PROGRESS_STEP) return;
-      reported = fraction;
-      onProgress?.(fraction);
+      if (now() - reportedAt < REPORT_EVERY_MS) return;
+      reportedAt = now();
+      onProgress(fraction);
     };
     signal?.throwIfAborted();
     signal?.addEventListener("abort", () => void conversion.cancel());

@@ -1,12 +1,12 @@
 import { IncomingCallScreen } from "../../../calls/screens/IncomingCallScreen";
 import type { MainRoutes, StageRoutes } from "../../../routes/routes";
 import { AuthNavigator } from "../AuthNavigator";
-import type { Frame } from "../frames";
+import type { Framed } from "../frames";
 import { lazyScreen } from "../lazyScreen";
 import { MainNavigator } from "../tabs/MainNavigator";
 import type { RouteEntry } from "./routeEntry";
 
-export type StackEntry = RouteEntry & { frame: Frame };
+export type StackEntry = RouteEntry & Framed;
 
 export const STAGE_ROUTES: Record<keyof StageRoutes, StackEntry> = {
   Auth: { screen: AuthNavigator, frame: "root" },
@@ -94,6 +94,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
       async () => (await import("../../../location/screens/LocationPickerScreen")).LocationPickerScreen,
     ),
     frame: "modal",
+    fillsWindow: true,
     title: "geo.view.title",
   },
   LiveLocationShare: {
@@ -108,6 +109,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
       async () => (await import("../../../location/screens/LiveLocationMapScreen")).LiveLocationMapScreen,
     ),
     frame: "header",
+    fillsWindow: true,
     title: "geo.live.mapTitle",
   },
   LocationView: {
@@ -115,6 +117,7 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
       async () => (await import("../../../location/screens/LocationViewScreen")).LocationViewScreen,
     ),
     frame: "header",
+    fillsWindow: true,
     title: "geo.view.title",
   },
   ForwardPicker: {
@@ -278,12 +281,13 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     title: "screens.backgroundCalls",
   },
   // This one is small, and a ring must not wait for its script.
-  IncomingCall: { screen: IncomingCallScreen, frame: "modal", title: "tabs.calls" },
+  IncomingCall: { screen: IncomingCallScreen, frame: "modal", fillsWindow: true, title: "tabs.calls" },
   IncomingGroupCall: {
     screen: lazyScreen(
       async () => (await import("../../../calls/screens/IncomingGroupCallScreen")).IncomingGroupCallScreen,
     ),
     frame: "modal",
+    fillsWindow: true,
     title: "tabs.calls",
   },
   AvatarEdit: {
@@ -291,5 +295,6 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
       async () => (await import("../../../profile/avatar/AvatarEditScreen")).AvatarEditScreen,
     ),
     frame: "lockedModal",
+    fillsWindow: true,
   },
 };

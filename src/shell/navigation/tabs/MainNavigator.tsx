@@ -1,6 +1,7 @@
 import { t } from "../../../foundation/i18n/translate";
 import { type BottomTabBarProps, createBottomTabNavigator } from "../../../platform/navigation";
 import type { TabRoutes } from "../../../routes/routes";
+import { usePageColumn } from "../../../uikit/frames/pageColumn";
 import { guardedScreen } from "../guardedScreen";
 import { entriesOf } from "../tables/routeEntry";
 import { TAB_ROUTES } from "../tables/tabRoutes";
@@ -13,8 +14,13 @@ const drawTabBar = (props: BottomTabBarProps) => <TabBar {...props} />;
 
 export function MainNavigator() {
   const badges = useTabBadges();
+  const sceneStyle = { paddingHorizontal: usePageColumn().margin };
   return (
-    <Tabs.Navigator tabBar={drawTabBar} screenOptions={{ headerShown: false }} screenLayout={guardedScreen}>
+    <Tabs.Navigator
+      tabBar={drawTabBar}
+      screenOptions={{ headerShown: false, sceneStyle }}
+      screenLayout={guardedScreen}
+    >
       {entriesOf(TAB_ROUTES).map(([name, entry]) => (
         <Tabs.Screen
           key={name}

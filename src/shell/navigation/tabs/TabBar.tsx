@@ -2,6 +2,7 @@ import { Fragment, useState } from "react";
 import { fontSize, makeStyles, motion, spacing, useVariant } from "../../../foundation/theme";
 import { Animated, StyleSheet, Text } from "../../../foundation/trackedToolkit";
 import type { BottomTabBarProps } from "../../../platform/navigation";
+import { usePageColumn } from "../../../uikit/frames/pageColumn";
 import { between } from "../../../uikit/motion/animate";
 import { useOnOffTransition } from "../../../uikit/motion/useOnOffTransition";
 import { selectTabBarHidden, useTabBarStore } from "../../../uikit/tabBarStore";
@@ -18,6 +19,7 @@ export function TabBar({ state, descriptors, navigation, insets }: BottomTabBarP
   const isHidden = useTabBarStore(selectTabBarHidden);
   const { progress, present } = useOnOffTransition(!isHidden, motion.enter, motion.exit);
   const [height, setHeight] = useState(ASSUMED_HEIGHT);
+  const { margin } = usePageColumn();
 
   function press({ key, name }: { key: string; name: string }, isSelected: boolean) {
     const event = navigation.emit({ type: "tabPress", target: key, canPreventDefault: true });
@@ -35,6 +37,7 @@ export function TabBar({ state, descriptors, navigation, insets }: BottomTabBarP
         isHidden && styles.untouchable,
         {
           paddingBottom: Math.max(insets.bottom, spacing.sm),
+          paddingHorizontal: margin + (isRuled ? 0 : spacing.sm),
           transform: [{ translateY: between(progress, height, 0) }],
         },
       ]}
@@ -64,11 +67,9 @@ const useStyles = makeStyles(({ colors }) => ({
     flexDirection: "row",
     alignItems: "center",
     paddingTop: spacing.sm,
-    paddingHorizontal: spacing.sm,
     backgroundColor: colors.tabBar,
   },
   ruled: {
-    paddingHorizontal: 0,
     borderTopWidth: 2 * StyleSheet.hairlineWidth,
     borderTopColor: colors.border,
   },
