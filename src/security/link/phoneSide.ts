@@ -28,7 +28,10 @@ export interface ResolvedLinkRequest {
   qrKey: string | null;
 }
 
-/** Lets a tablet in, or sends it its chats. What a screen shows ends with a newer such run, or when it is abandoned. */
+/**
+ * Lets a tablet in and sends it its chats, or only the latter. Once a newer run of the screen has begun, or it was
+ * abandoned, it shows nothing any more.
+ */
 interface Run {
   stay: Stay;
   /** It is known once the server has accepted the link. */
@@ -77,7 +80,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
 
   run.show({ kind: "waitingDevice" });
   const { publicKey } = request;
-  // The tablet may be in although the phone is closed before the answer.
+  // The phone may be closed before it hears that the tablet is in.
   await noteWaitingTablet({ linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
@@ -130,8 +133,10 @@ async function sendOwed(run: Run): Promise<void> {
   if (!tablet || tablet.linkId === currentRun?.linkId) return;
   try {
     const { status, keysReady } = (await run.api.getState(tablet.linkId)).data;
-    if (status !== "expired" && !keysReady) throw new Error("the tablet has no keys yet");
-    if (status !== "expired") await send(run, tablet);
+    if (status !== "expired") {
+      if (!keysReady) throw new Error("the tablet has no keys yet");
+      await send(run, tablet);
+    }
   } catch (error) {
     // The tablet waits no longer.
     if (!isRefusal(error)) throw error;

@@ -105,7 +105,7 @@ async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTr
     if (stay.isOver) break;
     const isOverdue = now() > overdueAt;
     if (data.type === "account.linkTransferNone") {
-      // A phone whose user wants no history on the tablet has said so long before.
+      // Whoever has waited for so long is told that nothing came.
       if (isOverdue) throw new HistoryNotSentError();
       break;
     }
