@@ -34,7 +34,7 @@ scenes("media", async ({ page, language, signUp, bringOn, inEnglish, control, pr
   });
   await chatRow(page, boris.name).click();
   await shownPictures(page).waitFor({ state: "attached" });
-  await shoot("received", page.getByText(words.file));
+  await shoot("received", page.getByTestId("file-bubble"));
 
   await press("chats.attach.open");
   await shoot("attachSheet", "chats.attach.gallery");

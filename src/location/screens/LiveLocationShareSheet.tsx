@@ -4,6 +4,7 @@ import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, Alert, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { Backdrop } from "../../uikit/modals/Backdrop";
 import { SheetItem } from "../../uikit/modals/SheetItem";
 import { IconClock, IconClose } from "../../uikit/UiKit";
@@ -56,7 +57,7 @@ export function LiveLocationShareSheet() {
   return (
     <View style={styles.window}>
       <Backdrop color={DIMMED} onPress={() => isBusy || navigation.goBack()} />
-      <MapCard>
+      <MapCard style={PAGE_COLUMN}>
         <Text style={styles.warning}>{t("geo.live.warning")}</Text>
         {PERIODS.map(({ minutes, label }) => (
           <SheetItem

@@ -8,6 +8,7 @@ import { reloadAppConfig } from "../../session/config/appConfigStore";
 import { deferForcedDuringCall, shouldShowSoftUpdate } from "../../session/config/updateDecision";
 import { useUpdateStore } from "../../session/config/updateStore";
 import { useUpdateMode } from "../../session/config/useUpdateMode";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { DialogModal } from "../../uikit/modals/DialogModal";
 import { EmptyState, PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
@@ -74,4 +75,4 @@ function ForcedUpdate({ storeUrl, store }: { storeUrl: string; store: StoreOpeni
   );
 }
 
-const styles = StyleSheet.create({ page: { flexGrow: 1 } });
+const styles = StyleSheet.create({ page: { ...PAGE_COLUMN, flexGrow: 1 } });
