@@ -10,8 +10,9 @@ import { median, report } from "./report";
 // Two whole apps against the floor, in turns, by the processor time of this process. The floor has no server,
 // so the backend has a process of its own, and its time is told apart.
 
-/** One more round comes first and is not counted: the code is still being compiled. */
 const ROUNDS = 5;
+/** They come first, and are not counted: the code is still being compiled. */
+const WARM_UP_MESSAGES = 1000;
 const LIVE_MESSAGES = 200;
 const BACKLOG = 2000;
 
@@ -47,8 +48,8 @@ async function inTurns(floor: () => Promise<void>, app: () => Promise<void>): Pr
   return { floorMs, appMs, serverMs: (await server.cpuMs()) - serverBefore };
 }
 
-function reportRounds(what: string, [, ...rounds]: Round[], messages: number, timesTheFloor: number): void {
-  const of = (figure: (round: Round) => number) => median(rounds.map(figure));
+function reportRounds(what: string, rounds: Round[], messages: number, timesTheFloor: number): void {
+  const of = (figure: (round: Round) => number) => median(rounds.slice(-ROUNDS).map(figure));
   const each = (name: keyof Round) => ({ value: of((round) => (1000 * round[name]) / messages), unit: "µs" });
   report({ what: `Node, ${what}: processor time of the floor`, ...each("floorMs") });
   report({ what: "  of the apps", ...each("appMs") });
@@ -77,7 +78,9 @@ async function setUp() {
   return { anna, boris, chat: await directChat(anna, boris), floor: await floorPhones() };
 }
 
-const allRounds = (bodies: readonly string[]) => Array.from({ length: ROUNDS + 1 }, () => bodies).flat();
+const roundsOf = (bodies: readonly string[]) => ROUNDS + Math.ceil(WARM_UP_MESSAGES / bodies.length);
+const allRounds = (bodies: readonly string[]) =>
+  Array.from({ length: roundsOf(bodies) }, () => bodies).flat();
 
 it("a live message, from the sender's row to the reader's", async () => {
   const { anna, boris, chat, floor } = await setUp();
@@ -95,7 +98,7 @@ it("a live message, from the sender's row to the reader's", async () => {
   }
 
   const rounds: Round[] = [];
-  while (rounds.length <= ROUNDS) {
+  while (rounds.length < roundsOf(bodies)) {
     const round = await inTurns(
       () => converse(floor, (from, to, body) => to.receive([from.send(body)])),
       async () => {
@@ -117,7 +120,7 @@ it("a message of a catch-up", async () => {
   const bodies = sampleTexts(BACKLOG);
 
   const rounds: Round[] = [];
-  while (rounds.length <= ROUNDS) {
+  while (rounds.length < roundsOf(bodies)) {
     await floor[0].receive([floor[1].send("answer")]);
     await Promise.all([arrivalOf(anna, chat, 1), boris.write(chat, "answer")]);
     await boris.goOffline();

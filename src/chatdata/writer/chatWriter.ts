@@ -116,16 +116,16 @@ export function createChatWriter(deps: ChatWriterDeps) {
 
     /**
      * The message goes ahead of the chat list, in a single trip to the database: its text has left the composer, and
-     * exists nowhere until it is stored.
+     * exists nowhere until it is stored. Nobody waits for the list, so that the message is on its way meanwhile.
      */
-    async appendOutgoing(input: OutgoingMessage) {
+    appendOutgoing(input: OutgoingMessage) {
       const stored = store(
         "appendOutgoing",
         (db) => outgoing.appendOutgoing(db, input, now()),
         (message) => sink()?.outgoingAppended(message),
       );
       // Lined up at once, so that nothing comes in between.
-      await quietly(
+      void quietly(
         write("listOutgoing", async (context) => outgoing.listOutgoing(context, await stored), announce),
       );
       return stored;

@@ -93,6 +93,7 @@ describe("deleting a chat", () => {
     server.on("chat.deleteConversation", answer.promise);
     const address = { conversationId: "chat", senderId: "anna" };
     await chats().appendOutgoing({ ...address, msgId: "mine", body: "mine", sentAt: Date.now() });
+    await chatWriter.idle();
     const seen = chats().conversations.chat?.lastMessageAt ?? 0;
 
     const deleted = chatActions.deleteChat("chat", "forMe");

@@ -1,4 +1,4 @@
-import { type ReactElement, useMemo, useState } from "react";
+import { memo, type ReactElement, useMemo, useState } from "react";
 import { useChatStore } from "../../chatdata/chatData";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { t } from "../../foundation/i18n/translate";
@@ -84,11 +84,7 @@ export function ChatList(props: ChatListProps) {
       {!headerSearch && <OwnSearchField picker={picker} value={ownQuery} onChangeText={setOwnQuery} />}
       {!searchMode && (
         <View style={styles.tabs}>
-          <TabChips<ChatTab>
-            items={tabs.map((key) => ({ key, label: chatTabLabel(key) }))}
-            active={tab}
-            onChange={selectTab}
-          />
+          <Tabs tabs={tabs} active={tab} onChange={selectTab} />
           <ConsolePrompt count={rows.length} />
         </View>
       )}
@@ -122,6 +118,18 @@ export function ChatList(props: ChatListProps) {
     </View>
   );
 }
+
+/** Stays as it is when a message redraws the list below. */
+const Tabs = memo(function Tabs({
+  tabs,
+  ...choice
+}: {
+  tabs: readonly ChatTab[];
+  active: ChatTab;
+  onChange(tab: ChatTab): void;
+}) {
+  return <TabChips items={tabs.map((key) => ({ key, label: chatTabLabel(key) }))} {...choice} />;
+});
 
 function OwnSearchField({
   picker,
