@@ -21,10 +21,10 @@ test("messages arrive for a chat whose long history is being deleted", async ({
   await write(boris, chat, ["before"]);
   await page.waitForFunction(([app, chat]) => app.conversation(chat)?.unreadCount, [anna, chat] as const);
 
+  // Left to itself, the browser would collect the messages that were made above while the others arrive.
+  await page.requestGC();
   const startedAt = performance.now();
-  await anna.evaluate((app, chat) => app.removeChat(chat), chat);
-  const goneMs = performance.now() - startedAt;
-  const stopWatching = await anna.evaluateHandle((app, chat) => app.watchWaits(chat), chat);
+  const removal = await anna.evaluateHandle((app, chat) => app.removeChat(chat), chat);
   let isErased = false;
   const sent: string[] = [];
   async function keepWriting() {
@@ -35,16 +35,17 @@ test("messages arrive for a chat whose long history is being deleted", async ({
     }
   }
   const writing = keepWriting();
+  const goneMs = await removal.evaluate(({ goneMs }) => goneMs);
   while (await anna.evaluate((app, chat) => app.isErasing(chat), chat)) await sleep(1000);
   isErased = true;
   const seconds = (performance.now() - startedAt) / 1000;
   await writing;
   await expect.poll(() => storedBodies(anna, chat)).toEqual(sent);
-  const waits = await stopWatching.evaluate((stop) => stop());
+  const waits = await removal.evaluate(({ waits }) => waits);
   expect(waits).toHaveLength(sent.length);
 
   report({ what: `a chat of ${DELETED} messages is gone after`, value: goneMs, unit: "ms", limit: 200 });
   report({ what: "  its rows are erased after", value: seconds, unit: "s" });
   report({ what: `  median wait of ${waits.length} incoming messages`, value: median(waits), unit: "ms" });
-  report({ what: "  longest wait", value: Math.max(...waits), unit: "ms", limit: 200 });
+  report({ what: "  longest wait", value: Math.max(...waits), unit: "ms", limit: 100 });
 });

@@ -39,21 +39,22 @@ export async function fillChat(chat: string, count: number): Promise<void> {
   await chatDbHandle();
 }
 
-/** As the server's news of it does, which is the slower way: it first looks for messages that came later. */
-export const removeChat = (chat: string) => useChatStore.getState().removeConversation(chat, Date.now());
-
-/** For each message that reaches the store, notes the time since the server took it. Both share one clock. */
-export function watchWaits(chat: string): () => number[] {
+/**
+ * Removes the chat as the server's news of it does, which is the slower way: it first looks for messages that came
+ * later. For each of those that reaches the store, notes the time since the server took it. Both share one clock.
+ */
+export function removeChat(chat: string) {
+  const startedAt = performance.now();
+  const removedAt = Date.now();
   const waits: number[] = [];
   const seen = new Set<string>();
-  const stop = useChatStore.subscribe(({ messages }) => {
-    for (const { msgId, sentAt } of messages[chat]?.filter(({ msgId }) => !seen.has(msgId)) ?? []) {
+  useChatStore.subscribe(({ messages }) => {
+    for (const { msgId, sentAt } of messages[chat] ?? []) {
+      if (sentAt <= removedAt || seen.has(msgId)) continue;
       seen.add(msgId);
       waits.push(Date.now() - sentAt);
     }
   });
-  return () => {
-    stop();
-    return waits;
-  };
+  const gone = useChatStore.getState().removeConversation(chat, removedAt);
+  return { waits, goneMs: gone.then(() => performance.now() - startedAt) };
 }

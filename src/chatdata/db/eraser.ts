@@ -24,6 +24,7 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
   const sql = createSql(connection);
   let cancelTimer: (() => void) | undefined;
   let isStopped = false;
+  let usesUnderWay = 0;
   let wasUsed = false;
   let needsCheckpoint = false;
 
@@ -31,16 +32,21 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
     cancelTimer?.();
     if (isStopped) return;
     cancelTimer = setBackgroundTimer(() => {
-      const givesWay = wasUsed && pauses < MAX_PAUSES;
+      const givesWay = (wasUsed || usesUnderWay > 0) && pauses < MAX_PAUSES;
       wasUsed = false;
       if (givesWay) eraseAfter(SLICE_PAUSE_MS, pauses + 1);
       else void erase();
     }, ms);
   }
 
-  function noted<T>(use: Promise<T>): Promise<T> {
-    wasUsed = true;
-    return use;
+  async function noted<T>(use: Promise<T>): Promise<T> {
+    usesUnderWay++;
+    try {
+      return await use;
+    } finally {
+      usesUnderWay--;
+      wasUsed = true;
+    }
   }
 
   async function erase(): Promise<void> {

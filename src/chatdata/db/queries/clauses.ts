@@ -1,6 +1,6 @@
 import type { MessageCursor } from "../../model/message";
 import type { SqlFragment } from "../sql";
-import { kept, keptIn } from "./deletedRows";
+import { KEPT_SINCE, kept, keptIn } from "./deletedRows";
 
 // Within one conversation the index msg_conv_time serves both orders and the cursor.
 
@@ -12,6 +12,9 @@ export const KEPT = kept("messages");
 
 /** The conversation's id must be the statement's first parameter. */
 export const IN_CONVERSATION = keptIn("messages");
+
+/** The same, for queries that begin with the newest message. */
+export const NEWEST_IN_CONVERSATION = `${IN_CONVERSATION} AND sent_at >= ${KEPT_SINCE}`;
 
 export const AT_ADDRESS = `conversation_id = ? AND sender_id = ? AND msg_id = ? AND ${KEPT}`;
 

@@ -5,7 +5,7 @@ import type { Sql } from "../sql";
 // "the rows of this conversation up to this row id are deleted". No query sees a row up to the mark, and the
 // eraser removes such rows a slice at a time. Whatever is stored later has a higher row id, however old it is.
 
-export const ROWS_PER_SLICE = 200;
+export const ROWS_PER_SLICE = 100;
 
 /** A slice follows an index, so that its rows lie close together in the file. */
 const SLICE_ORDER = { messages: "sent_at, id", reactions: "target_sender_id, target_msg_id" };
@@ -37,6 +37,18 @@ export const kept = (table: SlicedTable) =>
  * it passes over deleted rows within the index, without reading them.
  */
 export const keptIn = (table: SlicedTable) => `conversation_id = ?1 AND +rowid > ${markOf(table, "?1")}`;
+
+/** To read this many rows takes as long as to pass over the deleted ones within the index. */
+const FEW_ROWS = 5000;
+
+const MARK = markOf("messages", "?1");
+
+/**
+ * In a conversation ?1 whose history was deleted lately, this is the time of the earliest kept message. It ends the
+ * way back from the newest one, which would otherwise pass over every deleted row.
+ */
+export const KEPT_SINCE = `iif(${MARK} > 0 AND ${MARK} > ${lastRowId("messages")} - ${FEW_ROWS},
+  (SELECT min(sent_at) FROM messages NOT INDEXED WHERE rowid > ${MARK} AND conversation_id = ?1), 0)`;
 
 /** Deletes all rows of the conversation, or those up to a row id. */
 export function markDeleted(sql: Sql, table: SlicedTable, conversationId: string, upToRowId?: number) {

@@ -6,6 +6,7 @@ import {
   IN_CONVERSATION,
   KEPT,
   NEWEST_FIRST,
+  NEWEST_IN_CONVERSATION,
   OLDEST_FIRST,
   OWN_WITH_MSG_ID,
 } from "./clauses";
@@ -59,7 +60,7 @@ export function messageReads(sql: Sql) {
     },
 
     latestPreviewMessage: (conversationId: string) =>
-      first(`${IN_CONVERSATION} AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
+      first(`${NEWEST_IN_CONVERSATION} AND kind != 'system' ${NEWEST_FIRST}`, [conversationId]),
 
     async countIncomingAfter(conversationId: string, time: number) {
       const statement = `SELECT count(*) FROM messages WHERE ${RECEIVED} AND sent_at > ?`;
@@ -75,7 +76,8 @@ export function messageReads(sql: Sql) {
 
     /** Oldest first, like the pages before and after a message. */
     async getRecentMessages(conversationId: string, limit: number) {
-      return (await all(`${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT ?`, [conversationId, limit])).reverse();
+      const condition = `${NEWEST_IN_CONVERSATION} ${NEWEST_FIRST} LIMIT ?`;
+      return (await all(condition, [conversationId, limit])).reverse();
     },
 
     async getMessagesBefore(conversationId: string, sentAt: number, dbId: number, limit: number) {

@@ -12,9 +12,9 @@ import {
   rowToMessage,
 } from "../rows/messageRow";
 import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
-import { AT_ADDRESS, IN_CONVERSATION, NEWEST_FIRST, OWN_WITH_MSG_ID } from "./clauses";
+import { AT_ADDRESS, NEWEST_FIRST, NEWEST_IN_CONVERSATION, OWN_WITH_MSG_ID } from "./clauses";
 
-const NEWEST_TIME = `coalesce((SELECT sent_at FROM messages WHERE ${IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1), 0)`;
+const NEWEST_TIME = `coalesce((SELECT sent_at FROM messages WHERE ${NEWEST_IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1), 0)`;
 
 const INSERT_ONE = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS})
   VALUES (${placeholders(INSERT_MESSAGE_COLUMNS.split(","))}) RETURNING id`;

@@ -45,14 +45,15 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
     committed.push({ message, own });
   }
 
-  const patches: ConversationPatch[] = [];
-  for (const [id, { first, items }] of byConversation) {
-    const meta = conversations.find((conversation) => conversation?.id === id);
-    const before = meta
-      ? { meta, changed: PROTOCOL_KEYS }
-      : await createConversation(db, { id, type: first.conversationType }, first.sentAt);
-    patches.push(await countArrivals(context, before, items));
-  }
+  const patches = await Promise.all(
+    [...byConversation].map(async ([id, { first, items }]) => {
+      const meta = conversations.find((conversation) => conversation?.id === id);
+      const before = meta
+        ? { meta, changed: PROTOCOL_KEYS }
+        : await createConversation(db, { id, type: first.conversationType }, first.sentAt);
+      return countArrivals(context, before, items);
+    }),
+  );
   return { committed, patches };
 }
 
