@@ -10,10 +10,21 @@ import { useTabBadges } from "./useTabBadges";
 
 const Tabs = createBottomTabNavigator<TabRoutes>();
 
-const drawTabBar = (props: BottomTabBarProps) => <TabBar {...props} />;
+const drawTabBar = (props: BottomTabBarProps) => <TabBarWithBadges {...props} />;
+
+/** Badges change with every message. As options of the navigator they would redraw all of it each time. */
+function TabBarWithBadges({ descriptors, ...props }: BottomTabBarProps) {
+  const badges = useTabBadges();
+  const withBadges = { ...descriptors };
+  for (const { key, name } of props.state.routes) {
+    const descriptor = descriptors[key];
+    const tabBarBadge = badges[name as keyof TabRoutes] || undefined;
+    if (descriptor) withBadges[key] = { ...descriptor, options: { ...descriptor.options, tabBarBadge } };
+  }
+  return <TabBar {...props} descriptors={withBadges} />;
+}
 
 export function MainNavigator() {
-  const badges = useTabBadges();
   const sceneStyle = { paddingHorizontal: usePageColumn().margin };
   return (
     <Tabs.Navigator
@@ -30,7 +41,6 @@ export function MainNavigator() {
             tabBarIcon: ({ focused, color, size }) => (
               <entry.Icon filled={focused} color={color} size={size} />
             ),
-            tabBarBadge: badges[name] || undefined,
           }}
           component={entry.screen}
         />
