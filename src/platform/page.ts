@@ -5,8 +5,8 @@ import { refuseDroppedFiles } from "./internal/page/droppedFiles";
 import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
-import { scrollRowsByWheel } from "./internal/page/sidewaysWheel";
 import { keepUndoInFocusedField } from "./internal/page/strayUndo";
+import { scrollMoreByWheel } from "./internal/page/wheel";
 import { profile } from "./internal/profile";
 import { texts } from "./internal/texts";
 import { SYSTEM_FONT } from "./systemFonts";
@@ -23,7 +23,7 @@ export function dressPage(): void {
   useLayerAppearance.setState({ language: look.language, dark: look.dark });
   document.title = `Zuna · ${profile}`;
   placeFocusRings();
-  scrollRowsByWheel();
+  scrollMoreByWheel();
   shieldWindowsFromDoublePresses();
   keepUndoInFocusedField();
   refuseDroppedFiles();

@@ -59,6 +59,13 @@ test("signs up, changes language and look, and finds both after signing out and 
       "a page does not fill a wide window",
     )
     .toBeLessThan(640);
+
+  const lastRow = page.getByText("Chat wallpaper");
+  await page.setViewportSize({ width: 1280, height: 480 });
+  await expect(lastRow).not.toBeInViewport();
+  await page.mouse.move(100, 300);
+  await page.mouse.wheel(0, 2000);
+  await expect(lastRow, "the wheel scrolls a page from beside it, too").toBeInViewport();
 });
 
 test("keeps the wallpaper switch on the phone, and the time last seen on the server", async ({

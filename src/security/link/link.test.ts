@@ -26,6 +26,8 @@ async function load() {
   return {
     ...(await import("../transfer/transferKeys")),
     ...(await import("../transfer/untilTaken")),
+    ...(await import("../primarySwitch/switchFlows")),
+    ...(await import("../../session/account/stay")),
     ...(await import("./deviceLinkStore")),
     ...(await import("./waitingTablet")),
     ...(await import("./phoneSide")),
@@ -175,6 +177,16 @@ describe("a tablet", () => {
     };
     expect(await takeLate({ type: "account.linkTransferNone" })).toBeInstanceOf(app.HistoryNotSentError);
     expect(await takeLate({ type: "account.linkTransfer", wrappedKey })).toMatchObject({ messages: 2 });
+  });
+
+  it("does not come back to lost chats once the user has closed the notice about them", async () => {
+    const { app } = await annasPhone();
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    await app.startLinkSession();
+    app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransfer", wrappedKey: "damaged" }));
+    await expect(app.untilTaken(app.takeLinkTransfer)).rejects.toThrow();
+    await app.giveUpLostHistory(app.currentStay());
+    expect(await app.takeLinkTransfer()).toBeNull();
   });
 
   it("waits once for its history, and takes none after another user has signed in", async () => {

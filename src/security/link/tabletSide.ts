@@ -97,6 +97,9 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
   }
 });
 
+/** Without the key, a later start does not try again. It never fails. */
+export const giveUpLinkTransfer = () => forgetPrivateKey(KEY_SERVICE);
+
 /** A phone that was closed sends the history when it is opened again, so the wait lasts for as long as the server's. */
 async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTransfer | undefined> {
   const overdueAt = now() + OVERDUE_AFTER_MS;
