@@ -104,6 +104,21 @@ it("a phone that gets the account back can read what was written while it was aw
   await expectBodies(chat, ["before", "while away"], returned);
 });
 
+it("a group reads what the old phone wrote last, though it hears first that the phone has gone", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await groupChat(anna, boris);
+  await boris.write(chat, "first");
+  await expectBodies(chat, ["first"], anna);
+  await anna.goOffline();
+  await boris.app.e2ee.resetGroupSession(chat);
+  await boris.write(chat, "last");
+  await soon(async () => expect((await boris.find(chat, "last")).status).toBe("sent"));
+  await handOverAccount(backend, boris);
+  await anna.app.e2ee.resetDevicesOf(boris.userId);
+  anna.goOnline();
+  await expectBodies(chat, ["first", "last"], anna);
+});
+
 it("what a returned phone writes reaches everybody, though it leaves again before they are online", async () => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   const readers = [anna, await linkDevice(backend, boris)];

@@ -1,9 +1,10 @@
 import { deviceAddress } from "./deviceAddress";
 import { forgetKeyHolders } from "./store/groupRecords";
-import { parseSessionRecord } from "./store/sessionRecords";
-import { sessionKeyOf } from "./store/storage";
+import { parseSessionRecord, retiredItem } from "./store/sessionRecords";
+import { type StoredItem, sessionKeyOf } from "./store/storage";
 import type { Task } from "./task";
 
+/** Writes no more to devices that have gone. What they wrote before may still be on its way, and can be read. */
 export async function resetDevicesOf(
   { keyring: { storage }, directory }: Task,
   userId: string,
@@ -16,18 +17,20 @@ export async function resetDevicesOf(
   const listedKeys = new Map(devices.map(({ deviceId, identityKey }) => [deviceId, identityKey]));
 
   const prefix = sessionKeyOf(userId, "");
-  const staleIds: string[] = [];
+  const staleAddresses: string[] = [];
+  const retired: StoredItem[] = [];
   for (const key of await storage.keysWithPrefix(prefix)) {
     const deviceId = key.slice(prefix.length);
     const record = parseSessionRecord(await storage.get(key));
-    if (!record || record.k !== listedKeys.get(deviceId)) staleIds.push(deviceId);
+    if (!record?.p || record.k === listedKeys.get(deviceId)) continue;
+    staleAddresses.push(deviceAddress(userId, deviceId));
+    retired.push(retiredItem(key, record));
   }
-  if (staleIds.length === 0) return false;
+  if (retired.length === 0) return false;
 
-  // The sessions are removed last, because a repeat finds the stale devices by them.
+  // The sessions are retired last, because a repeat finds the stale devices by them.
   await announce?.();
-  const addresses = staleIds.map((deviceId) => deviceAddress(userId, deviceId));
-  await forgetKeyHolders(storage, addresses);
-  await storage.remove(staleIds.map((deviceId) => sessionKeyOf(userId, deviceId)));
+  await forgetKeyHolders(storage, staleAddresses);
+  await storage.setAll(retired);
   return true;
 }

@@ -133,6 +133,7 @@ describe("writing to devices", () => {
   it("starts anew with a peer who has changed identity", async () => {
     await tell(anna, boris, "hi");
     expect(await anna.resetDevicesOf("boris")).toBe(false);
+    const late = await write(boris, anna, "late");
     await boris.activateThisDevice();
     await expect(tell(anna, boris, "lost")).rejects.toThrow();
 
@@ -141,6 +142,8 @@ describe("writing to devices", () => {
       anna.resetDevicesOf("boris", () => Promise.reject(new Error("disk full"))),
     ).rejects.toThrow();
     expect(await anna.resetDevicesOf("boris")).toBe(true);
+    expect(await anna.resetDevicesOf("boris")).toBe(false);
+    expect(await read(anna, boris, late), "what the device wrote before it had gone").toBe("late");
     expect([await tell(anna, boris, "new"), await tell(boris, anna, "yes")]).toEqual(["new", "yes"]);
   });
 });

@@ -29,8 +29,8 @@ export interface OlmSessionRecord {
 export interface PeerSessions {
   inUse: string[];
   /**
-   * These are from before this device's last sign-in. A peer that found it gone has dropped them, so they only open
-   * what was written before that.
+   * These are from before this device's last sign-in, or with a device that has gone. Its peer has dropped them, or reads
+   * nothing any more, so they only open what was written before that.
    */
   retired: string[];
 }
@@ -73,16 +73,19 @@ export function sessionItem(key: string, identityKey: string, { inUse, retired }
   return [key, JSON.stringify(record)];
 }
 
+export function retiredItem(key: string, record: OlmSessionRecord): StoredItem {
+  const { inUse, retired } = sessionsWith(record.k, record);
+  return sessionItem(key, record.k, { inUse: [], retired: [...inUse, ...retired] });
+}
+
 /** From now on we write to everybody in new sessions. */
 export async function retireSessions(storage: E2eeStorage): Promise<void> {
   if (!(await storage.get(ACCOUNT_KEY))) return;
   const keys = await storage.keysWithPrefix(SESSION_PREFIX);
   const records = (await storage.getAll(keys)).map(parseSessionRecord);
-  const items = keys.flatMap((key, index): StoredItem[] => {
+  const items = keys.flatMap((key, index) => {
     const record = records[index];
-    if (!record?.p) return [];
-    const { inUse, retired } = sessionsWith(record.k, record);
-    return [sessionItem(key, record.k, { inUse: [], retired: [...inUse, ...retired] })];
+    return record?.p ? [retiredItem(key, record)] : [];
   });
   await storage.setAll([...items, [RETURNED_KEY, "true"]]);
 }
