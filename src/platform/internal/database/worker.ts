@@ -2,13 +2,9 @@ import initSqlite, { type SAHPoolUtil } from "@evolu/sqlite-wasm";
 import { wait } from "../../clock";
 import { PlatformError } from "../../nativeModule";
 import { createEngine, type Engine, toFailure } from "./engine";
-import { gatherWrites, type SyncFile } from "./gatherWrites";
 import type { Answer, Request } from "./protocol";
 
 // The worker that holds all database files of a profile, whose name it bears.
-
-/** The compiler knows the page's types only. */
-declare const FileSystemSyncAccessHandle: { prototype: SyncFile };
 
 const profile = self.name;
 const POOL_FOLDER = ".sqlite";
@@ -71,7 +67,6 @@ async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
 }
 
 forbidRemovalOfFolders();
-gatherWrites(FileSystemSyncAccessHandle.prototype);
 let started: Awaited<ReturnType<typeof start>> | undefined;
 
 async function serve(request: Request): Promise<Answer> {
