@@ -75,11 +75,12 @@ test.describe("the database", () => {
       outcomeOf(openDatabase({ name: "notes.db", key: "a".repeat(64) })),
     );
     expect(await opening).not.toBe("ok");
-    problems.length = 0;
 
     await page.unroute("**/worker-*.js");
     const notes = await openNotes(await launch(page));
     expect(await query(notes, "SELECT body FROM secret_notes")).toEqual([{ body: "kept" }]);
+    // The refused page may still have reported its last try when the next one was opened.
+    problems.length = 0;
   });
 
   test("keeps nothing of a write whose worker was closed half-way, and all of the one before", async ({
