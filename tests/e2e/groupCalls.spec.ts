@@ -98,11 +98,11 @@ test("a second ring outlasts the end of the first, which the app learns of as it
   newPhone,
   backend,
 }) => {
-  const phone = await newPhone();
-  const { boris } = await meet(page, phone, backend);
-  const address = phone.url();
+  const closed = await newPhone();
+  const { boris } = await meet(page, closed, backend);
+  const address = closed.url();
   await createGroup(page, "Hikers", [boris]);
-  await phone.goto("about:blank");
+  await closed.close();
 
   await button(page, "Call").click();
   await button(page, "Call everyone (1)").click();
@@ -118,6 +118,8 @@ test("a second ring outlasts the end of the first, which the app learns of as it
   await button(page, "Boris").click();
   await button(page, "Call").last().click();
 
+  // In a new tab, the back key has no other page to go to.
+  const phone = await closed.context().newPage();
   await phone.goto(address);
   // The ring may cover the tabs before they can be seen.
   await expect(phone.getByText("Anna is calling")).toBeVisible({ timeout: 60_000 });
