@@ -61,14 +61,13 @@ function framesFor(colors: ThemeColors, margin: number) {
 
 /** Gives the options of a route in the present look. */
 export function useFrameOptions(): (framed: Framed) => StackNavigationOptions {
-  const { colors } = useTheme();
-  const { margin } = usePageColumn();
+  const frames = framesFor(useTheme().colors, usePageColumn().margin);
   const reduceMotion = useReduceMotion();
-  const [ofPages, ofWindow] = [framesFor(colors, margin), framesFor(colors, 0)];
-  return ({ frame, fillsWindow }) => {
-    const options = (fillsWindow ? ofWindow : ofPages)[frame];
-    return reduceMotion ? { ...options, animation: "none" } : options;
-  };
+  return ({ frame, fillsWindow }) => ({
+    ...frames[frame],
+    ...(fillsWindow && { cardStyle: frames.bare.cardStyle }),
+    ...(reduceMotion && { animation: "none" }),
+  });
 }
 
 function HeaderTitle({ children, tintColor }: { children: string; tintColor?: string }) {
