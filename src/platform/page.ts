@@ -9,12 +9,16 @@ import { keepUndoInFocusedField } from "./internal/page/strayUndo";
 import { scrollMoreByWheel } from "./internal/page/wheel";
 import { profile } from "./internal/profile";
 import { texts } from "./internal/texts";
+import { useWindowSettings } from "./internal/windowSettings";
 import { SYSTEM_FONT } from "./systemFonts";
 
 export { hasPhoneRunBefore } from "./internal/page/look";
 
 /** A phone that lies on its side is wide too, but not so high. */
 const WIDER_THAN_A_PHONE = "(min-width: 600px) and (min-height: 480px)";
+
+/** The offer to show the app as a phone stands where a phone has its status bar, of which all screens keep clear. */
+const OFFER_INSETS = { top: 48, right: 0, bottom: 0, left: 0 };
 
 /** Gives the page the look that this phone had last, long before the app can. */
 export function dressPage(): void {
@@ -46,6 +50,7 @@ export function offerDeskWhenWidened(): void {
     offer.textContent = texts().showAsPhone;
     if (matches) document.querySelector("main")?.append(offer);
     else offer.remove();
+    useWindowSettings.setState({ insets: matches ? OFFER_INSETS : undefined });
   };
 }
 

@@ -59,6 +59,9 @@ test("signs up, changes language and look, and finds both after signing out and 
       "a page does not fill a wide window",
     )
     .toBeLessThan(640);
+  const offer = (await button(page, "Show as a phone").boundingBox())!;
+  const title = (await page.getByRole("heading", { name: "Appearance" }).boundingBox())!;
+  expect(title.y, "the offer covers no title").toBeGreaterThan(offer.y + offer.height);
 
   const lastRow = page.getByText("Chat wallpaper");
   await page.setViewportSize({ width: 1280, height: 480 });

@@ -2,6 +2,7 @@ import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, spacing, type ThemeColors, useTheme } from "../../foundation/theme";
 import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import type { StackNavigationOptions } from "../../platform/navigation";
+import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useReduceMotion } from "../../uikit/device/devicePerformance";
 import { usePageColumn } from "../../uikit/frames/pageColumn";
 import { IconBack } from "../../uikit/UiKit";
@@ -19,18 +20,19 @@ const HEADER_HEIGHT = 56;
 /** The title is large already, and has one line: any larger, the longest ones are cut on a narrow phone. */
 const MAX_TITLE_SCALE = 1.1;
 
-function framesFor(colors: ThemeColors, margin: number) {
+function framesFor(colors: ThemeColors, margin: number, statusBarHeight: number) {
   // Without `flex` a card grows with its content, and the browser's page scrolls instead of the screen's list.
   // Without `willChange` it is painted anew in every frame of a slide, wallpaper and all.
   const cardStyle = { flex: 1, backgroundColor: colors.background, willChange: "transform" };
   const bare = { headerShown: false, cardStyle, animation: "slide_from_right" } as const;
   const page = { ...bare, cardStyle: { ...cardStyle, paddingHorizontal: margin } } as const;
   const modal = { ...page, animation: "slide_from_bottom" } as const;
+  const height = statusBarHeight + HEADER_HEIGHT;
   const header = {
     ...page,
     headerShown: true,
     headerMode: "screen",
-    headerStyle: { height: HEADER_HEIGHT, backgroundColor: colors.background },
+    headerStyle: { height, backgroundColor: colors.background },
     headerTintColor: colors.ink,
     headerShadowVisible: false,
     headerTitleAlign: "left",
@@ -48,7 +50,7 @@ function framesFor(colors: ThemeColors, margin: number) {
       ...header,
       title: "",
       headerTransparent: true,
-      headerStyle: { height: HEADER_HEIGHT },
+      headerStyle: { height },
       headerTintColor: colors.onHero,
       // The page scrolls under the arrow, which would vanish over a light panel.
       headerLeft: (props) => <BackButton {...props} shaded />,
@@ -61,7 +63,7 @@ function framesFor(colors: ThemeColors, margin: number) {
 
 /** Gives the options of a route in the present look. */
 export function useFrameOptions(): (framed: Framed) => StackNavigationOptions {
-  const frames = framesFor(useTheme().colors, usePageColumn().margin);
+  const frames = framesFor(useTheme().colors, usePageColumn().margin, useSafeAreaInsets().top);
   const reduceMotion = useReduceMotion();
   return ({ frame, fillsWindow }) => ({
     ...frames[frame],
