@@ -2,6 +2,7 @@ import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, motion, radius, spacing, useTheme } from "../../foundation/theme";
 import { Animated, Pressable, ScrollView, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { between } from "../../uikit/motion/animate";
 import { useOnOffTransition } from "../../uikit/motion/useOnOffTransition";
 import { IconCheck, ListRow } from "../../uikit/UiKit";
@@ -75,6 +76,7 @@ const useStyles = makeStyles(({ colors }) => ({
   closing: { pointerEvents: "none" },
   backdrop: { flex: 1, backgroundColor: colors.overlay },
   sheet: {
+    ...PAGE_COLUMN,
     maxHeight: HIDDEN_OFFSET,
     borderTopLeftRadius: radius.lg,
     borderTopRightRadius: radius.lg,

@@ -238,12 +238,14 @@ const styles = StyleSheet.create({
   },
   bar: {
     flexDirection: "row",
+    justifyContent: "center",
     borderTopLeftRadius: 20,
     borderTopRightRadius: 20,
     backgroundColor: CALL_UI.groupBarBg,
   },
   // On a narrow phone the longest label more than fills its slot, so the labels do not grow with the type.
-  slot: { flex: 1, alignItems: "center", gap: 6, paddingHorizontal: 2 },
+  // In a wide window the slots stay together.
+  slot: { flex: 1, maxWidth: 160, alignItems: "center", gap: 6, paddingHorizontal: 2 },
   caption: { color: CALL_UI.headerSubText, fontSize: fontSize.xs, lineHeight: lineHeight.xs },
   away: { opacity: 0, pointerEvents: "none" },
   hint: {

@@ -4,7 +4,6 @@ import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, Alert, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
-import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { Backdrop } from "../../uikit/modals/Backdrop";
 import { SheetItem } from "../../uikit/modals/SheetItem";
 import { IconClock, IconClose } from "../../uikit/UiKit";
@@ -57,7 +56,7 @@ export function LiveLocationShareSheet() {
   return (
     <View style={styles.window}>
       <Backdrop color={DIMMED} onPress={() => isBusy || navigation.goBack()} />
-      <MapCard style={PAGE_COLUMN}>
+      <MapCard>
         <Text style={styles.warning}>{t("geo.live.warning")}</Text>
         {PERIODS.map(({ minutes, label }) => (
           <SheetItem

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { type StyleProp, StyleSheet, View, type ViewStyle } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 
 /** The map fills the page, and its card comes last among the children. */
 export function MapPage({ children }: { children: ReactNode }) {
@@ -16,6 +17,7 @@ export function MapCard({ style, children }: { style?: StyleProp<ViewStyle>; chi
 const useStyles = makeStyles(({ colors }) => ({
   page: { flex: 1, justifyContent: "flex-end", backgroundColor: colors.surfaceMuted },
   card: {
+    ...PAGE_COLUMN,
     paddingTop: spacing.sm,
     borderTopLeftRadius: radius.lg,
     borderTopRightRadius: radius.lg,

@@ -9,6 +9,7 @@ import { measureImage } from "../../platform/images";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { closeScreen, useMainNavigation, useRouteParams } from "../../routes/routes";
 import { whileBusy } from "../../uikit/forms/busyFlag";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
 import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
 import { CropStage, type CropStageHandle } from "./CropStage";
@@ -104,7 +105,7 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: "#000" },
   stage: { flex: 1, alignItems: "center", justifyContent: "center", overflow: "hidden" },
   failure: { padding: spacing.xl, color: "#fff", fontSize: fontSize.md, textAlign: "center" },
-  buttons: { flexDirection: "row", gap: spacing.md, padding: spacing.lg },
+  buttons: { ...PAGE_COLUMN, flexDirection: "row", gap: spacing.md, padding: spacing.lg },
   button: { flex: 1 },
   veil: { backgroundColor: "rgba(0,0,0,0.55)" },
 });

@@ -7,6 +7,7 @@ import { makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
 import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { ActionSheetLayer } from "../../uikit/modals/ActionSheetLayer";
 import { Backdrop } from "../../uikit/modals/Backdrop";
 import { IconReactionAdd } from "../../uikit/UiKit";
@@ -106,6 +107,7 @@ const useStyles = makeStyles(({ colors }) => ({
   chips: { flex: 1, marginTop: 0 },
   quickLayer: { justifyContent: "flex-end" },
   quickSheet: {
+    ...PAGE_COLUMN,
     paddingTop: spacing.sm,
     borderTopLeftRadius: radius.lg,
     borderTopRightRadius: radius.lg,

@@ -14,6 +14,7 @@ import {
 } from "../../foundation/trackedToolkit";
 import { removeTemp } from "../../media/mediaFiles";
 import { videoThumbnail } from "../../platform/video";
+import { PAGE_COLUMN } from "../../uikit/frames/pageColumn";
 import { IconAudio, IconClose, IconFile, IconPencil, IconPlay, IconVideo } from "../../uikit/UiKit";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 
@@ -143,6 +144,7 @@ function KindIcon({ kind }: { kind: MediaKind }) {
 const useStyles = makeStyles(({ colors }) => ({
   row: { flexGrow: 0, maxHeight: MAX_HEIGHT, backgroundColor: colors.surface },
   cells: {
+    ...PAGE_COLUMN,
     flexDirection: "row",
     flexWrap: "wrap",
     rowGap: spacing.sm,
