@@ -143,6 +143,42 @@ test.describe("the database", () => {
     }
   });
 
+  test("keeps all that it has reported while the disk was full, and goes on afterwards", async ({
+    page,
+    backend,
+    problems,
+  }) => {
+    const app = await launch(page);
+    const notes = await openNotes(app);
+    const devtools = await page.context().newCDPSession(page);
+    const reported: string[] = [];
+    for (let round = 0; round < 6; round++) {
+      for (const quotaSize of [undefined, 1]) {
+        await devtools.send("Storage.overrideQuotaForOrigin", { origin: backend.origin, quotaSize });
+        const bodies = Array.from({ length: 3 }, (_, index) => `${round} ${quotaSize} ${index}`);
+        const outcomes = await app.evaluate(
+          async ({ outcomeOf }, { notes, bodies }) => {
+            const insert = "INSERT INTO secret_notes VALUES (?)";
+            const outcomes: string[] = [];
+            for (const body of bodies) outcomes.push(await outcomeOf(notes.execute(insert, [body])));
+            return outcomes;
+          },
+          { notes, bodies },
+        );
+        expect(new Set(outcomes)).toEqual(new Set([quotaSize ? "SQLITE_IOERR" : "ok"]));
+        if (!quotaSize) reported.push(...bodies);
+      }
+    }
+    await devtools.send("Storage.overrideQuotaForOrigin", { origin: backend.origin });
+    await app.evaluate(({ testPlatform }) => testPlatform.kill());
+
+    const restarted = await openNotes(await launch(page));
+    const stored = await query(restarted, "SELECT body FROM secret_notes");
+    expect(stored.map(({ body }) => body)).toEqual(reported);
+    expect(await query(restarted, "PRAGMA integrity_check")).toEqual([{ integrity_check: "ok" }]);
+    problems.length = 0;
+  });
+
   test("has room for many accounts, and forgets one that is deleted", async ({ page }) => {
     const app = await launch(page);
     for (let account = 0; account < 10; account++) {

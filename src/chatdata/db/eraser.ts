@@ -1,6 +1,7 @@
 import { setBackgroundTimer } from "../../platform/clock";
 import type { SqlConnection } from "../../platform/database";
 import { eraseSlice, installDeletionTriggers, nextMark } from "./queries/deletedRows";
+import { mergeSearchIndex } from "./search/searchIndex";
 import { createSql } from "./sql";
 
 /**
@@ -20,13 +21,13 @@ export interface Eraser {
 }
 
 /** Removes the rows of deleted histories between the other writes, and goes on with what an earlier run has left. */
-export async function startEraser(connection: SqlConnection): Promise<Eraser> {
+export async function startEraser(connection: SqlConnection, hasSearch: boolean): Promise<Eraser> {
   const sql = createSql(connection);
   let cancelTimer: (() => void) | undefined;
   let isStopped = false;
   let usesUnderWay = 0;
   let wasUsed = false;
-  let needsCheckpoint = false;
+  let needsTidying = false;
 
   function eraseAfter(ms: number, pauses = 1): void {
     cancelTimer?.();
@@ -49,13 +50,18 @@ export async function startEraser(connection: SqlConnection): Promise<Eraser> {
     }
   }
 
+  async function tidy(): Promise<void> {
+    if (hasSearch) await mergeSearchIndex(sql);
+    // Left to itself, SQLite would copy the log of three slices into the file within one commit, which then
+    // takes four times as long. So the copying is a step of its own, after each slice.
+    await sql.run("PRAGMA wal_checkpoint");
+  }
+
   async function erase(): Promise<void> {
     try {
-      // Left to itself, SQLite would copy the log of three slices into the file within one commit, which then
-      // takes four times as long. So the copying is a step of its own, after each slice.
-      if (needsCheckpoint) await sql.run("PRAGMA wal_checkpoint");
+      if (needsTidying) await tidy();
       else if (!(await eraseSlice(sql))) return;
-      needsCheckpoint = !needsCheckpoint;
+      needsTidying = !needsTidying;
       eraseAfter(SLICE_PAUSE_MS);
     } catch (error) {
       console.warn("[chat] удалённая история не стёрта, будет повтор:", error);

@@ -86,7 +86,7 @@ async function openActiveAccount(): Promise<OpenDb> {
     await connection.transaction(migrateChatSchema);
     await installSpeedIndexes(connection);
     const hasSearch = await installMessageSearch(connection);
-    const eraser = await startEraser(connection);
+    const eraser = await startEraser(connection, hasSearch);
     const db = createChatDb(eraser.connection, {
       isSearchReady: isMessageSearchReady,
       onRowsMarked: eraser.wake,

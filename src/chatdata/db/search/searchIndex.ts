@@ -19,6 +19,13 @@ export async function installMessageSearch(connection: SqlConnection): Promise<b
   }
 }
 
+/**
+ * Each commit adds a part to the index, which from time to time merges many of them within one commit. After a long
+ * series of commits that can take 160 ms, so whoever makes one merges a few pages after each.
+ */
+export const mergeSearchIndex = (sql: Sql) =>
+  sql.run("INSERT INTO messages_fts (messages_fts, rank) VALUES ('merge', 16)");
+
 async function install(sql: Sql): Promise<void> {
   // The index holds folded text and its content table does not: highlight() and snippet() would be wrong.
   await sql.run(

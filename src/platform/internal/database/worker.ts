@@ -2,6 +2,7 @@ import initSqlite, { type SAHPoolUtil } from "@evolu/sqlite-wasm";
 import { wait } from "../../clock";
 import { PlatformError } from "../../nativeModule";
 import { createEngine, type Engine, toFailure } from "./engine";
+import { gatherLog } from "./gatherLog";
 import type { Answer, Request } from "./protocol";
 
 // The worker that holds all database files of a profile, whose name it bears.
@@ -37,6 +38,16 @@ function forbidRemovalOfFolders(): void {
   };
 }
 
+function gatherLogs(): void {
+  const { prototype } = FileSystemFileHandle;
+  const { createSyncAccessHandle } = prototype;
+  prototype.createSyncAccessHandle = async function () {
+    const file = await createSyncAccessHandle.call(this);
+    gatherLog(file);
+    return file;
+  };
+}
+
 /** After a reload the previous worker may hold the files a moment longer. */
 async function untilFilesAreFree(): Promise<void> {
   const root = await (await navigator.storage.getDirectory()).getDirectoryHandle(profile, { create: true });
@@ -67,6 +78,7 @@ async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
 }
 
 forbidRemovalOfFolders();
+gatherLogs();
 let started: Awaited<ReturnType<typeof start>> | undefined;
 
 async function serve(request: Request): Promise<Answer> {

@@ -1,9 +1,11 @@
 import { PlatformError } from "../../nativeModule";
 import { at, fileAt } from "./opfsDisk";
 
-interface SyncHandle {
+export interface SyncHandle {
+  read(bytes: Uint8Array, options: { at: number }): number;
   write(bytes: Uint8Array, options: { at: number }): number;
   getSize(): number;
+  truncate(size: number): void;
   flush(): void;
   close(): void;
 }
