@@ -24,8 +24,11 @@ const WIPED_TABLES: readonly ChatTable[] = [
 const USUAL_LOG_PAGES = 1000;
 const IMPORT_LOG_PAGES = 10_000;
 
-/** To pass over all rows of a deleted history in one statement would hold the database for a second. */
-const ROW_IDS_PER_READ = 2000;
+/**
+ * To pass over all rows of a deleted history in one statement would hold the database for a second. A message that
+ * arrives during a backup makes several trips, and may wait for such a read at each of them.
+ */
+const ROW_IDS_PER_READ = 500;
 
 export function wholeTableQueries(sql: Sql) {
   async function exportTablePage(table: ChatTable, afterRowid: number, limit: number) {
