@@ -31,5 +31,5 @@ it.each([
   const kept = { window: ["meanwhile"], found: ["meanwhile", "untouched"], unread: 1 };
   expect(await app.tracesOfDeletion()).toEqual({ ...kept, isErasing: true });
   await expect.poll(app.tracesOfDeletion, { timeout: 20_000 }).toEqual({ ...kept, isErasing: false });
-  expect(await app.rowsInFile()).toEqual({ messages: 2, indexed: 2 });
+  expect(await app.rowsInFile()).toEqual({ messages: 2, indexed: 2, mergesItself: 1 });
 });

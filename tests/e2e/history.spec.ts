@@ -22,5 +22,5 @@ test("a deletion whose worker is killed goes on after the restart", async ({ pag
   const kept = { window: ["meanwhile"], found: ["meanwhile", "untouched"], unread: 1 };
   expect(await traces()).toEqual({ ...kept, isErasing: true });
   await expect.poll(traces, { timeout: 60_000 }).toEqual({ ...kept, isErasing: false });
-  expect(await app.evaluate((app) => app.rowsInFile())).toEqual({ messages: 2, indexed: 2 });
+  expect(await app.evaluate((app) => app.rowsInFile())).toEqual({ messages: 2, indexed: 2, mergesItself: 1 });
 });

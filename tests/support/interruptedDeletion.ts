@@ -29,7 +29,7 @@ async function beginErasing() {
   ]);
   await writer.removeConversation("long");
   await writer.appendIncoming([arriving("long", "meanwhile")]);
-  await wait(200);
+  await wait(100);
 }
 
 export async function killWhileErasing() {
@@ -60,14 +60,15 @@ export async function isErasing(conversationId: string): Promise<boolean> {
   return (await (await chatDbHandle()).getKv(`chat.deletedUpTo.messages:${conversationId}`)) !== null;
 }
 
-/** Counts the rows in the file itself, after SQLite has checked the search index. */
+/** Counts the rows in the file itself, after SQLite has checked the search index, and tells whether this still merges. */
 export async function rowsInFile() {
   await closeDb();
   const file = await openDatabase({ name: dbNameFor("anna"), key: await getDbKey("anna") });
   await file.execute("INSERT INTO messages_fts (messages_fts) VALUES ('integrity-check')");
   const { rows } = await file.execute(
     `SELECT (SELECT count(*) FROM messages) AS messages,
-            (SELECT count(*) FROM messages_fts WHERE messages_fts MATCH 'слово') AS indexed`,
+            (SELECT count(*) FROM messages_fts WHERE messages_fts MATCH 'слово') AS indexed,
+            (SELECT v > 0 FROM messages_fts_config WHERE k = 'automerge') AS mergesItself`,
   );
   await file.close();
   return rows[0];

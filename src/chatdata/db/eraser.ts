@@ -1,15 +1,15 @@
 import { setBackgroundTimer } from "../../platform/clock";
 import type { SqlConnection } from "../../platform/database";
 import { eraseSlice, installDeletionTriggers, nextMark } from "./queries/deletedRows";
-import { mergeSearchIndex } from "./search/searchIndex";
+import { mergeSearchIndex, setAutomaticMerge } from "./search/searchIndex";
 import { createSql } from "./sql";
 
 /**
  * An incoming message makes several trips to the database, and must not wait for a slice at each of them. So
  * a slice begins only after a pause in which nobody used the database, or at the latest after `MAX_PAUSES`.
  */
-const SLICE_PAUSE_MS = 40;
-const MAX_PAUSES = 25;
+const SLICE_PAUSE_MS = 20;
+const MAX_PAUSES = 50;
 const RETRY_PAUSE_MS = 60_000;
 
 export interface Eraser {
@@ -50,6 +50,15 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
     }
   }
 
+  /** One commit does both, so that no crash leaves the automatic merge off with nothing left to erase. */
+  function eraseNext(): Promise<boolean> {
+    return sql.atomically(async (tx) => {
+      const isUnfinished = await eraseSlice(tx);
+      if (hasSearch) await setAutomaticMerge(tx, !isUnfinished);
+      return isUnfinished;
+    });
+  }
+
   async function tidy(): Promise<void> {
     if (hasSearch) await mergeSearchIndex(sql);
     // Left to itself, SQLite would copy the log of three slices into the file within one commit, which then
@@ -60,7 +69,7 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
   async function erase(): Promise<void> {
     try {
       if (needsTidying) await tidy();
-      else if (!(await eraseSlice(sql))) return;
+      else if (!(await eraseNext())) return;
       needsTidying = !needsTidying;
       eraseAfter(SLICE_PAUSE_MS);
     } catch (error) {

@@ -19,10 +19,18 @@ export async function installMessageSearch(connection: SqlConnection): Promise<b
   }
 }
 
+/** SQLite's own choice. */
+const PARTS_TO_MERGE = 4;
+
 /**
- * Each commit adds a part to the index, which from time to time merges many of them within one commit. After a long
- * series of commits that can take 160 ms, so whoever makes one merges a few pages after each.
+ * Each commit adds a part to the index, and about every sixtieth also merges hundreds of pages, which can take 130 ms.
+ * So whoever makes a long series of commits switches that off meanwhile, and merges a few pages after each.
  */
+export const setAutomaticMerge = (sql: Sql, isOn: boolean) =>
+  sql.run("INSERT INTO messages_fts (messages_fts, rank) VALUES ('automerge', ?)", [
+    isOn ? PARTS_TO_MERGE : 0,
+  ]);
+
 export const mergeSearchIndex = (sql: Sql) =>
   sql.run("INSERT INTO messages_fts (messages_fts, rank) VALUES ('merge', 16)");
 
