@@ -26,7 +26,6 @@ async function load() {
   return {
     ...(await import("../transfer/transferKeys")),
     ...(await import("../transfer/untilTaken")),
-    ...(await import("../primarySwitch/switchFlows")),
     ...(await import("../../session/account/stay")),
     ...(await import("./deviceLinkStore")),
     ...(await import("./waitingTablet")),
@@ -184,7 +183,7 @@ describe("a tablet", () => {
     app.server.on("auth.exportLinkToken", ok({ token: "t" }));
     await app.startLinkSession();
     app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransfer", wrappedKey: "damaged" }));
-    await expect(app.untilTaken(app.takeLinkTransfer)).rejects.toThrow();
+    await expect(app.untilTaken(app.takeLinkTransfer, app.giveUpLinkTransfer)).rejects.toThrow();
     await app.giveUpLostHistory(app.currentStay());
     expect(await app.takeLinkTransfer()).toBeNull();
   });
