@@ -190,6 +190,8 @@ describe("a tablet", () => {
 
   it("waits once for its history, and takes none after another user has signed in", async () => {
     const { app } = await annasPhone();
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    await app.startLinkSession();
     const answer = later<ScriptedAnswer>();
     app.server.on("account.getLinkTransfer", answer.promise);
     const waits = [app.takeLinkTransfer(), app.takeLinkTransfer()];
