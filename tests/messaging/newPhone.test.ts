@@ -265,7 +265,7 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   const { app, ...newPhone } = await handOverAccount(backend, boris);
 
   fail(app.testPlatform, true);
-  const taking = app.untilTaken(app.takeTransferIfAny);
+  const taking = app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
   await soon(() => expect(app.useLateHistoryStore.getState().stay).not.toBeNull());
   fail(app.testPlatform, false);
   expect(await taking).toMatchObject({ conversations: 1 });
@@ -274,14 +274,14 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
-  const take = () => app.untilTaken(app.takeTransferIfAny);
+  const take = () => app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
   const gone = { response: { status: 410 } };
   vi.spyOn(app.primarySwitchApi, "getTransferDownloadUrl").mockRejectedValue(gone);
   for (let start = 0; start < 2; start++) await expect(take()).rejects.toBe(gone);
   expect(app.useLateHistoryStore.getState().isLost).toBe(true);
 
   await app.resolveRestore("restored");
-  expect(app.useLateHistoryStore.getState()).toEqual({ stay: null, isLost: false });
+  expect(app.useLateHistoryStore.getState()).toMatchObject({ stay: null, isLost: false });
   expect(await take()).toBeNull();
 });
 
