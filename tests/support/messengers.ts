@@ -76,10 +76,12 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
     ...(await import("../../src/security/backup/restoreAnswer")),
+    ...(await import("../../src/security/backup/restoreBackup")),
     ...(await import("../../src/security/backup/restoreQuestion")),
     ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
     ...(await import("../../src/security/primarySwitch/switchFlows")),
     ...(await import("../../src/security/transfer/untilTaken")),
+    ...(await import("../../src/session/account/stay")),
     ...(await import("../../src/shell/startup/userServices")),
     e2ee: (await import("../../src/engine/e2ee/e2ee")).e2ee,
   };
