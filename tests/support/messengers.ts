@@ -183,6 +183,8 @@ export async function moveAccount(
   const { userName } = old;
   const app = await startApp(backend, phone);
   await soon(() => signIn(app, userName));
+  // A phone follows the log while it waits, and so hears of what the history that it will get does not know.
+  app.startUpdates(old.userId);
   await soon(async () => app.prepareAsNewDevice((await awaitedSwitch(app))!));
   // A confirmation whose answer was lost has completed the switch all the same.
   await soon(async () => (await awaitedSwitch(app)) && confirm(app));
