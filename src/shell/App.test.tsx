@@ -23,6 +23,7 @@ import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
 import { usePendingNavStore } from "../routes/pendingNavigation";
 import { checkRestoreOffer } from "../security/backup/restoreQuestion";
+import { useDeviceLinkStore } from "../security/link/deviceLinkStore";
 import { takeLinkTransfer } from "../security/link/tabletSide";
 import { takeTransferIfAny } from "../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../security/transfer/untilTaken";
@@ -57,6 +58,7 @@ vi.mock("../notifications/presses", () => ({
   applyInitialNotification: note("applyInitialNotification"),
 }));
 vi.mock("../security/backup/restoreQuestion");
+vi.mock("../security/link/phoneSide", () => ({ sendOwedHistory: note("sendOwedHistory") }));
 vi.mock("../security/link/tabletSide");
 vi.mock("../security/primarySwitch/refreshPrimarySwitch");
 vi.mock("../security/primarySwitch/switchFlows");
@@ -187,6 +189,13 @@ describe("the history of another device", () => {
     await settle(comeBack);
     expect(announced()).toEqual(["Теперь этот телефон основной"]);
     expect(useLateHistoryStore.getState().stay).toBeNull();
+  });
+
+  it("goes to a tablet that was left waiting as soon as the screen that let it in is closed", async () => {
+    await enter();
+    const { setPhoneStage, reset } = useDeviceLinkStore.getState();
+    await settle(() => setPhoneStage({ kind: "failed", message: "" }));
+    expect(await callsOf(() => settle(reset))).toEqual(["sendOwedHistory"]);
   });
 
   it("is not announced after a sign-out", async () => {

@@ -136,5 +136,7 @@ export async function createWorld(bundle: BundledBackend, seed: number): Promise
     story,
   };
   for (const person of people) watchSends(world, person);
+  // However long the server is down, there is something to take to a new phone.
+  for (const [chat, [author]] of chats) await author!.phone.write(chat, "hello");
   return world;
 }

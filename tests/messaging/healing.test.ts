@@ -67,10 +67,10 @@ it("what a direct chat's lost session hid is sent again, and the two go on", asy
   await expectBodies(chat, ["mistyped", "regretted", "hi", waiting(), waiting(), waiting()], boris);
 
   anna.goOnline();
-  await expectHealed(boris, chat, ["correct", "", "hi", "one", "two"]);
+  await expectHealed(boris, chat, ["correct", "", "hi", "one", "", "two"]);
   await anna.write(chat, "three");
   await boris.write(chat, "four");
-  await expectBodies(chat, ["correct", "", "hi", "one", "two", "three", "four"], boris);
+  await expectBodies(chat, ["correct", "", "hi", "one", "", "two", "three", "four"], boris);
 });
 
 it("the last message of a friend who has removed the user as a contact is sent again too", async () => {

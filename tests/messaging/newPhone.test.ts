@@ -31,6 +31,31 @@ it("what is edited or deleted while the new phone waits for its history does not
   await expectBodies(chat, ["stays", "", "correct", "after"], newPhone);
 });
 
+const removeFrom = (group: string, { app }: Messenger, { userId, userName: name }: Messenger) =>
+  app.groupActions.removeMember(group, { userId, name });
+
+it.each([
+  ["a group that its user is removed from", groupChat, removeFrom],
+  [
+    "a direct chat that is deleted for both",
+    directChat,
+    (conversationId: string, { app }: Messenger) =>
+      app.apiTransport.post("/api/chat.deleteConversation", { conversationId, revoke: true }),
+  ],
+])("%s while the new phone waits for its history does not come back with it", async (_, open, lose) => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await open(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const newPhone = await handOverAccount(backend, boris);
+  await lose(chat, anna, boris);
+  await soon(() => expect(newPhone.conversation(chat)).toBeUndefined());
+
+  await newPhone.app.takeTransferIfAny();
+  expect(newPhone.conversation(chat)).toBeUndefined();
+  expect(await newPhone.bodies(chat)).toEqual([]);
+});
+
 it("nothing that is written during a move is missing on the new phone", async () => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   // Without the tablet, direct messages would wait at their author until the new phone has keys.
@@ -165,6 +190,25 @@ async function nextDay({ app }: Messenger): Promise<string[]> {
   return saved.type === "backup.backup" ? saved.versions.map(({ backupId }) => backupId) : [];
 }
 
+it("a backup brings back a chat that its user has deleted, but no group that they are out of", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const group = await groupChat(anna, boris);
+  await boris.app.resolveDirectConversation(anna.userId);
+  const direct = await anna.app.resolveDirectConversation(boris.userId);
+  for (const chat of [group, direct]) await anna.write(chat, "before");
+  await expectBodies(direct, ["before"], boris);
+  await nextDay(boris);
+  await removeFrom(group, anna, boris);
+  await boris.app.chatActions.deleteChat(direct, "forMe");
+  await soon(() => expect(boris.app.useChatStore.getState().conversations).toEqual({}));
+
+  const saved = await boris.app.fetchBackupState();
+  if (saved.type !== "backup.backup") expect.fail("there is no backup");
+  await boris.app.restoreBackup(boris.app.currentStay(), saved, { kind: "cloud" });
+  await soon(() => expect(Object.keys(boris.app.useChatStore.getState().conversations)).toEqual([direct]));
+  await expectBodies(direct, ["before"], boris);
+});
+
 /** The user has lost sight of the old phone, and confirms the new one without it. */
 const moveWithoutChats = (old: Messenger, phone?: string) =>
   moveAccount(
@@ -265,7 +309,7 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   const { app, ...newPhone } = await handOverAccount(backend, boris);
 
   fail(app.testPlatform, true);
-  const taking = app.untilTaken(app.takeTransferIfAny);
+  const taking = app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
   await soon(() => expect(app.useLateHistoryStore.getState().stay).not.toBeNull());
   fail(app.testPlatform, false);
   expect(await taking).toMatchObject({ conversations: 1 });
@@ -274,14 +318,14 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
-  const take = () => app.untilTaken(app.takeTransferIfAny);
+  const take = () => app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
   const gone = { response: { status: 410 } };
   vi.spyOn(app.primarySwitchApi, "getTransferDownloadUrl").mockRejectedValue(gone);
   for (let start = 0; start < 2; start++) await expect(take()).rejects.toBe(gone);
   expect(app.useLateHistoryStore.getState().isLost).toBe(true);
 
   await app.resolveRestore("restored");
-  expect(app.useLateHistoryStore.getState()).toEqual({ stay: null, isLost: false });
+  expect(app.useLateHistoryStore.getState()).toMatchObject({ stay: null, isLost: false });
   expect(await take()).toBeNull();
 });
 

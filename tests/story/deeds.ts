@@ -281,6 +281,8 @@ export async function linkTablet(tablet: Device, phone: Device): Promise<void> {
     },
     () => isSignedIn(tablet),
   );
+  // Whoever gives up on the phone does not wait for the tablet any more.
+  joining.catch(() => undefined);
   const shownCode = () => must(code, "the tablet shows a code");
   await soon(shownCode);
   await phone.press(async ({ useDeviceLinkStore, resolveLinkRequest, approveLink, retryHistory }) => {

@@ -76,10 +76,12 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
     ...(await import("../../src/security/backup/restoreAnswer")),
+    ...(await import("../../src/security/backup/restoreBackup")),
     ...(await import("../../src/security/backup/restoreQuestion")),
     ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
     ...(await import("../../src/security/primarySwitch/switchFlows")),
     ...(await import("../../src/security/transfer/untilTaken")),
+    ...(await import("../../src/session/account/stay")),
     ...(await import("../../src/shell/startup/userServices")),
     e2ee: (await import("../../src/engine/e2ee/e2ee")).e2ee,
   };
@@ -181,6 +183,8 @@ export async function moveAccount(
   const { userName } = old;
   const app = await startApp(backend, phone);
   await soon(() => signIn(app, userName));
+  // A phone follows the log while it waits, and so hears of what the history that it will get does not know.
+  app.startUpdates(old.userId);
   await soon(async () => app.prepareAsNewDevice((await awaitedSwitch(app))!));
   // A confirmation whose answer was lost has completed the switch all the same.
   await soon(async () => (await awaitedSwitch(app)) && confirm(app));

@@ -1,6 +1,6 @@
 import { now } from "../../platform/clock";
 import { currentStay } from "../../session/account/stay";
-import { giveUpLostHistory } from "../primarySwitch/switchFlows";
+import { giveUpLostHistory } from "../transfer/untilTaken";
 import { closeQuestion } from "./restoreQuestion";
 
 /** Whoever has answered needs not hear any more of moved chats that cannot arrive. */

@@ -31,7 +31,8 @@ export async function restoreBackup(
   const keyB64 = await archiveKeyFor(stay, backup, unlock, version);
   const { downloadUrl, size } = (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
   const { iv, sha256 } = version;
-  return importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  const source = { isBackup: true, downloadUrl, size, keyB64, iv, sha256 };
+  return importEncryptedArchive(stay, source, onProgress);
 }
 
 /** The phone keeps the recovery key that it learns here, so that its own backups open with the same one. */

@@ -26,7 +26,6 @@ async function load() {
   return {
     ...(await import("../transfer/transferKeys")),
     ...(await import("../transfer/untilTaken")),
-    ...(await import("../primarySwitch/switchFlows")),
     ...(await import("../../session/account/stay")),
     ...(await import("./deviceLinkStore")),
     ...(await import("./waitingTablet")),
@@ -44,13 +43,17 @@ const DOWN = refusal(400, "INTERNAL");
 async function annasPhone() {
   const app = await scriptedPhone({ load });
   await app.signIn();
-  const { publicKey } = await app.createTransferKeyPair();
-  const request = { linkId: "asked", publicKey, device: { kind: "tablet", deviceName: "" } };
+  const newRequest = async (linkId: string) => {
+    const { publicKey } = await app.createTransferKeyPair();
+    return { linkId, publicKey, device: { kind: "tablet", deviceName: "" } };
+  };
+  const request = await newRequest("asked");
   app.server.on("account.acceptLinkToken", ok({ linkId: "accepted" }));
   app.server.on("account.getLinkState", READY);
   return {
     app,
     approve: (qrKey: string | null = null) => app.approveLink({ request, qrKey }),
+    approveAnother: async () => app.approveLink({ request: await newRequest("another"), qrKey: null }),
     stage: () => app.useDeviceLinkStore.getState().phoneStage,
     announced: () => app.server.calls("account.setLinkTransfer").map(({ data }) => data),
   };
@@ -121,20 +124,32 @@ describe("approving a link", () => {
     ["was letting the tablet in", "account.acceptLinkToken", "asked"],
     ["was sending it", "account.getLinkTransferUploadUrl", "accepted"],
   ] as const)("sends the history although the phone was closed while it %s", async (_, method, linkId) => {
-    const { app, approve } = await annasPhone();
+    const { app, approve, approveAnother } = await annasPhone();
     app.server.on(method, later<ScriptedAnswer>().promise);
     void approve();
     await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
+    app.server.on("account.acceptLinkToken", refusal(400, "LINKED_DEVICES_LIMIT"));
+    await approveAnother();
 
     const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
     const announced: unknown[] = [];
-    again.testPlatform.http.answer(({ path, data }) => {
+    again.testPlatform.http.answer(({ path, data, params }) => {
       if (path === "/api/account.setLinkTransfer") announced.push(data);
-      return path === "/api/account.getLinkState" ? READY : ok();
+      if (path !== "/api/account.getLinkState") return ok();
+      return params.linkId === "another" ? ok({ status: "expired", keysReady: false }) : READY;
     });
     onTestFinished(again.sendOwedHistory());
     await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
-    await vi.waitFor(async () => expect(await again.readWaitingTablet()).toBeUndefined());
+    await vi.waitFor(async () => expect(await again.readWaitingTablets()).toEqual([]));
+  });
+
+  it("sends the history later when the phone had no connection after it had let the tablet in", async () => {
+    const { app, approve, announced } = await annasPhone();
+    app.server.on("account.getLinkState", DOWN);
+    await fastForward(approve);
+    app.server.on("account.getLinkState", READY);
+    onTestFinished(app.sendOwedHistory());
+    await vi.waitFor(() => expect(announced()).toMatchObject([{ linkId: "accepted" }]));
   });
 
   it("leaves the first tablet's history alone when a second link is abandoned", async () => {
@@ -184,13 +199,15 @@ describe("a tablet", () => {
     app.server.on("auth.exportLinkToken", ok({ token: "t" }));
     await app.startLinkSession();
     app.server.on("account.getLinkTransfer", ok({ type: "account.linkTransfer", wrappedKey: "damaged" }));
-    await expect(app.untilTaken(app.takeLinkTransfer)).rejects.toThrow();
+    await expect(app.untilTaken(app.takeLinkTransfer, app.giveUpLinkTransfer)).rejects.toThrow();
     await app.giveUpLostHistory(app.currentStay());
     expect(await app.takeLinkTransfer()).toBeNull();
   });
 
   it("waits once for its history, and takes none after another user has signed in", async () => {
     const { app } = await annasPhone();
+    app.server.on("auth.exportLinkToken", ok({ token: "t" }));
+    await app.startLinkSession();
     const answer = later<ScriptedAnswer>();
     app.server.on("account.getLinkTransfer", answer.promise);
     const waits = [app.takeLinkTransfer(), app.takeLinkTransfer()];

@@ -1,11 +1,10 @@
 import type { Stop } from "../../foundation/async/bestEffort";
-import { quietly } from "../../foundation/async/quietly";
 import { untilDone } from "../../foundation/async/retries";
 import { extractApiError } from "../../foundation/errors/apiError";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
-import { currentStay, type Stay } from "../../session/account/stay";
+import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
 import type { BackupProgress } from "../backup/progress";
@@ -16,7 +15,7 @@ import { isLinkKeyTrusted, LINK_POLL_MS, type ScannedLink } from "./linkCodes";
 import {
   forgetWaitingTablet,
   noteWaitingTablet,
-  readWaitingTablet,
+  readWaitingTablets,
   type WaitingTablet,
 } from "./waitingTablet";
 
@@ -94,7 +93,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   const tablet = { linkId, publicKey };
   await noteWaitingTablet(tablet);
   const outcome = await awaitKeys(run, linkId);
-  if (outcome === "ready") await showSending(run, tablet);
+  if (outcome === "ready") await deliver(run, tablet);
   else if (outcome === "noKeys") run.show({ ...tablet, kind: "historyFailed", reason: "noKeys" });
   else fail(t("deviceLink.deviceDidNotJoin"));
 }
@@ -105,12 +104,12 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
     run.show({ kind: "waitingDevice" });
     if ((await awaitKeys(run, stage.linkId)) !== "ready") return run.show(stage);
   }
-  await showSending(run, stage);
+  await deliver(run, stage);
 }
 
 /** Ends the tablet's wait for its history. It never fails. */
 export async function skipHistory(linkId: string): Promise<void> {
-  await quietly(forgetWaitingTablet(linkId));
+  await forgetWaitingTablet(linkId);
   await deviceLinkApi
     .setTransfer(linkId, null)
     .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
@@ -122,26 +121,25 @@ export function abandonLinkRun(): void {
   if (run) void skipHistoryOf(run);
 }
 
-/** Sends the chats to a tablet that an earlier run of the app has let in, and goes on until the tablet has them. */
+/**
+ * Sends the chats to tablets that were let in and left waiting, as when the phone was closed or had no connection. It goes
+ * on until none waits any more, and must not begin while a screen lets a tablet in.
+ */
 export function sendOwedHistory(): Stop {
-  const run = unseenRun();
-  return untilDone(() => sendOwed(run), "[link] история для привязанного устройства не ушла:");
+  return untilDone(sendToWaitingTablets, "[link] история ещё не у всех привязанных устройств:");
 }
 
-async function sendOwed(run: Run): Promise<void> {
-  const tablet = await run.stay.within(readWaitingTablet());
-  if (!tablet || tablet.linkId === currentRun?.linkId) return;
-  try {
-    const { status, keysReady } = (await run.api.getState(tablet.linkId)).data;
-    if (status !== "expired") {
-      if (!keysReady) throw new Error("the tablet has no keys yet");
-      await send(run, tablet);
-    }
-  } catch (error) {
-    // The tablet waits no longer.
-    if (!isRefusal(error)) throw error;
-  }
-  await run.stay.within(() => forgetWaitingTablet(tablet.linkId));
+/** What is being sent goes on when this is stopped, so the next start joins it. */
+const sendToWaitingTablets = oneRunPerStay(async () => {
+  const run = unseenRun();
+  await Promise.all((await readWaitingTablets()).map((tablet) => deliverIfReady(run, tablet)));
+  if ((await readWaitingTablets()).length > 0) throw new Error("a tablet still waits for its chats");
+});
+
+async function deliverIfReady(run: Run, tablet: WaitingTablet): Promise<void> {
+  const state = await readState(run, tablet.linkId);
+  if (state?.keysReady) await deliver(run, tablet);
+  else if (state?.status === "expired") await forgetWaitingTablet(tablet.linkId);
 }
 
 async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
@@ -153,11 +151,7 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
   const deadline = now() + KEYS_WAIT_MS;
   let last: LinkState | undefined;
   while (now() < deadline && run.isCurrent()) {
-    try {
-      last = (await run.api.getState(linkId)).data;
-    } catch (error) {
-      console.warn("[link] состояние привязки не прочиталось:", error);
-    }
+    last = (await readState(run, linkId)) ?? last;
     if (last?.status === "expired" || !run.isCurrent()) break;
     if (last?.status === "linked" && last.keysReady) return "ready";
     await wait(LINK_POLL_MS);
@@ -165,18 +159,29 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
   return last?.status === "linked" ? "noKeys" : "expired";
 }
 
-async function showSending(run: Run, tablet: WaitingTablet): Promise<void> {
+async function readState({ api }: Run, linkId: string): Promise<LinkState | undefined> {
+  try {
+    return (await api.getState(linkId)).data;
+  } catch (error) {
+    console.warn("[link] состояние привязки не прочиталось:", error);
+    return undefined;
+  }
+}
+
+/** It never fails. The tablet waits on until it has its chats, or the server refuses them. */
+async function deliver(run: Run, tablet: WaitingTablet): Promise<void> {
   run.show({ kind: "sending" });
   try {
     await send(run, tablet);
     run.show({ kind: "done" });
-    await quietly(run.stay.within(() => forgetWaitingTablet(tablet.linkId)));
   } catch (error) {
     console.warn("[link] историю на привязанное устройство отправить не удалось:", error);
     run.show({ ...tablet, kind: "historyFailed", reason: "send" });
+    if (!isRefusal(error)) return;
   } finally {
     run.report(null);
   }
+  await forgetWaitingTablet(tablet.linkId);
 }
 
 function send({ stay, api, isCurrent, report }: Run, { linkId, publicKey }: WaitingTablet): Promise<void> {

@@ -73,6 +73,10 @@ const beginShownRun = onlyLatest();
 
 /** Waits for the history that the primary phone sends, and imports it. Gives null when none will come. */
 export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
+  const privateKey = await readPrivateKey(KEY_SERVICE);
+  // The history was taken or given up before. The server does not hear of that, and offers it for a whole day.
+  if (!privateKey) return null;
+
   // No sign-out clears this store, so a run that has outlasted its stay still says there that it has ended.
   const isShown = beginShownRun();
   const store = () => (isShown() ? useDeviceLinkStore.getState() : undefined);
@@ -80,12 +84,6 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
   try {
     const transfer = await awaitTransfer(stay, () => store()?.setIncoming("overdue"));
     if (!transfer) return null;
-    const privateKey = await readPrivateKey(KEY_SERVICE);
-    if (!privateKey) {
-      console.warn("[link] история пришла, но ключа переноса на устройстве нет");
-      return null;
-    }
-
     store()?.setIncoming("importing");
     const counts = await receiveHistory(stay, transfer, privateKey, (event) => store()?.setProgress(event));
     await forgetPrivateKey(KEY_SERVICE);

@@ -10,10 +10,8 @@ import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
 import { readPinSecret } from "../backup/keys/keyStorage";
 import { hasOwnHistory } from "../backup/restoreQuestion";
-import { giveUpLinkTransfer } from "../link/tabletSide";
 import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair, publicKeyOf } from "../transfer/transferKeys";
-import { IN_TIME, useLateHistoryStore } from "../transfer/untilTaken";
 import { primarySwitchApi } from "./primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
 
@@ -131,11 +129,7 @@ export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCoun
 });
 
 /** It never fails. */
-export async function giveUpLostHistory(stay: Stay): Promise<void> {
-  const late = useLateHistoryStore.getState();
-  if (!late.isLost || late.stay !== stay) return;
-  useLateHistoryStore.setState(IN_TIME);
-  await giveUpLinkTransfer();
+export async function giveUpTransfer(stay: Stay): Promise<void> {
   const switchId = await getItem(pendingSwitchKey(stay.userId)).catch(noteMarkerFailure);
   if (switchId) await forgetTransfer(stay, switchId);
 }

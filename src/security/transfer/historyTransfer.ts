@@ -56,7 +56,8 @@ export async function receiveHistory(
   onProgress: OnBackupProgress,
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const counts = await importEncryptedArchive(stay, { downloadUrl, size, keyB64, iv, sha256 }, onProgress);
+  const source = { isBackup: false, downloadUrl, size, keyB64, iv, sha256 };
+  const counts = await importEncryptedArchive(stay, source, onProgress);
   const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
   if (pinSecret)
     await savePinSecret(stay.userId, pinSecret).catch((error) =>

@@ -16,9 +16,11 @@ export interface LateHistory {
    * the user has neither answered for the saved backup nor closed the notice.
    */
   isLost: boolean;
+  /** Keeps later starts from trying again. It never fails. */
+  giveUp(stay: Stay): Promise<void>;
 }
 
-export const IN_TIME: LateHistory = { stay: null, isLost: false };
+const IN_TIME: LateHistory = { stay: null, isLost: false, giveUp: async () => undefined };
 
 export const useLateHistoryStore = create<LateHistory>()(() => IN_TIME);
 
@@ -36,6 +38,7 @@ const isFinal = (error: unknown) =>
  */
 export async function untilTaken<History>(
   take: () => Promise<History>,
+  giveUp: LateHistory["giveUp"],
   onHeldUp?: () => unknown,
 ): Promise<History> {
   const stay = currentStay();
@@ -48,7 +51,7 @@ export async function untilTaken<History>(
     } catch (error) {
       if (stay.isOver) throw error;
       const isLost = isFinal(error);
-      useLateHistoryStore.setState({ stay, isLost });
+      useLateHistoryStore.setState({ stay, isLost, giveUp });
       if (isLost) throw error;
       console.warn("[transfer] историю принять не удалось, повторю:", error);
     }
@@ -56,6 +59,14 @@ export async function untilTaken<History>(
     if (tries < TRIES_IN_A_ROW) await new Promise<void>((repeat) => retries.later("take", repeat));
     else await nextReturn();
   }
+}
+
+/** For when the user has closed the notice about it, or has answered for the saved backup. It never fails. */
+export async function giveUpLostHistory(stay: Stay): Promise<void> {
+  const late = useLateHistoryStore.getState();
+  if (!late.isLost || late.stay !== stay) return;
+  useLateHistoryStore.setState(IN_TIME);
+  await late.giveUp(stay);
 }
 
 function nextReturn(): Promise<void> {

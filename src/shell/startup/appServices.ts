@@ -3,6 +3,7 @@ import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, type Stop, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser } from "../../foundation/diagnostics/analytics";
 import { applyInitialNotification } from "../../notifications/presses";
+import { useDeviceLinkStore } from "../../security/link/deviceLinkStore";
 import { sendOwedHistory } from "../../security/link/phoneSide";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
@@ -24,7 +25,14 @@ import {
   translatePreviews,
 } from "./userServices";
 
-const FOLLOWED = [useAuthStore, useAccountPinStore, useBootstrapStore, useChatStore, useLanguageStore];
+const FOLLOWED = [
+  useAuthStore,
+  useAccountPinStore,
+  useBootstrapStore,
+  useChatStore,
+  useLanguageStore,
+  useDeviceLinkStore,
+];
 
 /** Starts everything that runs for as long as the app does, and gives the function that stops it. */
 export function startAppServices(): Stop {
@@ -65,6 +73,7 @@ function presentServices(handleLaunchPress: () => void) {
   const pinState = useAccountPinStore.getState().state;
   const language = useLanguageStore.getState().resolved;
   const hasKeys = useChatStore.getState().e2eeState === "this-device";
+  const isLinking = useDeviceLinkStore.getState().phoneStage.kind !== "idle";
 
   const userId = user?.id;
   const isPending = deviceRole === "pending";
@@ -85,6 +94,6 @@ function presentServices(handleLaunchPress: () => void) {
     userId && service(handleLaunchPress, userId),
     isInMain && service(refreshPrimarySwitch, userId),
     isInMain && hasKeys && !isBootstrapBusy(bootstrap) && service(() => startHistoryTransfer(linked), userId),
-    isInMain && hasKeys && service(sendOwedHistory, userId),
+    isInMain && hasKeys && !isLinking && service(sendOwedHistory, userId),
   ];
 }

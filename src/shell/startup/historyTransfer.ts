@@ -3,8 +3,8 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { usePendingNavStore } from "../../routes/pendingNavigation";
 import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
-import { takeLinkTransfer } from "../../security/link/tabletSide";
-import { takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
+import { giveUpLinkTransfer, takeLinkTransfer } from "../../security/link/tabletSide";
+import { giveUpTransfer, takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
 import { untilTaken } from "../../security/transfer/untilTaken";
 import { supersedable } from "../supersedable";
 
@@ -14,7 +14,7 @@ export function startHistoryTransfer(isLinked: boolean): Stop {
 }
 
 async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
-  const history = await untilTaken(takeLinkTransfer).catch((error) =>
+  const history = await untilTaken(takeLinkTransfer, giveUpLinkTransfer).catch((error) =>
     console.warn("[link] история с телефона не приехала:", error),
   );
   if (!history || !isWanted()) return;
@@ -25,8 +25,8 @@ async function takeFromPrimaryPhone(isWanted: () => boolean): Promise<void> {
 }
 
 async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
-  const history = await untilTaken(takeTransferIfAny, () => offerRestore(isWanted)).catch((error) =>
-    console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
+  const history = await untilTaken(takeTransferIfAny, giveUpTransfer, () => offerRestore(isWanted)).catch(
+    (error) => console.warn("[primary] перенос истории не удался — предложим резервную копию:", error),
   );
   if (history && isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));

@@ -76,6 +76,13 @@ describe("forwarding", () => {
     expect(await readText(copy.mediaThumbPath!)).toBe("poster");
   });
 
+  it("lets all copies wait for the connection together", async () => {
+    const send = vi.mocked(engine.sendPreparedEnvelope).mockReturnValue(new Promise(() => {}));
+    const messages = [1, 2].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
+    void forwardMessages([group, { ...group, conversationId: "other" }], messages, false);
+    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(4));
+  });
+
   it("sends no more after a sign-out", async () => {
     const messages = [1, 2].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
     await forwardMessages([group], messages, false, endStay);

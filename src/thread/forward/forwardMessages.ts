@@ -31,7 +31,10 @@ interface Copy {
   envelope: string;
 }
 
-/** Sends the copies one after another, oldest first. One that fails is skipped, and the others go on. */
+/**
+ * Writes the copies one after another, oldest first. Each chat sends its own in that order, and without a connection
+ * all of them wait for it together. One that fails is skipped, and the others go on.
+ */
 export async function forwardMessages(
   targets: readonly ForwardTarget[],
   messages: readonly ChatMessage[],
@@ -40,28 +43,36 @@ export async function forwardMessages(
 ): Promise<{ mediaFailures: number }> {
   const ordered = messages.toSorted(compareMessages);
   const stay = currentStay();
+  const outcomes: Promise<void>[] = [];
   let done = 0;
   let mediaFailures = 0;
+
+  async function noteOutcome(message: ChatMessage, { conversationId }: ForwardTarget, sent: Promise<void>) {
+    try {
+      await sent;
+    } catch (error) {
+      console.warn(`[chat] пересылка ${message.msgId} в ${conversationId} не удалась:`, error);
+      if (message.kind === "media") mediaFailures++;
+    }
+    done++;
+    onProgress?.(done, targets.length * ordered.length);
+  }
+
   for (const target of targets) {
     await useChatStore.getState().hydrateConversation(target.conversationId);
     for (const message of ordered) {
       // The run outlives its screen, and whoever signs in next must not send the rest.
       if (stay.isOver) return { mediaFailures };
-      try {
-        await sendCopy(
-          stay,
-          target,
-          message,
-          buildForwardRef(message, publicName(message.senderId), hideAuthor),
-        );
-      } catch (error) {
-        console.warn(`[chat] пересылка ${message.msgId} в ${target.conversationId} не удалась:`, error);
-        if (message.kind === "media") mediaFailures++;
-      }
-      done++;
-      onProgress?.(done, targets.length * ordered.length);
+      const origin = buildForwardRef(message, publicName(message.senderId), hideAuthor);
+      const written = writeCopy(stay, target, message, origin);
+      const sent = written.then(({ msgId, envelope }) =>
+        sendPreparedEnvelope(target.conversationId, target.peerUserId ?? undefined, msgId, envelope),
+      );
+      outcomes.push(noteOutcome(message, target, sent));
+      await Promise.allSettled([written]);
     }
   }
+  await Promise.all(outcomes);
   return { mediaFailures };
 }
 
@@ -72,9 +83,9 @@ function publicName(userId: string): string | undefined {
   return person?.displayName ?? undefined;
 }
 
-async function sendCopy(
+async function writeCopy(
   stay: Stay,
-  { conversationId, peerUserId }: ForwardTarget,
+  { conversationId }: ForwardTarget,
   message: ChatMessage,
   origin: ForwardRef,
 ) {
@@ -85,7 +96,7 @@ async function sendCopy(
   await stay.within(
     chatWriter.appendOutgoing({ ...content, conversationId, senderId, msgId, sentAt, forwardedFrom: origin }),
   );
-  await sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope);
+  return { msgId, envelope };
 }
 
 /** Neither what the message answered nor its album travels with it. */

@@ -36,7 +36,9 @@ export async function pickUp(world: World, answer = answerOffer): Promise<void> 
     must(useChatStore.getState().e2eeState === "this-device", "the phone has keys");
   });
   await sooner(world, phone, () => hasAll(phone, left));
-  await phone.press(({ untilTaken, takeTransferIfAny }) => untilTaken(takeTransferIfAny));
+  await phone.press(({ untilTaken, takeTransferIfAny, giveUpTransfer }) =>
+    untilTaken(takeTransferIfAny, giveUpTransfer),
+  );
   if (await ask(phone, (app) => app.checkRestoreOffer())) await answer(world);
 }
 

@@ -1,4 +1,4 @@
-import { number, optionalText } from "../rows/columns";
+import { number, optionalText, text } from "../rows/columns";
 import type { Sql } from "../sql";
 import { IN_CONVERSATION } from "./clauses";
 import { markDeleted } from "./deletedRows";
@@ -54,6 +54,13 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
     /** The server's time of the latest deletion that this device has heard of. */
     deletedAt: (id: string) =>
       sql.number("SELECT CAST(value AS INTEGER) FROM kv WHERE key = ?", [DELETED_AT + id]),
+
+    deletionsSince: (time: number) =>
+      sql.all(
+        (row) => ({ id: text(row.key).slice(DELETED_AT.length), deletedAt: number(row.deletedAt) }),
+        `SELECT key, CAST(value AS INTEGER) AS deletedAt FROM kv WHERE key LIKE '${DELETED_AT}%' AND deletedAt > ?`,
+        [time],
+      ),
 
     noteDeletedAt: (id: string, time: number) => keyValueQueries(sql).setKv(DELETED_AT + id, String(time)),
 

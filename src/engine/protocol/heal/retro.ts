@@ -57,7 +57,8 @@ async function dropForged(period: Period, placeholder: Placeholder): Promise<voi
 
 /**
  * Replaces a placeholder with its decrypted message, or with the notice that it would have got on arrival. If it turns
- * out to be a command, that is applied and the row goes.
+ * out to be a command, that is applied and the row goes. But a sender who has deleted the message meanwhile sends the
+ * deletion in its place, and the row shows that as it does for everybody else.
  */
 export async function applyRetroEnvelope(
   period: Period,
@@ -71,9 +72,12 @@ export async function applyRetroEnvelope(
   const envelope = parseEnvelope(plaintext);
   const isOfThisChat = envelope?.conversationId === conversationId;
   if (isOfThisChat && isCommandEnvelope(envelope)) {
-    await removePlaceholder();
     await writeCommand(writer, envelope, { conversationId, senderId, sentAt });
-    return;
+    if (envelope.kind === "delete") {
+      const deleted = { msgId: envelope.targetMsgId, kind: "text", body: "" } as const;
+      await writer.applyRetroDecrypt({ ...deleted, conversationId, serverId });
+    }
+    return removePlaceholder();
   }
   if (isOfThisChat && isMessageEnvelope(envelope)) announceLateStart(period, envelope);
 

@@ -1,5 +1,6 @@
 import { chatWriter, useChatStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
+import { mergeServerList } from "../../../engine/chatEngine";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
 import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
 import { now } from "../../../platform/clock";
@@ -7,7 +8,7 @@ import { openTextWriter, readTextChunks } from "../../../platform/files";
 import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
 import { type ArchiveCounts, totalRows } from "./format";
-import { readArchive, splitLines, verifyArchive } from "./readArchive";
+import { creationTimeOf, readArchive, splitLines, verifyArchive } from "./readArchive";
 import { removeFile, sweepArchiveFiles, withTemporaryFile } from "./temporaryFiles";
 import { writeArchive } from "./writeArchive";
 
@@ -21,6 +22,8 @@ export interface EncryptedArchive extends EncryptedFile {
 }
 
 export interface ArchiveSource {
+  /** A deleted chat comes back from a backup, but not with the history that another device hands over. */
+  isBackup: boolean;
   downloadUrl: string;
   size: number;
   keyB64: string;
@@ -87,7 +90,10 @@ export async function importEncryptedArchive(
     report(0);
     const counts = await readArchive(lines(), stay.guard(chatDbLazy), stay.userId, report);
     await applyHeldChanges(stay);
+    if (!source.isBackup) await repeatDeletions(stay, await creationTimeOf(lines()));
     await stay.guard(useChatStore.getState()).rehydrate();
+    // The user may be out of some of its groups by now.
+    void mergeServerList();
     return counts;
   });
 }
@@ -99,6 +105,13 @@ async function applyHeldChanges(stay: Stay): Promise<void> {
     if (held?.edit) await writer.applyEdit(held.edit);
     if (held?.deletion) await writer.applyDelete(held.deletion);
   }
+}
+
+/** A chat that had been deleted before the archive was made, and is in it all the same, was restored in between. */
+async function repeatDeletions(stay: Stay, since: number): Promise<void> {
+  const writer = stay.guard(chatWriter);
+  for (const { id, deletedAt } of await stay.guard(chatDbLazy).deletionsSince(since))
+    await writer.removeConversation(id, deletedAt);
 }
 
 function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {

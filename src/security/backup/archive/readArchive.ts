@@ -77,6 +77,14 @@ export async function readArchive(
   return counts;
 }
 
+/** By the clock of the device that made the archive, which must have been verified. */
+export async function creationTimeOf(lines: Lines): Promise<number> {
+  for await (const line of lines) {
+    if (line.trim()) return Number(JSON.parse(line).createdAt) || 0;
+  }
+  return 0;
+}
+
 /** Yields the rows of the known tables, and skips every other record. */
 async function* parseArchive(lines: Lines, userId: string) {
   const seen = noRows();
