@@ -1,7 +1,7 @@
 import { syncHandleAt } from "./directWrite";
 import { opfsDisk } from "./opfsDisk";
 
-const ROUNDS = 3;
+const ROUNDS = 8;
 const WRITES = 10;
 
 function timeOf(step: () => void): number {
