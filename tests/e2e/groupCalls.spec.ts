@@ -118,9 +118,9 @@ test("a second ring outlasts the end of the first, which the app learns of as it
   await button(page, "Boris").click();
   await button(page, "Call").last().click();
 
-  // In a new tab, the back key has no other page to go to.
+  // The app takes the place of the tab's empty page, so the back key has no other page to go to.
   const phone = await closed.context().newPage();
-  await phone.goto(address);
+  await phone.evaluate((url) => location.replace(url), address);
   // The ring may cover the tabs before they can be seen.
   await expect(phone.getByText("Anna is calling")).toBeVisible({ timeout: 60_000 });
   await phone.keyboard.press("Escape");
