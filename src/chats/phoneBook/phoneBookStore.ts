@@ -61,7 +61,8 @@ async function readSettings(): Promise<void> {
 export async function isPhoneBookDue(): Promise<boolean> {
   await whenPhoneBookLoaded();
   const { syncEnabled, lastSyncAt } = usePhoneBookStore.getState();
-  return syncEnabled && (!lastSyncAt || now() - lastSyncAt > SYNC_INTERVAL_MS);
+  // The clock may have been put back since.
+  return syncEnabled && (!lastSyncAt || Math.abs(now() - lastSyncAt) > SYNC_INTERVAL_MS);
 }
 
 function isNamePair(item: unknown): item is [string, string] {

@@ -18,6 +18,7 @@ it.each([
   [{ lastSuccessAt: null }, true],
   [{ lastSuccessAt: 0 }, true],
   [{ lastSuccessAt: 1 }, false],
+  [{ lastSuccessAt: 9999 * HOUR_MS }, true],
   [{ failedRuns: 1, lastFailureAt: 23.8 * HOUR_MS }, false],
   [{ failedRuns: 1, lastFailureAt: 23.7 * HOUR_MS }, true],
   [{ failedRuns: 3, lastFailureAt: 23.1 * HOUR_MS }, false],
@@ -35,6 +36,7 @@ it.each([
   ["a restore", saved(), true, null, false],
   ["a fresh start 47 hours ago", saved(), true, HOUR_MS, true],
   ["a fresh start 48 hours ago", saved(), true, 0, false],
+  ["a fresh start by a clock that was years ahead", saved(), true, 99_999 * HOUR_MS, false],
 ])("protection of the saved backup after %s", (_, remote, restoreResolved, freshStartAt, isProtected) => {
   expect(isSavedBackupProtected({ remote, restoreResolved, freshStartAt, now: 48 * HOUR_MS })).toBe(
     isProtected,

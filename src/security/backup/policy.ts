@@ -24,6 +24,10 @@ export function savedBackupOf(remote: Remote): SavedBackup | null {
   return remote?.type === "backup.backup" ? remote : null;
 }
 
+/** A time far ahead was noted by a clock that has been put right since, and must not hold the backups up until then. */
+const hasPassed = (ms: number, since: number | null, now: number) =>
+  since === null || Math.abs(now - since) >= ms;
+
 export function backsUpOnThisDevice(e2eeState: string, linked: boolean): boolean {
   return e2eeState === "this-device" && !linked;
 }
@@ -38,12 +42,11 @@ export function shouldAutoBackup(facts: {
 }): boolean {
   const { enabled, isWifi, lastSuccessAt, failedRuns, lastFailureAt, now } = facts;
   const retryMs = Math.min(FIRST_RETRY_MS * 2 ** (failedRuns - 1), AUTO_BACKUP_INTERVAL_MS);
-  const hasPassed = (ms: number, since: number | null) => since === null || now - since >= ms;
   return (
     enabled &&
     isWifi &&
-    hasPassed(AUTO_BACKUP_INTERVAL_MS, lastSuccessAt) &&
-    hasPassed(retryMs, lastFailureAt)
+    hasPassed(AUTO_BACKUP_INTERVAL_MS, lastSuccessAt, now) &&
+    hasPassed(retryMs, lastFailureAt, now)
   );
 }
 
@@ -56,7 +59,7 @@ export function isSavedBackupProtected(facts: {
 }): boolean {
   const { remote, restoreResolved, freshStartAt, now } = facts;
   if (!savedBackupOf(remote)) return false;
-  return !restoreResolved || (freshStartAt !== null && now - freshStartAt < FRESH_START_GRACE_MS);
+  return !restoreResolved || !hasPassed(FRESH_START_GRACE_MS, freshStartAt, now);
 }
 
 export function shouldOfferRestore(facts: { remote: Remote; restoreResolved: boolean }): boolean {
