@@ -69,7 +69,7 @@ async function loadApp() {
     ...(await import("../../src/session/pin/rememberedPin")),
     ...(await import("../../src/session/signIn/authApi")),
     ...(await import("../../src/session/signIn/authResult")),
-    ...(await import("../../src/session/signIn/signUp")),
+    ...(await import("../../src/session/signIn/newPasswordEntry")),
     ...(await import("../../src/shell/startup/appServices")),
     ...(await import("../../src/shell/startup/setUpProcess")),
     ...(await import("../../src/thread/pins/pinnedMessagesStore")),

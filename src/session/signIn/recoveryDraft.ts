@@ -1,11 +1,14 @@
+import { isRecord, parseJson } from "../../foundation/json";
 import { now } from "../../platform/clock";
 import { create } from "../../platform/store";
+import { readTabItem, removeTabItem, setTabItem } from "../../platform/tabMemory";
 import type { RecoveryChallenge } from "../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../wire/constants";
 import type { AccountPinState, IsoTime } from "../../wire/records";
 import { pinRetryAtFromState } from "../pin/pinRules";
+import { RECOVERY_CODE_TTL_MS } from "./recoveryRules";
 
-/** What the recovery screens share. It holds a code and a password, so it lives in memory only. */
+/** What the recovery screens share. Its code and its password live in memory only. */
 export interface RecoveryDraft {
   authHash: string;
   emailShown: string;
@@ -42,6 +45,23 @@ interface RecoveryDraftState {
 
 const DEFAULT_RESEND_SEC = 60;
 const UNVERIFIED = { code: null, pinState: null, pinRetryAt: null };
+const KEPT_KEY = "recovery.draft";
+
+/**
+ * A phone may reload the page while its user is in the mail app. Without this, the mailed code would open nothing, and
+ * there are only a few in a day.
+ */
+export function keptRecovery(): RecoveryDraft | undefined {
+  const kept = parseJson(readTabItem(KEPT_KEY));
+  return isDraft(kept) && now() < kept.codeIssuedAt + RECOVERY_CODE_TTL_MS ? kept : undefined;
+}
+
+const isDraft = (kept: unknown): kept is RecoveryDraft =>
+  isRecord(kept) && typeof kept.authHash === "string" && typeof kept.codeIssuedAt === "number";
+
+function keep(draft: RecoveryDraft): void {
+  setTabItem(KEPT_KEY, JSON.stringify({ ...draft, ...UNVERIFIED, newPassword: null }));
+}
 
 export function recoveryDraftFrom(
   answer: RecoveryChallenge,
@@ -72,12 +92,17 @@ export function recoveryDraftFrom(
 export const useRecoveryDraftStore = create<RecoveryDraftState>()((set, get) => {
   function patch(changes: Partial<RecoveryDraft>): void {
     const { draft } = get();
-    if (draft) set({ draft: { ...draft, ...changes } });
+    if (draft) start({ ...draft, ...changes });
+  }
+
+  function start(draft: RecoveryDraft): void {
+    keep(draft);
+    set({ draft });
   }
 
   return {
     draft: null,
-    start: (draft) => set({ draft }),
+    start,
     refreshed: (timeout, delivered) => patch({ timeout, delivered, codeIssuedAt: now(), ...UNVERIFIED }),
     codeVerified: (code, pinState) => patch({ code, pinState, pinRetryAt: pinRetryAtFromState(pinState) }),
     codeExpired: () => patch({ code: null, pinState: null }),
@@ -90,6 +115,9 @@ export const useRecoveryDraftStore = create<RecoveryDraftState>()((set, get) => 
       const earlierPause = pinState.type === "accountPinNone" ? null : get().draft?.pinRetryAt;
       patch({ pinState, pinRetryAt: pinRetryAtFromState(pinState) ?? earlierPause ?? null });
     },
-    clear: () => set({ draft: null }),
+    clear() {
+      removeTabItem(KEPT_KEY);
+      set({ draft: null });
+    },
   };
 });

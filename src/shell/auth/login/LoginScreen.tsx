@@ -1,11 +1,13 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
+import { useFocusEffect } from "../../../platform/navigation";
 import { type AuthNavigation, useAuthNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { sessionEndedText } from "../../../session/account/stage";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
+import { keptRecovery, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 import { useRequestedRecoveryStore } from "../../../session/signIn/requestedRecovery";
 import { TextButton } from "../../../uikit/buttons/TextButton";
 import { useBusyFlag } from "../../../uikit/forms/busyFlag";
@@ -33,6 +35,7 @@ export function LoginScreen() {
   const [tab, setTab] = useState<Tab>(() => (keptForm() ? "signUp" : "signIn"));
   if (!canSignUp && tab === "signUp") setTab("signIn");
   useRequestedRecovery(navigation);
+  useKeptRecovery(navigation);
   useBackendCheck();
   useFreshConfig();
 
@@ -57,6 +60,19 @@ function useRequestedRecovery(navigation: AuthNavigation): void {
     useRequestedRecoveryStore.setState({ email: null });
     navigation.navigate("RecoveryEmail", { email });
   }, [email, navigation]);
+}
+
+/** Goes on with a recovery after a reload of the page. Whoever has come back to this screen has given it up. */
+function useKeptRecovery(navigation: AuthNavigation): void {
+  useFocusEffect(
+    useCallback(() => {
+      const { draft, start, clear } = useRecoveryDraftStore.getState();
+      const kept = draft ? undefined : keptRecovery();
+      if (!kept) return clear();
+      start(kept);
+      navigation.navigate("RecoveryCode");
+    }, [navigation]),
+  );
 }
 
 function SessionEnded({ onRecover }: { onRecover(): void }) {

@@ -1,4 +1,4 @@
-import { act, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, screen, waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it } from "vitest";
 import {
   AUTHORIZED,
@@ -84,6 +84,22 @@ describe("recovering a password", () => {
     expect(field("Email аккаунта").value).toBe("anna@zuna.test");
   });
 
+  it("goes on at the code, without a new one, when the page is loaded anew on the way to the mail app", async () => {
+    await reachCode();
+    cleanup();
+    phone.useRecoveryDraftStore.setState({ draft: null });
+    await phone.show();
+    await phone.reaches("RecoveryCode");
+    phone.server.on("auth.checkRecoveryPassword", ok({ type: "accountPinNone" }));
+    fill({ [CODE]: "123456" });
+    await phone.reaches("RecoveryPassword");
+    expect(phone.sent("auth.checkRecoveryPassword")).toEqual([{ authHash: "hash", code: "123456" }]);
+
+    phone.testPlatform.back();
+    phone.testPlatform.back();
+    await waitFor(() => expect([phone.stack(), draft()]).toEqual([["Login"], null]));
+  });
+
   it("starts at the code when the server demands a recovery", async () => {
     phone.server.on("auth.signIn", ok({ ...CHALLENGE, type: "auth.authorizationRecoveryRequired" }));
     fill({ Логин: "anna", Пароль: "secret" });
@@ -114,6 +130,15 @@ describe("recovering a password", () => {
     await waitFor(() => expect(phone.sent("auth.cancelCode")).toEqual([{ authHash: "hash" }]));
     await act(async () => check.resolve(ok({ type: "accountPinNone" })));
     expect([phone.stack(), draft()]).toEqual([["Login"], null]);
+  });
+
+  it("signs in with the new password when the answer that it was set is lost", async () => {
+    phone.server.on("auth.recoverPassword", "network");
+    phone.server.on("auth.signIn", AUTHORIZED);
+    await reachPassword();
+    choosePassword();
+    await phone.signsIn();
+    expect(phone.sent("auth.signIn")).toMatchObject([{ login: "anna@zuna.test", password: PASSWORD }]);
   });
 
   it("asks for a PIN that was set after the code was accepted", async () => {

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
-import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
+import { recoverPassword } from "../../../session/signIn/newPasswordEntry";
 import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
 
 /** The last request of a recovery, which sets the password and signs in. */
@@ -10,7 +10,7 @@ export function useRecoverySubmit() {
 
   /** Never rejects: resolves to the error, or to nothing when all went well. */
   async function submit(
-    { authHash, code }: RecoveryDraft,
+    { authHash, code, emailShown }: RecoveryDraft,
     newPassword: string,
     pin?: string,
   ): Promise<unknown> {
@@ -18,8 +18,8 @@ export function useRecoverySubmit() {
     setLoading(true);
     try {
       const deviceId = await getOrCreateDeviceId();
-      const { data } = await authApi.recoverPassword({ authHash, code, newPassword, deviceId, pin });
-      await applyAuthorization(data);
+      const recovery = { authHash, code, newPassword, deviceId, pin };
+      await applyAuthorization(await recoverPassword(emailShown, recovery));
       useRecoveryDraftStore.getState().clear();
       return undefined;
     } catch (error) {

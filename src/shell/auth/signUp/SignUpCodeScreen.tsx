@@ -4,7 +4,7 @@ import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
 import { applyAuthorization } from "../../../session/signIn/authResult";
-import { signUp } from "../../../session/signIn/signUp";
+import { signUp } from "../../../session/signIn/newPasswordEntry";
 import { AuthStep } from "../../../uikit/UiKit";
 import type { Authorization } from "../../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
