@@ -106,6 +106,26 @@ describe("the PIN", () => {
     expect(await app.pinOfferPostponed(Number.MAX_SAFE_INTEGER)).toBe(true);
   });
 
+  it("opens the backup although the answers to its setting and its change were lost", async () => {
+    const { app, backUp, restore } = await annasPhone();
+    await backUp();
+    const { set } = app.accountPinApi;
+    const loseAnswer = () =>
+      vi
+        .spyOn(app.accountPinApi, "set")
+        .mockImplementationOnce((body) =>
+          set(body).then(() => Promise.reject(new Error("the answer was lost"))),
+        );
+
+    loseAnswer();
+    await app.applyAccountPin("1111");
+    loseAnswer();
+    await app.applyAccountPin("2222", "1111");
+    await backUp();
+    for (const version of [0, 1])
+      expect(await restore({ kind: "cloud", pin: "2222" }, version)).toEqual(["hello"]);
+  });
+
   it("is asked for again only when it was a remembered one that the server refused", async () => {
     const { app, userId, backUp, saved, store } = await annasPhone();
     await app.accountPinApi.set({ pin: "1111" });

@@ -2,6 +2,7 @@ import { getErrorCode } from "../../foundation/errors/apiError";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
+import { setPin } from "../../session/pin/setPin";
 import type { BackupRewrap } from "../../wire/account";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import type { AccountPinState } from "../../wire/records";
@@ -71,7 +72,7 @@ export async function setBackupPin(
 ): Promise<AccountPinState> {
   const secret = randomKeyB64();
   const { data } = await rewrapFor(stay.userId, backup, secret, hasOwnHistory, async (rewrap, cloudKey) =>
-    stay.guard(accountPinApi).set({
+    setPin(stay.guard(accountPinApi), {
       pin,
       ...(currentPin && { currentPin }),
       backup: { proof: await pinProof(cloudKey, pin), secret, ...rewrap },

@@ -4,6 +4,7 @@ import { currentStay, type Stay } from "../../../session/account/stay";
 import { accountPinApi } from "../../../session/pin/accountPinApi";
 import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { rememberPin } from "../../../session/pin/rememberedPin";
+import { setPin } from "../../../session/pin/setPin";
 import type { SavedBackup } from "../../../wire/backup";
 import type { AccountPinState } from "../../../wire/records";
 import { fetchSavedBackup } from "../../backup/backupApi";
@@ -26,7 +27,7 @@ import { declinePinOffer } from "./pinOffer";
 export async function applyAccountPin(pin: string, currentPin?: string): Promise<AccountPinState> {
   const stay = currentStay();
   const setAlone = async () =>
-    (await stay.guard(accountPinApi).set({ pin, ...(currentPin && { currentPin }) })).data;
+    (await setPin(stay.guard(accountPinApi), { pin, ...(currentPin && { currentPin }) })).data;
   const {
     result: state,
     backup,
