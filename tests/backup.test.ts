@@ -327,11 +327,26 @@ describe("a phone of another platform, which has none of the old keys,", () => {
   });
 });
 
+it("deletes one version when the user presses again, be it after a lost answer or too soon", async () => {
+  const { app, backUp, saved } = await annasPhone();
+  for (let day = 0; day < 3; day++) await backUp();
+  const [newest, middle, oldest] = (await saved()).versions.map(({ backupId }) => backupId);
+  const { deleteBackup } = app.backupApi;
+  vi.spyOn(app.backupApi, "deleteBackup").mockImplementationOnce(() =>
+    deleteBackup().then(() => Promise.reject(new Error("the answer was lost"))),
+  );
+  await expect(app.deleteBackup(newest!)).rejects.toThrow("lost");
+  await app.deleteBackup(newest!);
+  expect((await saved()).versions).toMatchObject([{ backupId: middle }, { backupId: oldest }]);
+  await Promise.all([middle!, middle!].map(app.deleteBackup));
+  expect((await saved()).versions).toMatchObject([{ backupId: oldest }]);
+});
+
 describe("the recovery key", () => {
   it("is no news to a user who has merely signed out and in again, though there is no backup", async () => {
-    const { app, backUp, store } = await annasPhone();
+    const { app, backUp, saved, store } = await annasPhone();
     await backUp();
-    await app.deleteBackup();
+    await app.deleteBackup((await saved()).versions[0]!.backupId);
     await app.auth().clearAuth();
     await signIn(app, "annika");
     await backUp();

@@ -272,7 +272,7 @@ it.each([
 it("a phone that gets the account back tells of its recovery key, when no saved backup confirms it", async () => {
   const first = await newUser(backend, "boris");
   const saved = await nextDay(first);
-  await Promise.all(saved.map(() => first.app.deleteBackup()));
+  await Promise.all(saved.map(first.app.deleteBackup));
   const returned = await moveWithoutChats(await moveWithoutChats(first), first.app.name);
   await nextDay(returned);
   expect(returned.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);

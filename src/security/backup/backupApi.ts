@@ -1,6 +1,7 @@
 import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import type { BackupState, NewBackupVersion, SavedBackup } from "../../wire/backup";
+import { withBackupKeys } from "./keys/keysInForce";
 import { savedBackupOf } from "./policy";
 
 export function createBackupApi({ get, post }: ApiTransport) {
@@ -30,7 +31,14 @@ export async function fetchSavedBackup(): Promise<SavedBackup | null> {
   }
 }
 
-/** Removes the newest version, and gives what is left. */
-export async function deleteBackup(): Promise<BackupState> {
-  return (await backupApi.deleteBackup()).data;
+/**
+ * Removes this version if it is the newest, and gives what is left. The server is not told which one it is to remove: on a
+ * slow line, or after a lost answer, a second try would take the version that the user keeps.
+ */
+export function deleteBackup(backupId: string): Promise<BackupState> {
+  return withBackupKeys(async () => {
+    const saved = await fetchBackupState();
+    const isNewest = savedBackupOf(saved)?.versions[0]?.backupId === backupId;
+    return isNewest ? (await backupApi.deleteBackup()).data : saved;
+  });
 }

@@ -81,9 +81,10 @@ export async function backUpUnasked(): Promise<void> {
   }
 }
 
+/** A cable costs as little as Wi-Fi, and some devices have nothing else. */
 function isOnWifi(): Promise<boolean> {
   return getNetworkState().then(
-    ({ type, isConnected }) => type === "wifi" && isConnected === true,
+    ({ type, isConnected }) => ["wifi", "ethernet"].includes(type) && isConnected === true,
     () => false,
   );
 }

@@ -132,9 +132,12 @@ export async function deletesBackup(world: World): Promise<void> {
   const [newest, ...older] = await savedVersions(world);
   if (!newest) return;
   giveUpAllBut(world, allOf([await messagesOn(world.phone), ...older]));
-  // Pressed again after a lost answer, it would delete another one.
-  const data = await world.phone.unseen(({ deleteBackup }) => deleteBackup());
-  const { setRemote, update } = world.phone.app.useBackupStore.getState();
-  setRemote(data);
-  if (data.type === "backup.backupEmpty") await update({ lastSuccessAt: null });
+  await world.phone.unseen((app) => app.refreshBackupState());
+  const { backupId } = must(savedOn(world.phone)?.versions[0], "there is a backup");
+  await world.phone.press(async ({ deleteBackup, useBackupStore }) => {
+    const data = await deleteBackup(backupId);
+    const { setRemote, update } = useBackupStore.getState();
+    setRemote(data);
+    if (data.type === "backup.backupEmpty") await update({ lastSuccessAt: null });
+  });
 }

@@ -37,7 +37,7 @@ export function VersionsPanel({ makesBackups, isIdle, onRestore }: VersionsPanel
           tone="soft"
           accessibilityLabel={t("common.delete")}
           icon={<IconTrash color={colors.danger} size={22} />}
-          onPress={() => isIdle && confirmDelete(versions[1])}
+          onPress={() => isIdle && confirmDelete(version, versions[1])}
         />
       )}
     </View>
@@ -71,17 +71,19 @@ export function VersionsPanel({ makesBackups, isIdle, onRestore }: VersionsPanel
   );
 }
 
-function confirmDelete(remaining: BackupVersion | undefined): void {
+function confirmDelete({ backupId }: BackupVersion, remaining: BackupVersion | undefined): void {
   const message = remaining
     ? t("backup.deleteLatestText", { when: versionLine(remaining) })
     : t("backup.deleteLastText");
-  confirmDestructive({ title: t("backup.deleteTitle"), message, button: t("common.delete") }, deleteNewest);
+  confirmDestructive({ title: t("backup.deleteTitle"), message, button: t("common.delete") }, () =>
+    deleteVersion(backupId),
+  );
 }
 
-async function deleteNewest(): Promise<void> {
+async function deleteVersion(backupId: string): Promise<void> {
   const { setRemote, update } = useBackupStore.getState();
   try {
-    const remote = await deleteBackup();
+    const remote = await deleteBackup(backupId);
     setRemote(remote);
     // With nothing left on the server, the next automatic backup is due at once.
     if (!savedBackupOf(remote)) await update({ lastSuccessAt: null });
