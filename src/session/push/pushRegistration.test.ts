@@ -1,5 +1,5 @@
-import { afterEach, describe, expect, it, vi } from "vitest";
-import { scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { HmsPlugin } from "../../platform/hmsPush";
 
 type Emit = { token(event: unknown): void; error(event: unknown): void };
@@ -62,6 +62,20 @@ describe("a registration", () => {
     await phone.upsertPushRegistration();
     const expected = { push: null, pushDiagnostics: "host=NONE vendor=HONOR выбран=Fcm Fcm=ошибка:MISSING" };
     expect(phone.sent()).toMatchObject([expected, expected]);
+  });
+
+  it("is repeated until the server answers, for each token", async () => {
+    const phone = await phoneWith("FCM");
+    const failure = refusal(500, "INTERNAL_ERROR");
+    phone.server.on("account.registerDevice", failure, failure, ok(), failure, ok());
+    await phone.signIn();
+    onTestFinished(phone.keepPushRegistered(Promise.resolve()));
+    const sentTimes = (times: number) => vi.waitFor(() => expect(phone.sent()).toHaveLength(times), 5000);
+
+    await sentTimes(3);
+    phone.testPlatform.pushToken.refresh("new");
+    await sentTimes(5);
+    expect(phone.sent().at(-1)).toMatchObject({ push: { token: "new" } });
   });
 
   it("uses the session's device id, which then becomes the phone's", async () => {

@@ -1,7 +1,10 @@
+import type { Stop } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { getStatus } from "../../foundation/errors/apiError";
 import { errorBodyOf } from "../../foundation/errors/errorBody";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import { os } from "../../platform/device";
+import { Messaging } from "../../platform/push";
 import type { DeviceRegistration } from "../../wire/account";
 import { getAppVersionName } from "../device/appBuild";
 import { deviceTitleForServer, resolveSessionDeviceId } from "../device/deviceId";
@@ -71,6 +74,24 @@ export function upsertPushRegistration(): Promise<void> {
 export async function registerNewSession(): Promise<void> {
   await gate.whenIdle();
   await upsertPushRegistration();
+}
+
+/**
+ * No call reaches a hidden app whose token the server does not know, so the server is told of each until it has
+ * answered.
+ */
+export function keepPushRegistered(permissionAsked: Promise<void>): Stop {
+  const register = () =>
+    untilDone(() => permissionAsked.then(upsertPushRegistration), "upsertPushRegistration failed:");
+  let stopRegistering = register();
+  const stopFollowing = Messaging.onTokenRefresh(() => {
+    stopRegistering();
+    stopRegistering = register();
+  });
+  return () => {
+    stopFollowing();
+    stopRegistering();
+  };
 }
 
 export function resetPushRegistration(): void {

@@ -23,11 +23,10 @@ import { interruptPlayback } from "../../media/voice/currentPlayback";
 import { canShowFullScreenCall, requestNotificationPermission } from "../../notifications/permissions";
 import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { keepStorage } from "../../platform/lastingStorage";
-import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useLanguageStore } from "../../session/language/languageStore";
-import { upsertPushRegistration } from "../../session/push/pushRegistration";
+import { keepPushRegistered } from "../../session/push/pushRegistration";
 import { useAvatarProvidersStore } from "../../uikit/avatars/providersStore";
 import { isBootstrapHandling } from "./bootstrap/runner";
 
@@ -87,12 +86,8 @@ export function startForegroundChecks(): Stop {
 }
 
 export function startPushServices(): Stop {
-  bestEffort(askPermission().then(upsertPushRegistration), "upsertPushRegistration failed:");
   bestEffort(checkFullScreenCalls());
-  return stopAll([
-    Messaging.onTokenRefresh(() => bestEffort(upsertPushRegistration(), "onTokenRefresh upsert failed:")),
-    setupForegroundHandler(),
-  ]);
+  return stopAll([keepPushRegistered(askPermission()), setupForegroundHandler()]);
 }
 
 /** Never rejects: a device without the permission still registers its token. */
