@@ -7,7 +7,7 @@ import { now } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
-import { oncePerStay } from "../../session/account/stay";
+import { readOncePerStay } from "../../session/account/stay";
 
 export const PHONE_BOOK_KV_KEY = "phoneBook.byPhone";
 /** The switch belongs to the device, the time of the last upload to the account. */
@@ -33,7 +33,7 @@ export interface PhoneBookState {
   setSyncEnabled(enabled: boolean): void;
 }
 
-const readSettings = oncePerStay(async (stay) => {
+const readSettings = readOncePerStay(async (stay) => {
   const [time, enabled] = await stay.within(
     Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]),
   );

@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
-import { oncePerStay, type Stay } from "../../session/account/stay";
+import { readOncePerStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import { type BackupPinReason, savedBackupOf } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -57,7 +57,7 @@ const EMPTY = {
 } as const;
 
 /** It reads once for each stay: a second read would set a running backup back to "idle". */
-const readSettings = oncePerStay(async (stay) => {
+const readSettings = readOncePerStay(async (stay) => {
   const { userId } = stay;
   const stored = parseJson(await getItem(backupSettingsKeyFor(userId)));
   const record = isRecord(stored) ? stored : {};

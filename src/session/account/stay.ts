@@ -62,7 +62,7 @@ export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise
 }
 
 /** For what a stay needs to read only once. After a failure the next caller reads it again. */
-export function oncePerStay<T>(read: (stay: Stay) => Promise<T>): () => Promise<T> {
+export function readOncePerStay<T>(read: (stay: Stay) => Promise<T>): () => Promise<T> {
   const held = perStay((stay): { stay: Stay; reading?: Promise<T> } => ({ stay }));
   return () => {
     const own = held();
