@@ -2,6 +2,7 @@ import { diagLog } from "../foundation/diagnostics/diagLog";
 import { t } from "../foundation/i18n/translate";
 import { now } from "../platform/clock";
 import { type LocalNotification, Notifications } from "../platform/notifications";
+import { currentStay } from "../session/account/stay";
 import { toFileUri, waitForMediaPreviewPath } from "./mediaPreviewPath";
 import { showGeneralNotification } from "./notification";
 import { chatNotificationId, isChatSeen } from "./seenChat";
@@ -39,8 +40,9 @@ export async function displayChatNotification(
   body: string,
   options: ChatNotificationOptions = {},
 ): Promise<void> {
-  // The user may have opened the chat since the push came, and nothing would remove the notification any more.
-  if (isChatSeen(conversationId)) return;
+  // The user may have opened the chat or signed out since the push came, and nothing would remove the notification any
+  // more.
+  if (isChatSeen(conversationId) || currentStay().isOver) return;
   const { chatTitle, messageId, largeIcon, onlyAlertOnce, picture } = options;
   displayCounts.set(conversationId, (displayCounts.get(conversationId) ?? 0) + 1);
   await showGeneralNotification("[chat] не удалось показать уведомление:", {

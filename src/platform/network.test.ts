@@ -184,4 +184,16 @@ describe("pushes", () => {
     await Promise.all([once(second, "close"), Messaging.deleteToken()]);
     expect(await Messaging.getToken()).not.toBe(token);
   });
+
+  it("that nobody has taken are gone with their token, and never reach the next user", async () => {
+    const { socket } = await connect();
+    socket.send(JSON.stringify({ id: "p1", data: { type: "call" } }));
+    socket.ping();
+    await once(socket, "pong");
+    await Messaging.deleteToken();
+    const handler = vi.fn(async () => {});
+    onTestFinished(Messaging.onMessage(handler));
+    await Promise.resolve();
+    expect(handler).not.toHaveBeenCalled();
+  });
 });

@@ -202,6 +202,18 @@ it("the rest of a long caption follows its photo, though the app was started ane
   expect(await boris.bodies(chat)).toEqual(["From the hills", "to the sea"]);
 });
 
+it("media go out after a sign-in, though a file had been ready only after the sign-out before it", async () => {
+  const chat = await directChat(anna, boris);
+  anna.app.stopMediaQueue();
+  anna.app.endStay();
+  await expect(send(anna, chat, "late", item(anna, "file", "minutes"))).rejects.toThrow();
+
+  anna.app.beginStay(anna.userId);
+  anna.app.startMediaQueue();
+  await send(anna, chat, "next", item(anna, "file", "minutes"));
+  await boris.find(chat, "next");
+});
+
 it("a video shows its poster long before it has been compressed", async () => {
   const chat = await directChat(anna, boris);
   // These are the modules of the phone that was started last.

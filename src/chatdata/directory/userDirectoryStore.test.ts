@@ -36,6 +36,9 @@ it("tells nobody of a card or hint that says nothing new, and takes null for no 
 
 it("holds writes back until the stored directory is merged under what was learned", async () => {
   await putOnDisk({ anna, boris: { avatarId: null } });
+  testPlatform.kv.fail(new Error("I/O error"));
+  await directory().hydrate();
+  testPlatform.kv.fail(null);
   directory().rememberUsers([{ id: "anna", avatarId: "a2" }]);
   await directory().hydrate();
 

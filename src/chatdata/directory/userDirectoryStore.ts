@@ -74,9 +74,12 @@ export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => 
 
     async hydrate() {
       const stay = currentStay();
-      const stored = parseJson(await getAccountItem(STORAGE_KEY).catch(() => null));
+      const text = await getAccountItem(STORAGE_KEY).catch((error) =>
+        console.warn("[userDirectory] справочник не прочитался:", error),
+      );
       if (stay.isOver) return;
-      hydratedIn = stay;
+      if (text !== undefined) hydratedIn = stay;
+      const stored = parseJson(text ?? null);
       set({ byId: mergeDirectories(isDirectory(stored) ? stored : {}, get().byId), hydrated: true });
       if (writeHeld) persist();
     },

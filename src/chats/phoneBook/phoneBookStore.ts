@@ -7,7 +7,7 @@ import { now } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
-import { currentStay, perStay } from "../../session/account/stay";
+import { readOncePerStay } from "../../session/account/stay";
 
 export const PHONE_BOOK_KV_KEY = "phoneBook.byPhone";
 /** The switch belongs to the device, the time of the last upload to the account. */
@@ -33,29 +33,20 @@ export interface PhoneBookState {
   setSyncEnabled(enabled: boolean): void;
 }
 
-/** Each account has its own time of the last upload, so every stay reads the settings once. */
-const settingsOfStay = perStay((): { reading?: Promise<void> } => ({}));
-
-/**
- * Reads the upload switch and the time of the last upload, which mean nothing before. Never fails: after an error the
- * next caller reads them again.
- */
-export async function whenPhoneBookLoaded(): Promise<void> {
-  const settings = settingsOfStay();
-  settings.reading ??= readSettings().catch((error) => {
-    console.warn("[phonebook] настройки не прочитались:", error);
-    settings.reading = undefined;
-    // The user may have switched the upload off, so it stays off until the switch has been read.
-    usePhoneBookStore.setState({ syncEnabled: false });
-  });
-  await settings.reading;
-}
-
-async function readSettings(): Promise<void> {
-  const [time, enabled] = await currentStay().within(
+const readSettings = readOncePerStay(async (stay) => {
+  const [time, enabled] = await stay.within(
     Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]),
   );
   usePhoneBookStore.setState({ lastSyncAt: time ? Number(time) : null, syncEnabled: enabled !== "0" });
+});
+
+/** Reads the upload switch and the time of the last upload, which mean nothing before. Never fails. */
+export async function whenPhoneBookLoaded(): Promise<void> {
+  await readSettings().catch((error) => {
+    console.warn("[phonebook] настройки не прочитались:", error);
+    // The user may have switched the upload off, so it stays off until the switch has been read.
+    usePhoneBookStore.setState({ syncEnabled: false });
+  });
 }
 
 export async function isPhoneBookDue(): Promise<boolean> {

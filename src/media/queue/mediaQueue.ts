@@ -61,7 +61,8 @@ export async function enqueueMediaBatch(
   options: BatchOptions = {},
 ): Promise<CaptionAnchor | null> {
   if (items.length === 0) return null;
-  const own = ensureSession();
+  // A file may be ready only after a sign-out. A queue that began then would be the next user's, and send nothing.
+  const own = await currentStay().within(async () => ensureSession());
   await own.loaded;
   const taken = await Promise.all(items.map(takeForSending));
   const { rows, messages } = buildBatchRows(conversationId, taken, options, now());

@@ -174,4 +174,11 @@ describe("a photo", () => {
     await download("a", 1000);
     expect(phone.shownIds()).toEqual([]);
   });
+
+  it("is not shown when the user signs out before its picture has come", async () => {
+    await receive("a");
+    phone.endStay();
+    await download("a", 1000);
+    expect(phone.shownIds()).toEqual([]);
+  });
 });

@@ -47,6 +47,14 @@ it.each<[Record<string, string>, string, boolean, object | undefined]>([
   expect(phone.target()).toEqual(target);
 });
 
+it("tells nobody of an account that has signed out", async () => {
+  phone.endStay();
+  await phone.push({ type: "contact_invite", contactId: "k", senderName: "Boris" });
+  await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team", title: "Hikers" });
+  expect(phone.shownIds()).toEqual([]);
+  expect(phone.calls().incomingGroupCall).toBeNull();
+});
+
 it("notes the position of a push whose handler has failed", async () => {
   const noted = vi.spyOn(phone.updates, "notePushPts");
   vi.spyOn(phone.Notifications, "display").mockRejectedValue(new Error("no tray"));

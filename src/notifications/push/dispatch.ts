@@ -12,6 +12,7 @@ import { notePushPts } from "../../engine/updates/updatesService";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { useAuthStore } from "../../session/account/authStore";
+import { currentStay } from "../../session/account/stay";
 import { hydrateLocale } from "../../session/language/langpack";
 import { withoutDirectionControls } from "../../wire/names";
 import {
@@ -34,6 +35,8 @@ const LOGGED_IDS = ["messageId", "conversationId", "callId"];
 export async function withSessionLoaded(work: () => Promise<void>): Promise<void> {
   try {
     await useAuthStore.getState().ensureUserLoaded();
+    // Until a sign-out has deleted the push token, pushes still come, and would tell whoever holds the phone.
+    if (currentStay().isOver) return;
     await hydrateLocale();
     await work();
   } finally {

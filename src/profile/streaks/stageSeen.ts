@@ -2,7 +2,7 @@ import { bestEffort } from "../../foundation/async/bestEffort";
 import { isRecord, parseJson } from "../../foundation/json";
 import { setTimer } from "../../platform/clock";
 import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
-import { currentStay, perStay } from "../../session/account/stay";
+import { currentStay, readOncePerStay } from "../../session/account/stay";
 
 const SAVE_DELAY_MS = 1000;
 /** A row's avatar and glyph ask one after the other, and both are to learn of the same rise. */
@@ -24,14 +24,9 @@ export function nextStageSeen(seen: StageSeen, conversationId: string, stage: nu
   return { seen: { ...seen, [conversationId]: stage }, reached: previous !== undefined && stage > previous };
 }
 
-/** It reads once for each stay. */
-const seenRecord = perStay(async () => {
-  const text = await getAccountItem("streakStageSeen").catch((error) => {
-    console.warn("[streak] не удалось прочитать увиденные ступени:", error);
-    return null;
-  });
-  return { seen: parseStageSeen(text) };
-});
+const seenRecord = readOncePerStay(async () => ({
+  seen: parseStageSeen(await getAccountItem("streakStageSeen")),
+}));
 
 let cancelSave: (() => void) | undefined;
 const recentRises = new Map<string, number>();

@@ -59,7 +59,7 @@ export async function maybeAutoBackup(): Promise<void> {
     await backUpUnasked();
 }
 
-/** Replaces no history that this phone lacks. It never fails, and never asks for the PIN. */
+/** Replaces no history that this phone lacks, and never asks for the PIN. */
 export async function backUpUnasked(): Promise<void> {
   const stay = currentStay();
   const store = await backupStoreOf(stay);

@@ -2,7 +2,7 @@ import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
-import { perStay, type Stay } from "../../session/account/stay";
+import { readOncePerStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import { type BackupPinReason, savedBackupOf } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -30,6 +30,7 @@ export interface BackupStore extends BackupSettings {
   /** A recovery key has taken the place of the user's, who has not seen it yet. */
   hasNewRecoveryKey: boolean;
 
+  /** Fails when the storage does: an automatic backup that is switched off must not pass for one that is on. */
   hydrate(): Promise<void>;
   setRemote(remote: BackupState): void;
   setRestoreResolved(isResolved: boolean): void;
@@ -56,9 +57,10 @@ const EMPTY = {
 } as const;
 
 /** It reads once for each stay: a second read would set a running backup back to "idle". */
-const settingsRead = perStay(async (stay) => {
+const readSettings = readOncePerStay(async (stay) => {
   const { userId } = stay;
-  const record = await readRecord(userId);
+  const stored = parseJson(await getItem(backupSettingsKeyFor(userId)));
+  const record = isRecord(stored) ? stored : {};
   // An earlier build kept the answer in this record, from which the next write removes it.
   const restoreResolved = record.restoreResolved === true;
   if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), restoreResolved, userId });
@@ -67,7 +69,7 @@ const settingsRead = perStay(async (stay) => {
 export const useBackupStore = create<BackupStore>()((set, get) => ({
   ...EMPTY,
 
-  hydrate: () => settingsRead(),
+  hydrate: readSettings,
 
   setRemote(remote) {
     set({ remote });
@@ -97,16 +99,6 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
 export async function backupStoreOf(stay: Stay): Promise<OwnBackupStore> {
   await useBackupStore.getState().hydrate();
   return () => (stay.isOver ? undefined : useBackupStore.getState());
-}
-
-async function readRecord(userId: string): Promise<JsonRecord> {
-  try {
-    const record = parseJson(await getItem(backupSettingsKeyFor(userId)));
-    return isRecord(record) ? record : {};
-  } catch (error) {
-    console.warn("[backup] настройки копии не прочитались:", error);
-    return {};
-  }
 }
 
 function settingsFrom(record: JsonRecord): BackupSettings {

@@ -58,9 +58,9 @@ export async function readRemote(stay: Stay, store: OwnBackupStore): Promise<Bac
 /** It never fails: the question then stays open for the next check. */
 export async function checkRestoreOffer(): Promise<boolean> {
   const stay = currentStay();
-  const store = await backupStoreOf(stay);
-  if (!store() || !makesBackups()) return false;
   try {
+    const store = await backupStoreOf(stay);
+    if (!store() || !makesBackups()) return false;
     const remote = await readRemote(stay, store);
     return shouldOfferRestore({ remote, restoreResolved: store()?.restoreResolved ?? true });
   } catch (error) {

@@ -53,3 +53,22 @@ it("keeps each account's own, and what was taken back is not told", async () => 
   await debts.owe([]);
   expect(tell.mock.calls.flat()).toEqual(["second"]);
 });
+
+it("keeps what an earlier run has left when the storage fails for a moment, and asks for it again", async () => {
+  const noted = () => testPlatform.kv.dump()[`owedLiveStops.account${accounts}`];
+  const tell = vi.fn().mockRejectedValue(offline);
+  await createDebts("owedLiveStops", tell).owe(["left"]);
+
+  const debts = createDebts("owedLiveStops", tell);
+  testPlatform.kv.fail(new Error("I/O error"));
+  const stop = debts.start();
+  await debts.owe(["meanwhile"]);
+  testPlatform.kv.fail(null);
+  expect(noted()).toBe('["left"]');
+
+  tell.mockClear();
+  announceConnection();
+  await expect.poll(() => tell.mock.calls.flat()).toEqual(["left", "meanwhile"]);
+  expect(noted()).toBe('["left","meanwhile"]');
+  stop();
+});

@@ -20,6 +20,13 @@ export interface Debts {
   start(): Stop;
 }
 
+interface DebtList {
+  owner: string | null;
+  ids: readonly string[];
+  /** False after a failed read: the stored list may then hold more, and is not written over. */
+  isWhole: boolean;
+}
+
 /** The storage key holds the ids of all that an account still owes. */
 export function createDebts(key: AccountStorageKey, tell: (id: string) => Promise<unknown>): Debts {
   const inTurn = createSerialQueue();
@@ -27,20 +34,24 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
   const warnOfStorage = (error: unknown) => console.warn(`[account] ${key}: хранилище недоступно:`, error);
   let isStarted = false;
   /** What a full disk did not take is at least owed for as long as the app runs. */
-  let held: { owner: string | null; ids: readonly string[] } | undefined;
+  let held: DebtList | undefined;
 
-  async function load(owner: string | null): Promise<readonly string[]> {
-    if (held?.owner === owner) return held.ids;
+  async function load(owner: string | null): Promise<DebtList> {
+    const known = held?.owner === owner ? held : undefined;
+    if (known?.isWhole) return known;
     const text = owner && (await getItem(accountStorageKeyFor(key, owner)).catch(warnOfStorage));
     const stored = parseJson(text || null);
-    held = { owner, ids: Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [] };
-    return held.ids;
+    const ids = Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [];
+    held = { owner, ids, isWhole: text !== undefined };
+    return known ? save(held, [...ids, ...known.ids]) : held;
   }
 
-  async function save(owner: string | null, ids: readonly string[]): Promise<void> {
-    held = { owner, ids };
-    if (!owner) return;
-    await setItem(accountStorageKeyFor(key, owner), JSON.stringify(ids)).catch(warnOfStorage);
+  async function save(list: DebtList, ids: readonly string[]): Promise<DebtList> {
+    held = { ...list, ids: [...new Set(ids)] };
+    const { owner, isWhole } = held;
+    if (owner && isWhole)
+      await setItem(accountStorageKeyFor(key, owner), JSON.stringify(held.ids)).catch(warnOfStorage);
+    return held;
   }
 
   /** A refusal settles a debt too: the server will not hear of it any more, as of a share that has long ended. */
@@ -57,11 +68,11 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
   async function pay(owner: string | null): Promise<void> {
     // The server listens to the account itself, and to no other.
     if (owner !== (await ensureAccountScope())) return;
-    const ids = await load(owner);
-    const settled = await Promise.all(ids.map(isSettled));
-    const rest = ids.filter((_, index) => !settled[index]);
-    if (rest.length < ids.length) await save(owner, rest);
-    if (rest.length === 0) retries.forget(RETRY);
+    const list = await load(owner);
+    const settled = await Promise.all(list.ids.map(isSettled));
+    const rest = list.ids.filter((_, index) => !settled[index]);
+    if (rest.length < list.ids.length) await save(list, rest);
+    if (rest.length === 0 && list.isWhole) retries.forget(RETRY);
     else if (isStarted) retries.later(RETRY, payInTurn);
   }
 
@@ -71,7 +82,8 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
     async owe(ids) {
       const owner = await ensureAccountScope();
       await inTurn(async () => {
-        await save(owner, [...new Set([...(await load(owner)), ...ids])]);
+        const list = await load(owner);
+        await save(list, [...list.ids, ...ids]);
         await pay(owner);
       });
     },
@@ -80,12 +92,9 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
       const owner = await ensureAccountScope();
       return inTurn(() =>
         work(async (id) => {
-          const ids = await load(owner);
-          if (ids.includes(id))
-            await save(
-              owner,
-              ids.filter((other) => other !== id),
-            );
+          const list = await load(owner);
+          const rest = list.ids.filter((other) => other !== id);
+          if (rest.length < list.ids.length) await save(list, rest);
         }),
       );
     },

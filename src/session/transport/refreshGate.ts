@@ -1,11 +1,11 @@
 import { getErrorParams } from "../../foundation/errors/apiError";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
-import { multiRemove } from "../../platform/keyValueStore";
+import { removeStoredSession } from "../account/storedSession";
 import { apiHooks } from "./hooks";
 import { clearHttpCache } from "./httpCache";
 import { isExpiringSoon } from "./jwt";
 import { isRefreshRejected, performTokenRefresh } from "./tokenRefresh";
-import { readAccessToken, removeAccessToken, removeRefreshToken } from "./tokenStorage";
+import { readAccessToken, removeRefreshToken } from "./tokenStorage";
 
 let running: Promise<string> | undefined;
 
@@ -31,8 +31,7 @@ function endSession(rejection: unknown): void {
 /** A background process has no auth store to sign out, so it only removes the dead tokens from storage. */
 async function dropStoredSession(): Promise<void> {
   clearHttpCache();
-  await multiRemove(["accessToken", "refreshToken", "user"]);
-  await removeAccessToken();
+  await removeStoredSession();
   await removeRefreshToken().catch((error) => console.warn("[auth] refresh-токен не удалён:", error));
 }
 

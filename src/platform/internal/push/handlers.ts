@@ -13,6 +13,11 @@ const early: (() => void)[] = [];
 
 const wakeEarly = () => early.splice(0).forEach((wake) => wake());
 
+/** The next user's handlers must not get what was sent to the user before. */
+export function forgetEarlyPushes(): void {
+  early.length = 0;
+}
+
 export function addForegroundHandler(handler: MessageHandler): () => void {
   foreground.add(handler);
   wakeEarly();

@@ -3,7 +3,7 @@ import { createSerialQueue } from "../../serialQueue";
 import { createListeners } from "../listeners";
 import { scripts } from "../network/scripted";
 import { keptId } from "../storage/keptId";
-import { deliverPush } from "./handlers";
+import { deliverPush, forgetEarlyPushes } from "./handlers";
 import { keepPushSocket } from "./socket";
 
 const kept = keptId("pushToken");
@@ -16,6 +16,7 @@ export const tokenFault: { error: Error | null } = { error: null };
 export function stopListening(): void {
   line?.stop();
   line = undefined;
+  forgetEarlyPushes();
 }
 
 function listenAs(token: string): void {
