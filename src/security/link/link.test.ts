@@ -36,9 +36,10 @@ async function load() {
 }
 
 const WAITING = ok({ status: "waiting", keysReady: false });
+const EXPIRED = ok({ status: "expired", keysReady: false });
 const NO_KEYS = ok({ status: "linked", keysReady: false });
 const READY = ok({ status: "linked", keysReady: true });
-const DOWN = refusal(400, "INTERNAL");
+const DOWN = refusal(500, "INTERNAL");
 
 async function annasPhone() {
   const app = await scriptedPhone({ load });
@@ -121,27 +122,30 @@ describe("approving a link", () => {
   });
 
   it.each([
-    ["was letting the tablet in", "account.acceptLinkToken", "asked"],
-    ["was sending it", "account.getLinkTransferUploadUrl", "accepted"],
-  ] as const)("sends the history although the phone was closed while it %s", async (_, method, linkId) => {
-    const { app, approve, approveAnother } = await annasPhone();
-    app.server.on(method, later<ScriptedAnswer>().promise);
-    void approve();
-    await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
-    app.server.on("account.acceptLinkToken", refusal(400, "LINKED_DEVICES_LIMIT"));
-    await approveAnother();
+    ["was letting the tablet in", "account.acceptLinkToken", "asked", EXPIRED],
+    ["was sending it", "account.getLinkTransferUploadUrl", "accepted", refusal(400, "LINK_TOKEN_INVALID")],
+  ] as const)(
+    "sends the history although the phone was closed while it %s",
+    async (_, method, linkId, gone) => {
+      const { app, approve, approveAnother } = await annasPhone();
+      app.server.on(method, later<ScriptedAnswer>().promise);
+      void approve();
+      await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
+      app.server.on("account.acceptLinkToken", refusal(400, "LINKED_DEVICES_LIMIT"));
+      await approveAnother();
 
-    const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
-    const announced: unknown[] = [];
-    again.testPlatform.http.answer(({ path, data, params }) => {
-      if (path === "/api/account.setLinkTransfer") announced.push(data);
-      if (path !== "/api/account.getLinkState") return ok();
-      return params.linkId === "another" ? ok({ status: "expired", keysReady: false }) : READY;
-    });
-    onTestFinished(again.sendOwedHistory());
-    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
-    await vi.waitFor(async () => expect(await again.readWaitingTablets()).toEqual([]));
-  });
+      const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
+      const announced: unknown[] = [];
+      again.testPlatform.http.answer(({ path, data, params }) => {
+        if (path === "/api/account.setLinkTransfer") announced.push(data);
+        if (path !== "/api/account.getLinkState") return ok();
+        return params.linkId === "another" ? gone : READY;
+      });
+      onTestFinished(again.sendOwedHistory());
+      await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
+      await vi.waitFor(async () => expect(await again.readWaitingTablets(again.currentStay())).toEqual([]));
+    },
+  );
 
   it("sends the history later when the phone had no connection after it had let the tablet in", async () => {
     const { app, approve, announced } = await annasPhone();
@@ -150,6 +154,18 @@ describe("approving a link", () => {
     app.server.on("account.getLinkState", READY);
     onTestFinished(app.sendOwedHistory());
     await vi.waitFor(() => expect(announced()).toMatchObject([{ linkId: "accepted" }]));
+  });
+
+  it("writes nothing for the next user when the server's last answer comes after the sign-in", async () => {
+    const { app, approve, announced } = await annasPhone();
+    const answer = later<ScriptedAnswer>();
+    app.server.on("account.setLinkTransfer", answer.promise);
+    const run = approve();
+    await vi.waitFor(() => expect(announced()).toHaveLength(1));
+    await app.signIn("boris");
+    answer.resolve(ok());
+    await run;
+    expect(Object.keys(app.testPlatform.kv.dump())).not.toContain("owedLinkHistory.boris");
   });
 
   it("leaves the first tablet's history alone when a second link is abandoned", async () => {

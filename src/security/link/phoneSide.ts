@@ -80,7 +80,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   run.show({ kind: "waitingDevice" });
   const { publicKey } = request;
   // The phone may be closed before it hears that the tablet is in.
-  await noteWaitingTablet({ linkId: request.linkId, publicKey });
+  await noteWaitingTablet(run.stay, { linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
@@ -91,7 +91,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   if (!run.isCurrent()) return skipHistoryOf(run);
 
   const tablet = { linkId, publicKey };
-  await noteWaitingTablet(tablet);
+  await noteWaitingTablet(run.stay, tablet);
   const outcome = await awaitKeys(run, linkId);
   if (outcome === "ready") await deliver(run, tablet);
   else if (outcome === "noKeys") run.show({ ...tablet, kind: "historyFailed", reason: "noKeys" });
@@ -109,7 +109,7 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
 
 /** Ends the tablet's wait for its history. It never fails. */
 export async function skipHistory(linkId: string): Promise<void> {
-  await forgetWaitingTablet(linkId);
+  await forgetWaitingTablet(currentStay(), linkId);
   await deviceLinkApi
     .setTransfer(linkId, null)
     .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
@@ -132,14 +132,14 @@ export function sendOwedHistory(): Stop {
 /** What is being sent goes on when this is stopped, so the next start joins it. */
 const sendToWaitingTablets = oneRunPerStay(async () => {
   const run = unseenRun();
-  await Promise.all((await readWaitingTablets()).map((tablet) => deliverIfReady(run, tablet)));
-  if ((await readWaitingTablets()).length > 0) throw new Error("a tablet still waits for its chats");
+  await Promise.all((await readWaitingTablets(run.stay)).map((tablet) => deliverIfReady(run, tablet)));
+  if ((await readWaitingTablets(run.stay)).length > 0) throw new Error("a tablet still waits for its chats");
 });
 
 async function deliverIfReady(run: Run, tablet: WaitingTablet): Promise<void> {
   const state = await readState(run, tablet.linkId);
   if (state?.keysReady) await deliver(run, tablet);
-  else if (state?.status === "expired") await forgetWaitingTablet(tablet.linkId);
+  else if (state?.status === "expired") await forgetWaitingTablet(run.stay, tablet.linkId);
 }
 
 async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
@@ -159,12 +159,13 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
   return last?.status === "linked" ? "noKeys" : "expired";
 }
 
+/** Without an answer nothing is known. A link about which the server refuses to speak is none any more. */
 async function readState({ api }: Run, linkId: string): Promise<LinkState | undefined> {
   try {
     return (await api.getState(linkId)).data;
   } catch (error) {
     console.warn("[link] состояние привязки не прочиталось:", error);
-    return undefined;
+    return isRefusal(error) ? { status: "expired", keysReady: false } : undefined;
   }
 }
 
@@ -181,7 +182,7 @@ async function deliver(run: Run, tablet: WaitingTablet): Promise<void> {
   } finally {
     run.report(null);
   }
-  await forgetWaitingTablet(tablet.linkId);
+  await forgetWaitingTablet(run.stay, tablet.linkId);
 }
 
 function send({ stay, api, isCurrent, report }: Run, { linkId, publicKey }: WaitingTablet): Promise<void> {
