@@ -124,28 +124,25 @@ describe("approving a link", () => {
   it.each([
     ["was letting the tablet in", "account.acceptLinkToken", "asked", EXPIRED],
     ["was sending it", "account.getLinkTransferUploadUrl", "accepted", refusal(400, "LINK_TOKEN_INVALID")],
-  ] as const)(
-    "sends the history although the phone was closed while it %s",
-    async (_, method, linkId, gone) => {
-      const { app, approve, approveAnother } = await annasPhone();
-      app.server.on(method, later<ScriptedAnswer>().promise);
-      void approve();
-      await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
-      app.server.on("account.acceptLinkToken", refusal(400, "LINKED_DEVICES_LIMIT"));
-      await approveAnother();
+  ] as const)("sends the history although the phone was closed while it %s", async (_, method, id, gone) => {
+    const { app, approve, approveAnother } = await annasPhone();
+    app.server.on(method, later<ScriptedAnswer>().promise);
+    void approve();
+    await vi.waitFor(() => expect(app.server.calls(method)).toHaveLength(1));
+    app.server.on("account.acceptLinkToken", refusal(400, "LINKED_DEVICES_LIMIT"));
+    await approveAnother();
 
-      const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
-      const announced: unknown[] = [];
-      again.testPlatform.http.answer(({ path, data, params }) => {
-        if (path === "/api/account.setLinkTransfer") announced.push(data);
-        if (path !== "/api/account.getLinkState") return ok();
-        return params.linkId === "another" ? gone : READY;
-      });
-      onTestFinished(again.sendOwedHistory());
-      await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
-      await vi.waitFor(async () => expect(await again.readWaitingTablets(again.currentStay())).toEqual([]));
-    },
-  );
+    const again = await startPhone(app.name, { load, build: { API_BASE_URL: PRIMARY_ORIGIN } });
+    const announced: unknown[] = [];
+    again.testPlatform.http.answer(({ path, data, params }) => {
+      if (path === "/api/account.setLinkTransfer") announced.push(data);
+      if (path !== "/api/account.getLinkState") return ok();
+      return params.linkId === "another" ? gone : READY;
+    });
+    onTestFinished(again.sendOwedHistory());
+    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: id, transfer: { size: 7 } }]));
+    await vi.waitFor(async () => expect(await again.readWaitingTablets(again.currentStay())).toEqual([]));
+  });
 
   it("sends the history later when the phone had no connection after it had let the tablet in", async () => {
     const { app, approve, announced } = await annasPhone();
@@ -166,6 +163,18 @@ describe("approving a link", () => {
     answer.resolve(ok());
     await run;
     expect(Object.keys(app.testPlatform.kv.dump())).not.toContain("owedLinkHistory.boris");
+  });
+
+  it("tells later that no history comes when the phone had no connection as it was abandoned", async () => {
+    const { app, approve, announced } = await annasPhone();
+    app.server.on("account.getLinkTransferUploadUrl", DOWN);
+    await approve();
+    app.server.on("account.setLinkTransfer", DOWN, ok());
+    app.abandonLinkRun();
+    await vi.waitFor(() => expect(announced()).toHaveLength(1));
+    onTestFinished(app.owedSkips.start());
+    const skip = { linkId: "accepted", transfer: null };
+    await vi.waitFor(() => expect(announced()).toEqual([skip, skip]));
   });
 
   it("leaves the first tablet's history alone when a second link is abandoned", async () => {

@@ -4,6 +4,7 @@ import { extractApiError } from "../../foundation/errors/apiError";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
+import { createDebts } from "../../session/account/debts";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
@@ -20,6 +21,9 @@ import {
 } from "./waitingTablet";
 
 const KEYS_WAIT_MS = 120_000;
+
+/** A tablet that has not heard that no history will come waits for it for a whole day. */
+export const owedSkips = createDebts("owedLinkSkips", (linkId) => deviceLinkApi.setTransfer(linkId, null));
 
 export interface ResolvedLinkRequest {
   request: LinkRequest;
@@ -88,7 +92,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
     return fail(extractApiError(error, t("deviceLink.acceptFailed")));
   }
   const { linkId } = run;
-  if (!run.isCurrent()) return skipHistoryOf(run);
+  if (!run.isCurrent()) return skipHistory(run);
 
   const tablet = { linkId, publicKey };
   await noteWaitingTablet(run.stay, tablet);
@@ -107,18 +111,11 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
   await deliver(run, stage);
 }
 
-/** Ends the tablet's wait for its history. It never fails. */
-export async function skipHistory(linkId: string): Promise<void> {
-  await forgetWaitingTablet(currentStay(), linkId);
-  await deviceLinkApi
-    .setTransfer(linkId, null)
-    .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
-}
-
+/** The tablet that it has let in gets no history. */
 export function abandonLinkRun(): void {
   const run = currentRun;
   currentRun = undefined;
-  if (run) void skipHistoryOf(run);
+  if (run) void skipHistory(run);
 }
 
 /**
@@ -142,8 +139,11 @@ async function deliverIfReady(run: Run, tablet: WaitingTablet): Promise<void> {
   else if (state?.status === "expired") await forgetWaitingTablet(run.stay, tablet.linkId);
 }
 
-async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
-  if (linkId && !stay.isOver) await skipHistory(linkId);
+/** Ends the tablet's wait. It never fails. */
+async function skipHistory({ stay, linkId }: Run): Promise<void> {
+  if (!linkId || stay.isOver) return;
+  await forgetWaitingTablet(stay, linkId);
+  await owedSkips.owe([linkId]);
 }
 
 /** A history that was built before the tablet has keys would miss the messages that come in between. */

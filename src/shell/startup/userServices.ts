@@ -25,6 +25,7 @@ import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { keepStorage } from "../../platform/lastingStorage";
 import { Messaging } from "../../platform/push";
 import { maybeAutoBackup } from "../../security/backup/backupService";
+import { owedSkips } from "../../security/link/phoneSide";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { upsertPushRegistration } from "../../session/push/pushRegistration";
@@ -81,6 +82,7 @@ export function startForegroundChecks(): Stop {
     owedStops.start(),
     owedWithdrawal.start(),
     owedHangUps.start(),
+    owedSkips.start(),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
   ]);
