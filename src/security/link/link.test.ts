@@ -10,7 +10,8 @@ vi.mock("../backup/archive/encryptedArchive", () => ({
   buildEncryptedArchive: async () => ({ size: 7, keyB64: "a2V5", ivB64: "iv", sha256B64: "digest" }),
   uploadArchive: () => archive.uploaded,
   discardArchive: async () => undefined,
-  importEncryptedArchive: async () => ({ conversations: 1, messages: 2 }),
+  importEncryptedArchive: async () => ({ counts: { conversations: 1, messages: 2 }, createdAt: 0 }),
+  showImported: async () => undefined,
 }));
 
 beforeEach(() => {
