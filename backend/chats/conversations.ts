@@ -128,5 +128,6 @@ export function conceal(backend: Backend, conversation: Conversation, member: Me
   dropOwnPins(conversation, member.userId);
   const account = accountOf(backend, member.userId);
   const date = nextStamp(backend, conversation);
+  member.deletedAt = date;
   appendUpdate(backend, account, { type: "updateChatDeleted", conversationId: conversation.id, date });
 }

@@ -1,6 +1,8 @@
 import { expect, it } from "vitest";
 import type { TransportEnvelope } from "../../src/wire/hub";
+import type { Backend } from "../backend";
 import type { Device } from "../state/account";
+import { emptyState } from "../state/state";
 import { passOnQueue } from "./queue";
 
 const envelope = (fields: Partial<TransportEnvelope>): TransportEnvelope => ({
@@ -23,7 +25,8 @@ it("hands a new phone what the old one had left in the order of sending, in copi
   });
   const newPhone = phoneWith("new phone", "message", "its edit");
   // It has acknowledged the message, and not yet the edit.
-  passOnQueue(phoneWith("old phone", "earlier", "its edit"), newPhone);
+  const backend = { state: emptyState() } as Backend;
+  passOnQueue(backend, phoneWith("old phone", "earlier", "its edit"), newPhone);
   expect([...newPhone.queue].map(([id, { encryptedPayload }]) => [id, encryptedPayload])).toEqual([
     ["earlier", "for the old phone"],
     ["message", "for the new phone"],

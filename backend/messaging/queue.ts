@@ -35,9 +35,12 @@ export function acknowledge(caller: Caller, ids: string[]): void {
  * Copies of its own are better. They were sent later than the rest, and keep their order: an edit that came before its
  * message would be lost.
  */
-export function passOnQueue(from: Device, to: Device): void {
+export function passOnQueue({ state }: Backend, from: Device, to: Device): void {
+  // Their senders may have deleted the chat as well, and could not send them again.
+  const isDeleted = ({ conversationId, createdAt }: TransportEnvelope) =>
+    createdAt <= (state.conversations.get(conversationId)?.members.get(to.userId)?.deletedAt ?? "");
   const owed = [...from.queue].filter(
-    ([id, { envelopeKind }]) => envelopeKind !== "olm_room_key" && !to.queue.has(id),
+    ([id, envelope]) => envelope.envelopeKind !== "olm_room_key" && !to.queue.has(id) && !isDeleted(envelope),
   );
   to.queue = new Map([...owed, ...to.queue]);
 }

@@ -171,7 +171,7 @@ export function completeSwitch(
   const account = accountOf(backend, device.userId);
   const old = owningPhone(account);
   // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed.
-  if (old && level === "confirmed") passOnQueue(old, device);
+  if (old && level === "confirmed") passOnQueue(backend, old, device);
   request.isGranted = true;
   changeRole(backend, device, "primary");
   for (const rival of waitingPhones(account)) revokeSession(backend, rival.device, "superseded");

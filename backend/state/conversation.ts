@@ -7,6 +7,8 @@ export interface Member {
   joinedAt: IsoTime;
   /** False while the chat is not in this member's list; the next message puts it there. */
   visible: boolean;
+  /** What had been written by then is gone from this member's devices. */
+  deletedAt?: IsoTime;
   muteUntil: IsoTime | null;
   pinnedAt: IsoTime | null;
   streakHidden?: boolean;

@@ -31,17 +31,14 @@ it("what is edited or deleted while the new phone waits for its history does not
   await expectBodies(chat, ["stays", "", "correct", "after"], newPhone);
 });
 
+const deleteForBoth = (conversationId: string, { app }: Messenger): Promise<unknown> =>
+  app.apiTransport.post("/api/chat.deleteConversation", { conversationId, revoke: true });
 const removeFrom = (group: string, { app }: Messenger, { userId, userName: name }: Messenger) =>
   app.groupActions.removeMember(group, { userId, name });
 
 it.each([
   ["a group that its user is removed from", groupChat, removeFrom],
-  [
-    "a direct chat that is deleted for both",
-    directChat,
-    (conversationId: string, { app }: Messenger) =>
-      app.apiTransport.post("/api/chat.deleteConversation", { conversationId, revoke: true }),
-  ],
+  ["a direct chat that is deleted for both", directChat, deleteForBoth],
 ])("%s while the new phone waits for its history does not come back with it", async (_, open, lose) => {
   const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
   const chat = await open(anna, boris);
@@ -108,6 +105,36 @@ it.each([
   const next = await moveAccount(backend, lost, confirmWithPin, isNew ? undefined : first.app.name);
 
   for (const chat of chats) await expectBodies(chat, [...read, "one", "two"], next);
+});
+
+it.each([
+  [
+    "a group that its user was taken out of and added to again",
+    groupChat,
+    async (chat: string, anna: Messenger, boris: Messenger) => {
+      await removeFrom(chat, anna, boris);
+      await anna.app.groupActions.addMembers(chat, [{ userId: boris.userId, name: boris.userName }]);
+    },
+  ],
+  [
+    "a direct chat that was deleted for both and begun anew",
+    directChat,
+    async (chat: string, anna: Messenger, boris: Messenger) => {
+      await deleteForBoth(chat, anna);
+      await anna.app.catchUp("manual");
+      await anna.app.resolveDirectConversation(boris.userId);
+    },
+  ],
+])("a new phone waits for no message from before in %s", async (_, open, beginAnew) => {
+  const [anna, lost] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await open(anna, lost);
+  await lost.app.apiTransport.post("/api/account.setPin", { pin: PIN });
+  await lost.goOffline();
+  await anna.write(chat, "before");
+  await beginAnew(chat, anna, lost);
+  await anna.write(chat, "after");
+  const next = await moveAccount(backend, lost, confirmWithPin);
+  await expectBodies(chat, ["after"], next);
 });
 
 it("a phone that gets the account back can read what was written while it was away", async () => {

@@ -1,9 +1,11 @@
 import type { ConversationMeta, Member } from "../../chatdata/model/conversation";
+import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import { quietly } from "../../foundation/async/quietly";
 import { currentStay } from "../../session/account/stay";
 import type { ConversationDetails } from "../../wire/chat";
+import type { TransportEnvelope } from "../../wire/hub";
 import { isNotParticipantError } from "../notParticipant";
-import type { Period } from "./period";
+import { type Period, serverTimeOf } from "./period";
 
 /** The call that was answered with "you are no participant". */
 type NotMineSource = "chat.getConversation" | "chat.readHistory";
@@ -90,7 +92,7 @@ export function noteConversationUpdate({ conversations }: Period, conversationId
 }
 
 export async function fetchConversation(period: Period, conversationId: string): Promise<void> {
-  const { api, sink, writer } = period;
+  const { api, sink, state, writer } = period;
   const { updateCounts } = period.conversations;
   const updatesBefore = updateCounts.get(conversationId);
   const { data } = await api.getConversation(conversationId);
@@ -102,10 +104,24 @@ export async function fetchConversation(period: Period, conversationId: string):
     if (peerUserId) await writer.ensureDirectConversation(id, peerUserId);
     return;
   }
+  const own = data.participants.find(({ userId }) => userId === state.myUserId());
+  if (own) period.conversations.joinedAt.set(id, parseIsoTime(own.joinedAt) ?? 0);
   await Promise.all([
     writer.upsertGroupConversation({ id, title, avatarId, members: membersOf(data) }),
     writer.updateStoreColumns(id, () => ({ closed: closed || null }), "hydrateClosed"),
   ]);
+}
+
+/**
+ * Whoever was taken out of a group and added again is given no key to what was written before, and has lost the
+ * messages that could be read.
+ */
+export async function isFromBeforeJoining(period: Period, envelope: TransportEnvelope): Promise<boolean> {
+  const { conversationId, conversationType } = envelope;
+  const { joinedAt } = period.conversations;
+  if (conversationType !== "group") return false;
+  if (!joinedAt.has(conversationId)) await refreshGroup(period, conversationId);
+  return serverTimeOf(period, envelope) < (joinedAt.get(conversationId) ?? 0);
 }
 
 /** Notes how things stand when the server is asked. Its "no" does not hold for what comes afterwards. */

@@ -1,6 +1,6 @@
 import type { Stay } from "../../session/account/stay";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
-import { importEncryptedArchive } from "./archive/encryptedArchive";
+import { importEncryptedArchive, showImported } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
 import { isKeyFailure, opensAllVersions, openVersion, requireCloudKey, unlockPinSecret } from "./backupPin";
@@ -31,8 +31,10 @@ export async function restoreBackup(
   const keyB64 = await archiveKeyFor(stay, backup, unlock, version);
   const { downloadUrl, size } = (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
   const { iv, sha256 } = version;
-  const source = { isBackup: true, downloadUrl, size, keyB64, iv, sha256 };
-  return importEncryptedArchive(stay, source, onProgress);
+  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const { counts } = await importEncryptedArchive(stay, source, onProgress);
+  await showImported(stay);
+  return counts;
 }
 
 /** The phone keeps the recovery key that it learns here, so that its own backups open with the same one. */

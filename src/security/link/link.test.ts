@@ -10,7 +10,8 @@ vi.mock("../backup/archive/encryptedArchive", () => ({
   buildEncryptedArchive: async () => ({ size: 7, keyB64: "a2V5", ivB64: "iv", sha256B64: "digest" }),
   uploadArchive: () => archive.uploaded,
   discardArchive: async () => undefined,
-  importEncryptedArchive: async () => ({ conversations: 1, messages: 2 }),
+  importEncryptedArchive: async () => ({ counts: { conversations: 1, messages: 2 }, createdAt: 0 }),
+  showImported: async () => undefined,
 }));
 
 beforeEach(() => {
@@ -36,9 +37,10 @@ async function load() {
 }
 
 const WAITING = ok({ status: "waiting", keysReady: false });
+const EXPIRED = ok({ status: "expired", keysReady: false });
 const NO_KEYS = ok({ status: "linked", keysReady: false });
 const READY = ok({ status: "linked", keysReady: true });
-const DOWN = refusal(400, "INTERNAL");
+const DOWN = refusal(500, "INTERNAL");
 
 async function annasPhone() {
   const app = await scriptedPhone({ load });
@@ -121,9 +123,9 @@ describe("approving a link", () => {
   });
 
   it.each([
-    ["was letting the tablet in", "account.acceptLinkToken", "asked"],
-    ["was sending it", "account.getLinkTransferUploadUrl", "accepted"],
-  ] as const)("sends the history although the phone was closed while it %s", async (_, method, linkId) => {
+    ["was letting the tablet in", "account.acceptLinkToken", "asked", EXPIRED],
+    ["was sending it", "account.getLinkTransferUploadUrl", "accepted", refusal(400, "LINK_TOKEN_INVALID")],
+  ] as const)("sends the history although the phone was closed while it %s", async (_, method, id, gone) => {
     const { app, approve, approveAnother } = await annasPhone();
     app.server.on(method, later<ScriptedAnswer>().promise);
     void approve();
@@ -136,11 +138,11 @@ describe("approving a link", () => {
     again.testPlatform.http.answer(({ path, data, params }) => {
       if (path === "/api/account.setLinkTransfer") announced.push(data);
       if (path !== "/api/account.getLinkState") return ok();
-      return params.linkId === "another" ? ok({ status: "expired", keysReady: false }) : READY;
+      return params.linkId === "another" ? gone : READY;
     });
     onTestFinished(again.sendOwedHistory());
-    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId, transfer: { size: 7 } }]));
-    await vi.waitFor(async () => expect(await again.readWaitingTablets()).toEqual([]));
+    await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: id, transfer: { size: 7 } }]));
+    await vi.waitFor(async () => expect(await again.readWaitingTablets(again.currentStay())).toEqual([]));
   });
 
   it("sends the history later when the phone had no connection after it had let the tablet in", async () => {
@@ -150,6 +152,30 @@ describe("approving a link", () => {
     app.server.on("account.getLinkState", READY);
     onTestFinished(app.sendOwedHistory());
     await vi.waitFor(() => expect(announced()).toMatchObject([{ linkId: "accepted" }]));
+  });
+
+  it("writes nothing for the next user when the server's last answer comes after the sign-in", async () => {
+    const { app, approve, announced } = await annasPhone();
+    const answer = later<ScriptedAnswer>();
+    app.server.on("account.setLinkTransfer", answer.promise);
+    const run = approve();
+    await vi.waitFor(() => expect(announced()).toHaveLength(1));
+    await app.signIn("boris");
+    answer.resolve(ok());
+    await run;
+    expect(Object.keys(app.testPlatform.kv.dump())).not.toContain("owedLinkHistory.boris");
+  });
+
+  it("tells later that no history comes when the phone had no connection as it was abandoned", async () => {
+    const { app, approve, announced } = await annasPhone();
+    app.server.on("account.getLinkTransferUploadUrl", DOWN);
+    await approve();
+    app.server.on("account.setLinkTransfer", DOWN, ok());
+    app.abandonLinkRun();
+    await vi.waitFor(() => expect(announced()).toHaveLength(1));
+    onTestFinished(app.owedSkips.start());
+    const skip = { linkId: "accepted", transfer: null };
+    await vi.waitFor(() => expect(announced()).toEqual([skip, skip]));
   });
 
   it("leaves the first tablet's history alone when a second link is abandoned", async () => {

@@ -4,6 +4,7 @@ import { extractApiError } from "../../foundation/errors/apiError";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
+import { createDebts } from "../../session/account/debts";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
@@ -20,6 +21,9 @@ import {
 } from "./waitingTablet";
 
 const KEYS_WAIT_MS = 120_000;
+
+/** A tablet that has not heard that no history will come waits for it for a whole day. */
+export const owedSkips = createDebts("owedLinkSkips", (linkId) => deviceLinkApi.setTransfer(linkId, null));
 
 export interface ResolvedLinkRequest {
   request: LinkRequest;
@@ -80,7 +84,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   run.show({ kind: "waitingDevice" });
   const { publicKey } = request;
   // The phone may be closed before it hears that the tablet is in.
-  await noteWaitingTablet({ linkId: request.linkId, publicKey });
+  await noteWaitingTablet(run.stay, { linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
@@ -88,10 +92,10 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
     return fail(extractApiError(error, t("deviceLink.acceptFailed")));
   }
   const { linkId } = run;
-  if (!run.isCurrent()) return skipHistoryOf(run);
+  if (!run.isCurrent()) return skipHistory(run);
 
   const tablet = { linkId, publicKey };
-  await noteWaitingTablet(tablet);
+  await noteWaitingTablet(run.stay, tablet);
   const outcome = await awaitKeys(run, linkId);
   if (outcome === "ready") await deliver(run, tablet);
   else if (outcome === "noKeys") run.show({ ...tablet, kind: "historyFailed", reason: "noKeys" });
@@ -107,18 +111,11 @@ export async function retryHistory(stage: HistoryFailed): Promise<void> {
   await deliver(run, stage);
 }
 
-/** Ends the tablet's wait for its history. It never fails. */
-export async function skipHistory(linkId: string): Promise<void> {
-  await forgetWaitingTablet(linkId);
-  await deviceLinkApi
-    .setTransfer(linkId, null)
-    .catch((error) => console.warn("[link] отказ от истории не дошёл до сервера:", error));
-}
-
+/** The tablet that it has let in gets no history. */
 export function abandonLinkRun(): void {
   const run = currentRun;
   currentRun = undefined;
-  if (run) void skipHistoryOf(run);
+  if (run) void skipHistory(run);
 }
 
 /**
@@ -132,18 +129,21 @@ export function sendOwedHistory(): Stop {
 /** What is being sent goes on when this is stopped, so the next start joins it. */
 const sendToWaitingTablets = oneRunPerStay(async () => {
   const run = unseenRun();
-  await Promise.all((await readWaitingTablets()).map((tablet) => deliverIfReady(run, tablet)));
-  if ((await readWaitingTablets()).length > 0) throw new Error("a tablet still waits for its chats");
+  await Promise.all((await readWaitingTablets(run.stay)).map((tablet) => deliverIfReady(run, tablet)));
+  if ((await readWaitingTablets(run.stay)).length > 0) throw new Error("a tablet still waits for its chats");
 });
 
 async function deliverIfReady(run: Run, tablet: WaitingTablet): Promise<void> {
   const state = await readState(run, tablet.linkId);
   if (state?.keysReady) await deliver(run, tablet);
-  else if (state?.status === "expired") await forgetWaitingTablet(tablet.linkId);
+  else if (state?.status === "expired") await forgetWaitingTablet(run.stay, tablet.linkId);
 }
 
-async function skipHistoryOf({ stay, linkId }: Run): Promise<void> {
-  if (linkId && !stay.isOver) await skipHistory(linkId);
+/** Ends the tablet's wait. It never fails. */
+async function skipHistory({ stay, linkId }: Run): Promise<void> {
+  if (!linkId || stay.isOver) return;
+  await forgetWaitingTablet(stay, linkId);
+  await owedSkips.owe([linkId]);
 }
 
 /** A history that was built before the tablet has keys would miss the messages that come in between. */
@@ -159,12 +159,13 @@ async function awaitKeys(run: Run, linkId: string): Promise<"ready" | "noKeys" |
   return last?.status === "linked" ? "noKeys" : "expired";
 }
 
+/** Without an answer nothing is known. A link about which the server refuses to speak is none any more. */
 async function readState({ api }: Run, linkId: string): Promise<LinkState | undefined> {
   try {
     return (await api.getState(linkId)).data;
   } catch (error) {
     console.warn("[link] состояние привязки не прочиталось:", error);
-    return undefined;
+    return isRefusal(error) ? { status: "expired", keysReady: false } : undefined;
   }
 }
 
@@ -181,7 +182,7 @@ async function deliver(run: Run, tablet: WaitingTablet): Promise<void> {
   } finally {
     run.report(null);
   }
-  await forgetWaitingTablet(tablet.linkId);
+  await forgetWaitingTablet(run.stay, tablet.linkId);
 }
 
 function send({ stay, api, isCurrent, report }: Run, { linkId, publicKey }: WaitingTablet): Promise<void> {

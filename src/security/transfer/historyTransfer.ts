@@ -1,6 +1,8 @@
 // This folder moves the history from one device of an account to another: to a linked tablet, or to a new
 // primary phone. The server relays an encrypted archive, whose key is sealed to the receiver.
 
+import { chatWriter } from "../../chatdata/chatData";
+import { chatDbLazy } from "../../chatdata/db/handle";
 import { settle } from "../../engine/chatEngine";
 import { getCredential, removeCredential } from "../../platform/credentialStore";
 import type { Stay } from "../../session/account/stay";
@@ -9,6 +11,7 @@ import {
   buildEncryptedArchive,
   discardArchive,
   importEncryptedArchive,
+  showImported,
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
@@ -56,8 +59,10 @@ export async function receiveHistory(
   onProgress: OnBackupProgress,
 ): Promise<ArchiveCounts> {
   const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const source = { isBackup: false, downloadUrl, size, keyB64, iv, sha256 };
-  const counts = await importEncryptedArchive(stay, source, onProgress);
+  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
+  await repeatDeletions(stay, createdAt);
+  await showImported(stay);
   const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
   if (pinSecret)
     await savePinSecret(stay.userId, pinSecret).catch((error) =>
@@ -65,6 +70,16 @@ export async function receiveHistory(
     );
   if (!isBackupUnanswered) await markRestoredByTransfer(stay);
   return counts;
+}
+
+/**
+ * A deleted chat comes back from a backup, but not with the history of another device. One that had been deleted before
+ * that was sent, and is in it all the same, was restored in between.
+ */
+async function repeatDeletions(stay: Stay, since: number): Promise<void> {
+  const writer = stay.guard(chatWriter);
+  for (const { id, deletedAt } of await stay.guard(chatDbLazy).deletionsSince(since))
+    await writer.removeConversation(id, deletedAt);
 }
 
 /** Fails when the key cannot be read now: without it, the history that waits for this device would be given up. */

@@ -18,6 +18,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "owedHangUps",
   "owedConsentWithdrawal",
   "owedLinkHistory",
+  "owedLinkSkips",
   "pinOfferPostponedAt",
   "pinOfferDeclined",
   "streakStageSeen",

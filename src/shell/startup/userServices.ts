@@ -24,6 +24,7 @@ import { canShowFullScreenCall, requestNotificationPermission } from "../../noti
 import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { keepStorage } from "../../platform/lastingStorage";
 import { maybeAutoBackup } from "../../security/backup/backupService";
+import { owedSkips } from "../../security/link/phoneSide";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { keepPushRegistered } from "../../session/push/pushRegistration";
@@ -80,6 +81,7 @@ export function startForegroundChecks(): Stop {
     owedStops.start(),
     owedWithdrawal.start(),
     owedHangUps.start(),
+    owedSkips.start(),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
   ]);

@@ -1,5 +1,5 @@
 import type { TransportEnvelope } from "../../../wire/hub";
-import { fetchOrForget } from "../conversations";
+import { fetchOrForget, isFromBeforeJoining } from "../conversations";
 import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested, ackCommitted, isDeduped, wasReceived } from "./acknowledge";
 import { commitDeferredAppends } from "./batch";
@@ -62,6 +62,8 @@ async function handleMessageEnvelope(period: Period, arrival: Arrival): Promise<
       await commitDeferredAppends(period);
       return applyIncomingCommand(period, envelope, opened.command, opened.franking);
     case "undecryptable":
+      if (arrival.source === "socket" && (await isFromBeforeJoining(period, envelope)))
+        return drop(period, envelope, `нечитаемый ${envelope.id} старше вступления в группу`);
       return storeUndecryptable(period, arrival);
     case "postponed":
       return SKIPPED;

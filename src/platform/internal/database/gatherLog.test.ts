@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { seededRandom } from "../../../../tests/support/seededRandom";
-import type { SyncHandle } from "../files/directWrite";
+import type { SyncHandle } from "../storage/syncHandle";
 import { gatherLog } from "./gatherLog";
 
 const HEAD = 24;

@@ -1,5 +1,5 @@
 import { PlatformError } from "../../nativeModule";
-import type { SyncHandle } from "../files/directWrite";
+import type { SyncHandle } from "../storage/syncHandle";
 
 /** With this many pages at once, beginning a write no longer counts. */
 const ROOM_BYTES = 64 * 4096;

@@ -1,20 +1,6 @@
 import { PlatformError } from "../../nativeModule";
+import type { SyncHandle } from "../storage/syncHandle";
 import { at, fileAt } from "./opfsDisk";
-
-export interface SyncHandle {
-  read(bytes: Uint8Array, options: { at: number }): number;
-  write(bytes: Uint8Array, options: { at: number }): number;
-  getSize(): number;
-  truncate(size: number): void;
-  flush(): void;
-  close(): void;
-}
-
-declare global {
-  interface FileSystemFileHandle {
-    createSyncAccessHandle(): Promise<SyncHandle>;
-  }
-}
 
 export const syncHandleAt = (path: string): Promise<SyncHandle> =>
   at(path, async () => (await fileAt(path, true)).createSyncAccessHandle());

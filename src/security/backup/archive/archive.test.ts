@@ -37,7 +37,7 @@ it("carries a history over several batches, once however often it is read, and w
   });
   const text = parts.join("");
   expect(written).toEqual({ conversations: 1, messages: 1101, reactions: 0 });
-  expect(await verifyArchive(linesOf(text), "anna")).toEqual(written);
+  expect(await verifyArchive(linesOf(text), "anna")).toEqual({ counts: written, createdAt: 5 });
 
   const progress = vi.fn();
   await readArchive(linesOf(text), to.db, "anna");

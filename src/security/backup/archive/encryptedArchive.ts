@@ -8,7 +8,7 @@ import { openTextWriter, readTextChunks } from "../../../platform/files";
 import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
 import { type ArchiveCounts, totalRows } from "./format";
-import { creationTimeOf, readArchive, splitLines, verifyArchive } from "./readArchive";
+import { type ArchiveSummary, readArchive, splitLines, verifyArchive } from "./readArchive";
 import { removeFile, sweepArchiveFiles, withTemporaryFile } from "./temporaryFiles";
 import { writeArchive } from "./writeArchive";
 
@@ -22,8 +22,6 @@ export interface EncryptedArchive extends EncryptedFile {
 }
 
 export interface ArchiveSource {
-  /** A deleted chat comes back from a backup, but not with the history that another device hands over. */
-  isBackup: boolean;
   downloadUrl: string;
   size: number;
   keyB64: string;
@@ -74,28 +72,34 @@ export async function discardArchive(
   if (archive) await removeFile(archive.path);
 }
 
-/** The whole file is verified before the first row is written, so a bad archive writes nothing. */
+/**
+ * The whole file is verified before the first row is written, so a bad archive writes nothing. The chats appear with
+ * `showImported`.
+ */
 export async function importEncryptedArchive(
   stay: Stay,
   source: ArchiveSource,
   onProgress?: OnBackupProgress,
-): Promise<ArchiveCounts> {
+): Promise<ArchiveSummary> {
   await sweepArchiveFiles();
   return withTemporaryFile("jsonl", async (plainPath) => {
     await downloadAndDecrypt(source, plainPath, onProgress);
     const lines = () => splitLines(readTextChunks(plainPath, READ_CHUNK_BYTES));
-    const total = totalRows(await verifyArchive(lines(), stay.userId));
+    const verified = await verifyArchive(lines(), stay.userId);
+    const total = totalRows(verified.counts);
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
     const counts = await readArchive(lines(), stay.guard(chatDbLazy), stay.userId, report);
     await applyHeldChanges(stay);
-    if (!source.isBackup) await repeatDeletions(stay, await creationTimeOf(lines()));
-    await stay.guard(useChatStore.getState()).rehydrate();
-    // The user may be out of some of its groups by now.
-    void mergeServerList();
-    return counts;
+    return { ...verified, counts };
   });
+}
+
+export async function showImported(stay: Stay): Promise<void> {
+  await stay.guard(useChatStore.getState()).rehydrate();
+  // The user may be out of some of its groups by now.
+  void mergeServerList();
 }
 
 /** The device receives while it waits for the history, which is as old as its archive. */
@@ -105,13 +109,6 @@ async function applyHeldChanges(stay: Stay): Promise<void> {
     if (held?.edit) await writer.applyEdit(held.edit);
     if (held?.deletion) await writer.applyDelete(held.deletion);
   }
-}
-
-/** A chat that had been deleted before the archive was made, and is in it all the same, was restored in between. */
-async function repeatDeletions(stay: Stay, since: number): Promise<void> {
-  const writer = stay.guard(chatWriter);
-  for (const { id, deletedAt } of await stay.guard(chatDbLazy).deletionsSince(since))
-    await writer.removeConversation(id, deletedAt);
 }
 
 function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {

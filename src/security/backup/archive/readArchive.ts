@@ -25,11 +25,19 @@ export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator
   if (tail) yield tail;
 }
 
+export interface ArchiveSummary {
+  counts: ArchiveCounts;
+  /** By the clock of the device that made the archive. */
+  createdAt: number;
+}
+
 /** Writes nothing. Its counts include the unsent messages, as the end record's do. */
-export async function verifyArchive(lines: Lines, userId: string): Promise<ArchiveCounts> {
+export async function verifyArchive(lines: Lines, userId: string): Promise<ArchiveSummary> {
   const counts = noRows();
-  for await (const { table } of parseArchive(lines, userId)) counts[table] += 1;
-  return counts;
+  const records = parseArchive(lines, userId);
+  let next = await records.next();
+  for (; !next.done; next = await records.next()) counts[next.value.table] += 1;
+  return { counts, createdAt: next.value };
 }
 
 /**
@@ -77,18 +85,10 @@ export async function readArchive(
   return counts;
 }
 
-/** By the clock of the device that made the archive, which must have been verified. */
-export async function creationTimeOf(lines: Lines): Promise<number> {
-  for await (const line of lines) {
-    if (line.trim()) return Number(JSON.parse(line).createdAt) || 0;
-  }
-  return 0;
-}
-
-/** Yields the rows of the known tables, and skips every other record. */
+/** Yields the rows of the known tables, and skips every other record. Returns when the archive was made. */
 async function* parseArchive(lines: Lines, userId: string) {
   const seen = noRows();
-  let hasHeader = false;
+  let createdAt: number | undefined;
   let end: JsonRecord | undefined;
 
   for await (const line of lines) {
@@ -99,9 +99,9 @@ async function* parseArchive(lines: Lines, userId: string) {
     const record = isRecord(parsed) ? parsed : {};
     const table = ARCHIVE_TABLES.find((name) => name === record.t);
 
-    if (!hasHeader) {
+    if (createdAt === undefined) {
       checkHeader(record, userId);
-      hasHeader = true;
+      createdAt = Number(record.createdAt) || 0;
     } else if (record.t === "end") {
       end = record;
     } else if (table && isRecord(record.row)) {
@@ -110,8 +110,9 @@ async function* parseArchive(lines: Lines, userId: string) {
     }
   }
 
-  if (!hasHeader) throw new ArchiveFormatError("пустой архив");
+  if (createdAt === undefined) throw new ArchiveFormatError("пустой архив");
   checkEnd(end, seen);
+  return createdAt;
 }
 
 function checkHeader(header: JsonRecord, userId: string): void {

@@ -19,13 +19,7 @@ import { useDevicesStore } from "../../devices/devicesStore";
 import { FlowHeading, FlowPage } from "../../FlowPage";
 import { RoundBadge } from "../../RoundBadge";
 import { isLinkUnderWay, type LinkPhoneStage, useDeviceLinkStore } from "../deviceLinkStore";
-import {
-  abandonLinkRun,
-  approveLink,
-  type ResolvedLinkRequest,
-  retryHistory,
-  skipHistory,
-} from "../phoneSide";
+import { abandonLinkRun, approveLink, type ResolvedLinkRequest, retryHistory } from "../phoneSide";
 import { linkDeviceTitle, linkPhoneStageLine } from "../texts";
 import { CodeStep } from "./CodeStep";
 
@@ -57,8 +51,7 @@ export function LinkDeviceScreen() {
 /** The tablet must not go on waiting for a history that nobody will send. */
 function leaveLink(): void {
   const { phoneStage, reset } = useDeviceLinkStore.getState();
-  if (phoneStage.kind === "historyFailed") void skipHistory(phoneStage.linkId);
-  if (isLinkUnderWay(phoneStage)) abandonLinkRun();
+  if (isLinkUnderWay(phoneStage) || phoneStage.kind === "historyFailed") abandonLinkRun();
   reset();
 }
 
