@@ -5,6 +5,7 @@ import { refuseDroppedFiles } from "./internal/page/droppedFiles";
 import { element } from "./internal/page/element";
 import { placeFocusRings } from "./internal/page/focusRing";
 import { lastLook, wearLook } from "./internal/page/look";
+import { keepPressesOnRedrawnControls } from "./internal/page/redrawnPress";
 import { keepUndoInFocusedField } from "./internal/page/strayUndo";
 import { scrollMoreByWheel } from "./internal/page/wheel";
 import { profile } from "./internal/profile";
@@ -29,6 +30,7 @@ export function dressPage(): void {
   placeFocusRings();
   scrollMoreByWheel();
   shieldWindowsFromDoublePresses();
+  keepPressesOnRedrawnControls();
   keepUndoInFocusedField();
   refuseDroppedFiles();
 }

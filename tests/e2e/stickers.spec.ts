@@ -1,4 +1,4 @@
-import type { Locator } from "@playwright/test";
+import type { Locator, Route } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
 import { openChatWith } from "./steps/contacts";
@@ -67,4 +67,22 @@ test("a sticker moves at the other end, also after a reload, and stands with red
   await borisPage.emulateMedia({ reducedMotion: "reduce" });
   await expectPoses(waving).toBe(1);
   expect(fetched).toEqual([]);
+});
+
+test("a sticker is sent although its picture arrives during the press", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  const asked = new Promise<Route>((resolve) => void page.route("**/hello.json", resolve));
+  await twoInChat(page, await newPhone(), backend);
+  await openStickers(page);
+  const waving = button(page, "👋 Sticker");
+  await expect(waving).toHaveText("👋");
+  await waving.hover();
+  await page.mouse.down();
+  await (await asked).continue();
+  await expect(waving).toHaveText("");
+  await page.mouse.up();
+  await expect(page.getByRole("img", { name: "👋 Sticker" })).toBeVisible();
 });

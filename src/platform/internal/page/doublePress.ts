@@ -1,5 +1,5 @@
 const WINDOW = "dialog, [aria-modal]";
-const CONTROL = "button, [role=button], [tabindex]";
+export const CONTROL = "button, [role=button], [tabindex]";
 
 /**
  * The first half of a double press may open a window, close one, or lead one to its next step. The second half
