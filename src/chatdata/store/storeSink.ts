@@ -92,10 +92,11 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       });
     },
 
-    outgoingAppended(message) {
+    outgoingAppended(message, patch) {
       const id = message.conversationId;
-      const { messages, hasNewer, latestJumps } = get();
+      const { conversations, messages, hasNewer, latestJumps } = get();
       set({
+        conversations: applyPatches(conversations, [patch]),
         messages: placeInWindow(messages, message),
         latestJumps: hasNewer[id] ? latestJumps : raised(latestJumps, id),
       });
