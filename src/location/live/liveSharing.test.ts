@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { later } from "../../../tests/support/scriptedPhone";
 import { draftConversationId } from "../../chatdata/conversations/draftConversation";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { beginStay } from "../../session/account/stay";
@@ -168,6 +170,17 @@ describe("the own share", () => {
     expect(api.stop.mock.calls).toEqual([["s"]]);
     mendReading();
     expect(await myLiveShares()).toEqual(left);
+  });
+
+  it("does not begin any more when the user signs out before the server has answered", async () => {
+    const answer = later<object>();
+    api.share.mockReturnValue(answer.promise);
+    const sharing = shareLiveLocation("chat", null, 30);
+    const signedOut = resetLiveLocationOnLogout();
+    answer.resolve({ type: "liveLocation.sessionJoined", sessionId: "s", until: inMinutes(30) });
+    await expect(sharing).rejects.toThrow(StayOverError);
+    await signedOut;
+    expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
   });
 
   it("leaves the bar at once when it is stopped offline", async () => {
