@@ -18,7 +18,7 @@ import { type IncomingCallRecord, useCallStore } from "../state/callStore";
 import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../state/closing";
 import type { CallHistoryEntry } from "../state/historyEntries";
 import { missedCallNotificationId } from "../state/missedCallNotifications";
-import { LATE_GRACE_MS } from "../state/ringTime";
+import { isStillRinging, LATE_GRACE_MS } from "../state/ringTime";
 import { markVendorPromptShown, shouldPromptVendorSetup } from "../vendor/vendorSetup";
 import { answerCall } from "./answerCall";
 import type { CallEffect, CallEvent, Report } from "./machine";
@@ -68,10 +68,10 @@ async function acknowledge(
   { call, showNotification }: CallEffect & { type: "acknowledge" },
   report: Report,
 ): Promise<void> {
-  const answer = askServer(call.callId).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
+  const answer = askServer(call).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
   await withDeadline(answer, INCOMING_ACK_WAIT_MS, undefined);
   try {
-    if (showNotification) await showRinging(call);
+    if (showNotification) await showRinging(call.callId);
   } finally {
     // A late answer may still have to stop the ring, so a background run must last until it comes.
     await answer;
@@ -79,14 +79,16 @@ async function acknowledge(
 }
 
 /** The call may end while its notification is being put together. */
-async function showRinging(call: IncomingCallRecord): Promise<void> {
-  if (!ringsUnanswered(call.callId)) return;
+async function showRinging(callId: string): Promise<void> {
+  const call = unansweredRing(callId);
+  if (!call) return;
   await displayIncomingCallNotification(call);
-  if (!ringsUnanswered(call.callId)) await Notifications.cancel(call.callId);
+  if (!unansweredRing(callId)) await Notifications.cancel(callId);
 }
 
-/** What has become of the call, if it no longer rings. */
-async function askServer(callId: string): Promise<CallEvent | undefined> {
+/** What the server knows better than the push. */
+async function askServer(ring: IncomingCallRecord): Promise<CallEvent | undefined> {
+  const { callId, expiresAt } = ring;
   try {
     const call = await phoneApi.receivedCall(callId);
     switch (call.type) {
@@ -95,6 +97,9 @@ async function askServer(callId: string): Promise<CallEvent | undefined> {
       case "phoneCallDiscarded":
         return { type: "ended", callId, reason: call.reason.type };
       case "phoneCallRequested":
+        if (isStillRinging(expiresAt)) return undefined;
+        // Only this device's clock, which must be wrong, says that the call is over.
+        return { type: "rang", call: { ...ring, expiresAt: undefined }, by: "answer" };
       case "phoneCallWaiting":
       case "phoneCall":
         return undefined;
@@ -106,9 +111,9 @@ async function askServer(callId: string): Promise<CallEvent | undefined> {
   }
 }
 
-function ringsUnanswered(callId: string): boolean {
+function unansweredRing(callId: string): IncomingCallRecord | undefined {
   const { incomingCall } = useCallStore.getState();
-  return incomingCall?.callId === callId && !incomingCall.isBeingAnswered;
+  return incomingCall?.callId === callId && !incomingCall.isBeingAnswered ? incomingCall : undefined;
 }
 
 async function tellServer(callId: string, talkSec?: number): Promise<void> {
