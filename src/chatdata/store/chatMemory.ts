@@ -20,6 +20,7 @@ interface ConversationActions {
   /** The new unread count, or undefined when it did not go down. */
   markReadUpTo(conversationId: string, upTo: number): Promise<number | undefined>;
   setE2eeState(state: E2eeState): void;
+  setStorageFailing(isFailing: boolean): void;
   setPendingIncoming(counts: PendingCounts): void;
 }
 
@@ -115,6 +116,9 @@ function createConversationActions({ get, set, writer }: MemoryContext): Convers
     },
 
     setE2eeState: (e2eeState) => set({ e2eeState }),
+    setStorageFailing(isStorageFailing) {
+      if (get().isStorageFailing !== isStorageFailing) set({ isStorageFailing });
+    },
     setPendingIncoming: (counts) => set({ pendingIncoming: keptIfEqual(get().pendingIncoming, counts) }),
   };
 }
