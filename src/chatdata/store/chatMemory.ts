@@ -37,7 +37,10 @@ export type ChatStore = ChatMemoryState & ChatActions;
 
 /** These are the same writes as in `ChatActions`, but they reject with the writer's error. */
 export type ChatUpdateWrites = ChatWrites &
-  Pick<ChatActions, "markReadUpTo" | "applyMediaDeleted" | "hydrateConversation">;
+  Pick<
+    ChatActions,
+    "ensureDirectConversation" | "markReadUpTo" | "applyMediaDeleted" | "hydrateConversation"
+  >;
 
 export interface ChatMemoryOptions {
   get(): ChatMemoryState;
@@ -73,6 +76,9 @@ export function createChatMemory(options: ChatMemoryOptions): ChatMemory {
     },
     updateWrites: {
       ...createChatWrites(context.writer, (write) => write),
+      async ensureDirectConversation(id, peerUserId) {
+        await context.writer.ensureDirectConversation(id, peerUserId);
+      },
       markReadUpTo: conversations.markReadUpTo,
       applyMediaDeleted: marks.applyMediaDeleted,
       hydrateConversation: paging.hydrateConversation,

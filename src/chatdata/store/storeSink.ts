@@ -167,12 +167,15 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     firstMessagesMoved(id, { draftId, messages: moved, areAll }) {
-      const { messages, hasMore } = get();
+      const { messages, hasMore, latestJumps } = get();
       const placed = areAll ? withEntry(messages, id, moved) : moved.reduce(placeIfInReach, messages);
       ledger.invalidateWindow(draftId);
+      ledger.noteUnseenChange(id);
       set({
         messages: without(placed, draftId),
         hasMore: areAll ? withEntry(hasMore, id, false) : hasMore,
+        // An open thread goes to its end when this count changes, and would take a reader along.
+        latestJumps: areAll ? withEntry(latestJumps, id, latestJumps[draftId] ?? 0) : latestJumps,
       });
     },
 
