@@ -88,7 +88,6 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
     connection: {
       ...connection,
       execute: (statement, params) => noted(connection.execute(statement, params)),
-      executeAll: (statements) => noted(connection.executeAll(statements)),
       transaction: (run) => noted(connection.transaction(run)),
     },
     wake: () => eraseAfter(SLICE_PAUSE_MS),

@@ -92,11 +92,10 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       });
     },
 
-    outgoingAppended(message, patch) {
+    outgoingAppended(message) {
       const id = message.conversationId;
-      const { conversations, messages, hasNewer, latestJumps } = get();
+      const { messages, hasNewer, latestJumps } = get();
       set({
-        conversations: applyPatches(conversations, [patch]),
         messages: placeInWindow(messages, message),
         latestJumps: hasNewer[id] ? latestJumps : raised(latestJumps, id),
       });
