@@ -63,6 +63,12 @@ describe("an incoming call", () => {
     expect([phone.shownIds(), status()]).toEqual([shown, outcome]);
   });
 
+  it("rings once a slow server has answered, on a phone whose clock is ahead", async () => {
+    phone.server.on("phone.receivedCall", () => new Promise((answer) => setTimeout(answer, 2100, OPEN)));
+    await phone.push(ringing({ expiresAt: "1" }));
+    expect(phone.shownIds()).toEqual(["c1"]);
+  });
+
   it("rings after two seconds of a slow server, and stays alive to hear that it is closed", async () => {
     const answer = later<ScriptedAnswer>();
     phone.server.on("phone.receivedCall", answer.promise);
