@@ -253,6 +253,39 @@ describe("signing out", () => {
     expect(told).toEqual(["Bearer access-anna", "Bearer access-boris"]);
   });
 
+  it("is kept for the server when its note cannot be read for a moment, unless the user is back since", async () => {
+    const phone = await signedIn();
+    phone.server.on("auth.logOut", "network");
+    await phone.auth().clearAuth();
+    await phone.signIn("boris");
+    await phone.auth().clearAuth();
+
+    const told: unknown[] = [];
+    const note = "com.dozezer.owedSignOut";
+    const failing = [`credentials read ${note}`, `credentials write ${note}`];
+    const load = async () => {
+      const { testPlatform } = await import("../../platform/testing");
+      testPlatform.failCalls((call) => (call === failing[0] && failing.shift() ? "refused" : undefined));
+      testPlatform.http.answer(({ path, headers }) => {
+        if (path === "/api/auth.logOut") told.push(headers.authorization);
+        return ok();
+      });
+      return {
+        ...(await import("../../foundation/onReturn")),
+        ...(await import("../../platform/credentialStore")),
+      };
+    };
+    const restart = () => startPhone(phone.name, { load });
+    const second = await restart();
+    await second.auth().setAuth(fullUser("anna"), "new", "new");
+    expect([failing, told]).toEqual([[], []]);
+    second.announceConnection();
+    await vi.waitUntil(async () => !(await second.getCredential(note))?.password.includes("anna"));
+    const { auth } = await restart();
+    await vi.waitUntil(() => told.length);
+    expect([told, auth().user?.id]).toEqual([["Bearer access-boris"], "anna"]);
+  });
+
   it("reaches the server although an earlier version of the app has noted it", async () => {
     const noted = { accountId: "anna", accessToken: "old", refreshToken: "" };
     const load = async () => {
