@@ -210,24 +210,32 @@ describe("signing out", () => {
     expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
   });
 
-  it.each(["resetLiveLocation", "clearChats"] as const)(
-    "finishes at the next start a wipe that the closing of the app cut off at %s",
-    async (step) => {
-      const phone = await signedIn();
-      await phone.setAccountItem("serviceChat", "[]");
-      await phone.signOutUntil(step, { wipeData: true });
-      const deleteDbFor = vi.fn(async () => undefined);
-      async function load() {
-        (await import("../ports")).bindSessionPorts({ deleteDbFor });
-        return {};
-      }
-      const restart = () => startPhone(phone.name, { load });
+  const wiping = { wipeData: true };
+  it.each<[string, (phone: Awaited<ReturnType<typeof signedIn>>) => Promise<unknown>]>([
+    ["that was cut off at resetLiveLocation", (phone) => phone.signOutUntil("resetLiveLocation", wiping)],
+    ["that was cut off at clearChats", (phone) => phone.signOutUntil("clearChats", wiping)],
+    [
+      "that could not remove the database",
+      (phone) => {
+        phone.bindSessionPorts({ deleteDbFor: () => Promise.reject(new Error("the device is locked")) });
+        return phone.auth().clearAuth(wiping);
+      },
+    ],
+  ])("finishes at the next start a wipe %s", async (_, beginWipe) => {
+    const phone = await signedIn();
+    await phone.setAccountItem("serviceChat", "[]");
+    await beginWipe(phone);
+    const deleteDbFor = vi.fn(async () => undefined);
+    async function load() {
+      (await import("../ports")).bindSessionPorts({ deleteDbFor });
+      return {};
+    }
+    const restart = () => startPhone(phone.name, { load });
 
-      expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
-      await restart();
-      expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
-    },
-  );
+    expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
+    await restart();
+    expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
+  });
 
   it("does not wait long for the server, which hears after a restart of all who have left", async () => {
     const phone = await signedIn();
