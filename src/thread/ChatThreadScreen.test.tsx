@@ -170,6 +170,20 @@ describe("the conversation on screen", () => {
     expect(typed()).toBe("hello");
   });
 
+  it("neither empties nor scrolls the list when a draft becomes a real conversation", async () => {
+    await open({ conversationId: "draft:vera" });
+    const first = { msgId: "first", conversationId: "draft:vera", senderId: "me", body: "hello", sentAt: 1 };
+    await act(() => chats().appendOutgoing(first));
+    const { scrollToLatestKey } = list();
+    vi.mocked(MessageList).mockClear();
+
+    await act(() => chats().ensureDirectConversation("real", "vera"));
+
+    expect(list().messages).toMatchObject([{ conversationId: "real" }]);
+    for (const [drawn] of vi.mocked(MessageList).mock.calls)
+      expect(drawn).toMatchObject({ messages: [{ msgId: "first" }], scrollToLatestKey });
+  });
+
   it("still knows whom a mention means after the search has taken the composer's place", async () => {
     vi.mocked(sendTextMessage).mockResolvedValue();
     await open();
