@@ -162,8 +162,6 @@ async function openChatFile(): Promise<OpenFile> {
       );
       return { rows, rowsAffected };
     },
-    executeAll: (statements) =>
-      Promise.all(statements.map(({ sql, params }) => connection.execute(sql, params))),
     transaction: (run) =>
       run({ execute: connection.execute, post: (sql, params) => void file.execute(sql, params) }),
     close: async () => file.close(),

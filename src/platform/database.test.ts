@@ -109,21 +109,6 @@ describe("a transaction", () => {
     },
   );
 
-  it("of several statements at once stores all of them or none", async () => {
-    const db = await openNotes();
-    const addAll = (...added: string[]) =>
-      db.executeAll(
-        added.map((body) => ({ sql: "INSERT INTO notes VALUES (?) RETURNING body", params: [body] })),
-      );
-    const outcomes = await Promise.allSettled([addAll("a", "b"), addAll("c", "a", "d"), addAll("e")]);
-    expect(outcomes).toMatchObject([
-      { value: [{ rows: [{ body: "a" }] }, { rows: [{ body: "b" }] }] },
-      { reason: { code: "SQLITE_CONSTRAINT" } },
-      { value: [{ rows: [{ body: "e" }] }] },
-    ]);
-    expect(await bodies(db)).toEqual(["a", "b", "e"]);
-  });
-
   it("that is over lets no late statement into the next one", async () => {
     const db = await openNotes();
     let kept: SqlRunner = db;

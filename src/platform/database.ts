@@ -26,17 +26,7 @@ export interface SqlTransaction extends SqlRunner {
   post(sql: string, params?: readonly SqlValue[]): void;
 }
 
-export interface SqlStatement {
-  sql: string;
-  params?: readonly SqlValue[];
-}
-
 export interface SqlConnection extends SqlRunner {
-  /**
-   * A transaction in a single trip, so that it is carried out even if the page goes away at once. None of the
-   * statements can use another's answer.
-   */
-  executeAll(statements: readonly SqlStatement[]): Promise<SqlResult[]>;
   /**
    * Settles after the commit or the rollback. Everybody else waits meanwhile, lest a stranger's write be
    * rolled back with it: so `run` must use `tx` alone, or it waits for itself.
@@ -69,16 +59,6 @@ function toResult({ columns, values, rowsAffected }: Table): SqlResult {
 
 async function execute(handle: number, sql: string, params: readonly SqlValue[], role: StatementRole) {
   return toResult(await ask({ kind: "execute", handle, sql, params, role }));
-}
-
-/** Each statement after the one that failed is refused, the COMMIT too. */
-async function executeAll(handle: number, statements: readonly SqlStatement[]): Promise<SqlResult[]> {
-  const [, ...results] = await Promise.all([
-    execute(handle, "BEGIN", [], "alone"),
-    ...statements.map(({ sql, params = [] }) => execute(handle, sql, params, "posted")),
-    execute(handle, "COMMIT", [], "posted"),
-  ]);
-  return results.slice(0, -1);
 }
 
 const transactionOver = () => new PlatformError("SQLITE_MISUSE", "the transaction is over");
@@ -138,7 +118,6 @@ function connection(name: string, handle: number, unlock: () => void): SqlConnec
       const { result } = await inTurn(async () => ({ result: execute(handle, sql, params, "alone") }));
       return result;
     },
-    executeAll: (statements) => inTurn(() => executeAll(handle, statements)),
     transaction: (run) => inTurn(() => runTransaction(handle, run)),
     close: () => inTurn(() => closeAnd()),
     // After the close another connection may have opened the file, so a closed handle must not delete it.

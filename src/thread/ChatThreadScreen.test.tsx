@@ -32,6 +32,7 @@ import type { ChatThreadParams } from "../routes/routes";
 import { useAuthStore } from "../session/account/authStore";
 import { authUserFromFull } from "../session/account/authUser";
 import { ChatThreadScreen } from "./ChatThreadScreen";
+import type { PendingAttachment } from "./composer/pendingAttachment";
 import { useShareDraftStore } from "./composer/shareDraftStore";
 import { SharePickerScreen } from "./share/SharePickerScreen";
 
@@ -167,6 +168,20 @@ describe("the conversation on screen", () => {
 
     expect(route().params).toMatchObject({ conversationId: "real" });
     expect(typed()).toBe("hello");
+  });
+
+  it("neither empties nor scrolls the list when a draft becomes a real conversation", async () => {
+    await open({ conversationId: "draft:vera" });
+    const first = { msgId: "first", conversationId: "draft:vera", senderId: "me", body: "hello", sentAt: 1 };
+    await act(() => chats().appendOutgoing(first));
+    const { scrollToLatestKey } = list();
+    vi.mocked(MessageList).mockClear();
+
+    await act(() => chats().ensureDirectConversation("real", "vera"));
+
+    expect(list().messages).toMatchObject([{ conversationId: "real" }]);
+    for (const [drawn] of vi.mocked(MessageList).mock.calls)
+      expect(drawn).toMatchObject({ messages: [{ msgId: "first" }], scrollToLatestKey });
   });
 
   it("still knows whom a mention means after the search has taken the composer's place", async () => {
@@ -369,8 +384,8 @@ describe("reading", () => {
 });
 
 describe("the share picker", () => {
-  function openPicker() {
-    useShareDraftStore.getState().set({ text: "look at this", attachments: Promise.resolve([]) });
+  function openPicker(attachments: Promise<PendingAttachment[]> = Promise.resolve([]), fileCount = 0) {
+    useShareDraftStore.getState().set({ text: "look at this", fileCount, attachments });
     return renderScreen(SharePickerScreen, {
       name: "SharePicker",
       over: ["Main"],
@@ -383,6 +398,15 @@ describe("the share picker", () => {
     await act(async () => fireEvent.click(await screen.findByText("text 500")));
     expect(stack()).toEqual(["Main", "ChatThread"]);
     expect(typed()).toBe("look at this");
+  });
+
+  it("shows the chat that a file is still being copied, so that the text does not go without it", async () => {
+    const files = later<PendingAttachment[]>();
+    openPicker(files.promise, 1);
+    await act(async () => fireEvent.click(await screen.findByText("text 500")));
+    expect(screen.getByTestId("pending-attachments")).toBeDefined();
+    await act(async () => files.resolve([]));
+    expect(screen.queryByTestId("pending-attachments")).toBeNull();
   });
 
   it.each([

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../chatdata/model/message";
+import { useLeavingFirstMessages } from "../chats/actions/firstMessages";
 import { alertingFailure } from "../foundation/errors/alertFailure";
 import { t } from "../foundation/i18n/translate";
 import { ComposerBlockBar } from "./composer/bars/ComposerBlockBar";
@@ -19,6 +20,7 @@ interface ThreadBottomProps {
 /** The composer, or whatever stands in its place. */
 export function ThreadBottom({ thread, messages, search, keyboard }: ThreadBottomProps) {
   const { composerState, relation, block, isGroup, isDraft } = thread;
+  const areFirstLeaving = useLeavingFirstMessages((count) => count > 0);
   if (search.isOpen) return <ThreadSearchBar {...search.bar} keyboardOpen={keyboard.open} />;
 
   if (composerState.kind !== "write") {
@@ -33,6 +35,7 @@ export function ThreadBottom({ thread, messages, search, keyboard }: ThreadBotto
   }
   if (block) return <ComposerBlockBar block={block} />;
 
-  const awaitsPeer = !isGroup && !isDraft && messages.some(({ status }) => status === "queued");
+  const awaitsPeer =
+    !isGroup && !isDraft && !areFirstLeaving && messages.some(({ status }) => status === "queued");
   return <ThreadComposer thread={thread} keyboard={keyboard} awaitsPeer={awaitsPeer} />;
 }

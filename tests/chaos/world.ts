@@ -66,7 +66,7 @@ export const tellWarning = (...parts: unknown[]) => listener.getStore()?.(parts.
 export function watchSends({ written }: World, author: Person): void {
   const { chatStoreSink: sink } = author.phone.app;
   const { outgoingAppended, statusChanged } = sink;
-  sink.outgoingAppended = (message, patch) => {
+  sink.outgoingAppended = (message) => {
     const { conversationId: chat, msgId, body: text, kind } = message;
     written.set(msgId, {
       author,
@@ -77,7 +77,7 @@ export function watchSends({ written }: World, author: Person): void {
       versions: [text],
       isMedia: kind === "media",
     });
-    outgoingAppended(message, patch);
+    outgoingAppended(message);
   };
   sink.statusChanged = (change, sent, patch) => {
     if (change.status === "sent") written.get(change.msgId)!.sentAt = change.sentAt;

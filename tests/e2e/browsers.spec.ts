@@ -5,9 +5,10 @@ import type * as Storage from "./harness/storage.harness";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { dial } from "./steps/calls";
 import { answerAlert, meet } from "./steps/contacts";
+import { chatRows } from "./steps/groups";
 import { aPhoto, chooseInAttachSheet, twoInChat } from "./steps/media";
 import { placeBubbles, sendFromPicker } from "./steps/places";
-import { composer } from "./steps/thread";
+import { composer, sendMessage } from "./steps/thread";
 import { sendVoiceMessage } from "./steps/viewing";
 
 // What the app says in a browser that lacks something. Each test takes it away before the page loads.
@@ -156,5 +157,29 @@ test("when the disk is full, a text, a photo and a voice message say so", async 
   await composer(page).fill("");
   await sendVoiceMessage(page, 2);
   await expectReason();
+  problems.length = 0;
+});
+
+test("a phone that starts on a full disk shows its chats, and says why nothing new comes", async ({
+  page,
+  newPhone,
+  backend,
+  problems,
+}) => {
+  const boriss = await newPhone();
+  await twoInChat(page, boriss, backend);
+  await sendMessage(page, "Before");
+  const devtools = await page.context().newCDPSession(page);
+  const { origin } = backend;
+  const { usage: quotaSize } = await devtools.send("Storage.getUsageAndQuota", { origin });
+  await devtools.send("Storage.overrideQuotaForOrigin", { origin, quotaSize });
+
+  await page.reload();
+  await expect(chatRows(page)).toContainText("Before");
+  await sendMessage(boriss, "After");
+  await expect(page.getByText(/Free some disk space/)).toBeVisible();
+  await devtools.send("Storage.overrideQuotaForOrigin", { origin });
+  await expect(chatRows(page)).toContainText("After", { timeout: 60_000 });
+  await expect(page.getByText(/Free some disk space/)).toBeHidden();
   problems.length = 0;
 });

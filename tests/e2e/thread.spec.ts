@@ -1,6 +1,8 @@
+import type { Route } from "@playwright/test";
 import { expect, test } from "./fixture";
 import { button } from "./steps/account";
 import { answerAlert, meet, openChatWith } from "./steps/contacts";
+import { touch } from "./steps/fingers";
 import { chooseInChatMenu, composer, leaveThread, message, searchInChat, sendMessage } from "./steps/thread";
 
 test("blocking closes the composer on both sides", async ({ page: annas, newPhone, backend }) => {
@@ -82,4 +84,22 @@ test("a message written offline fails, and arrives once when it is sent again", 
   await button(annas, "Send again").click();
   await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible();
   await expect(message(boriss, "Can you hear me?")).toHaveCount(1);
+});
+
+test("a finger on the first message opens its menu, although the chat is made meanwhile", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  const { boris } = await meet(annas, await newPhone(), backend);
+  const asked = new Promise<Route>((resolve) => void annas.route("**/api/chat.resolveDirect", resolve));
+  await openChatWith(annas, boris);
+  await sendMessage(annas, "Hello");
+  const chat = await asked;
+
+  const { x, y } = (await message(annas, "Hello").getByText("Hello", { exact: true }).boundingBox())!;
+  await touch(annas, [[{ x: x + 5, y: y + 5 }]], async () => {
+    await chat.continue();
+    await expect(annas.getByTestId("message-menu")).toBeVisible();
+  });
 });

@@ -18,7 +18,7 @@ import { type IncomingCallRecord, useCallStore } from "../state/callStore";
 import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../state/closing";
 import type { CallHistoryEntry } from "../state/historyEntries";
 import { missedCallNotificationId } from "../state/missedCallNotifications";
-import { LATE_GRACE_MS } from "../state/ringTime";
+import { isStillRinging, LATE_GRACE_MS } from "../state/ringTime";
 import { markVendorPromptShown, shouldPromptVendorSetup } from "../vendor/vendorSetup";
 import { answerCall } from "./answerCall";
 import type { CallEffect, CallEvent, Report } from "./machine";
@@ -68,25 +68,31 @@ async function acknowledge(
   { call, showNotification }: CallEffect & { type: "acknowledge" },
   report: Report,
 ): Promise<void> {
-  const answer = askServer(call.callId).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
+  const answer = askServer(call).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
   await withDeadline(answer, INCOMING_ACK_WAIT_MS, undefined);
   try {
-    if (showNotification) await showRinging(call);
+    if (!showNotification || (await showRinging(call.callId))) return;
+    // A device whose clock is ahead learns only from the answer that the call still rings.
+    await answer;
+    await showRinging(call.callId);
   } finally {
     // A late answer may still have to stop the ring, so a background run must last until it comes.
     await answer;
   }
 }
 
-/** The call may end while its notification is being put together. */
-async function showRinging(call: IncomingCallRecord): Promise<void> {
-  if (!ringsUnanswered(call.callId)) return;
+/** Answers whether the call rang. It may end while its notification is being put together. */
+async function showRinging(callId: string): Promise<boolean> {
+  const call = unansweredRing(callId);
+  if (!call) return false;
   await displayIncomingCallNotification(call);
-  if (!ringsUnanswered(call.callId)) await Notifications.cancel(call.callId);
+  if (!unansweredRing(callId)) await Notifications.cancel(callId);
+  return true;
 }
 
-/** What has become of the call, if it no longer rings. */
-async function askServer(callId: string): Promise<CallEvent | undefined> {
+/** What the server knows better than the push. */
+async function askServer(ring: IncomingCallRecord): Promise<CallEvent | undefined> {
+  const { callId, expiresAt } = ring;
   try {
     const call = await phoneApi.receivedCall(callId);
     switch (call.type) {
@@ -95,6 +101,9 @@ async function askServer(callId: string): Promise<CallEvent | undefined> {
       case "phoneCallDiscarded":
         return { type: "ended", callId, reason: call.reason.type };
       case "phoneCallRequested":
+        if (isStillRinging(expiresAt)) return undefined;
+        // Only this device's clock, which must be wrong, says that the call is over.
+        return { type: "rang", call: { ...ring, expiresAt: undefined }, by: "answer" };
       case "phoneCallWaiting":
       case "phoneCall":
         return undefined;
@@ -106,9 +115,9 @@ async function askServer(callId: string): Promise<CallEvent | undefined> {
   }
 }
 
-function ringsUnanswered(callId: string): boolean {
+function unansweredRing(callId: string): IncomingCallRecord | undefined {
   const { incomingCall } = useCallStore.getState();
-  return incomingCall?.callId === callId && !incomingCall.isBeingAnswered;
+  return incomingCall?.callId === callId && !incomingCall.isBeingAnswered ? incomingCall : undefined;
 }
 
 async function tellServer(callId: string, talkSec?: number): Promise<void> {

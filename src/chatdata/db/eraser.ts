@@ -28,6 +28,8 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
   let usesUnderWay = 0;
   let wasUsed = false;
   let needsTidying = false;
+  /** The index keeps this setting, and an earlier run may have been stopped before it was changed back. */
+  let isMergeOff: boolean | undefined;
 
   function eraseAfter(ms: number, pauses = 1): void {
     cancelTimer?.();
@@ -51,12 +53,13 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
   }
 
   /** One commit does both, so that no crash leaves the automatic merge off with nothing left to erase. */
-  function eraseNext(): Promise<boolean> {
-    return sql.atomically(async (tx) => {
+  async function eraseNext(): Promise<boolean> {
+    isMergeOff = await sql.atomically(async (tx) => {
       const isUnfinished = await eraseSlice(tx);
-      if (hasSearch) await setAutomaticMerge(tx, !isUnfinished);
+      if (hasSearch && isUnfinished !== isMergeOff) await setAutomaticMerge(tx, !isUnfinished);
       return isUnfinished;
     });
+    return isMergeOff;
   }
 
   async function tidy(): Promise<void> {
@@ -85,7 +88,6 @@ export async function startEraser(connection: SqlConnection, hasSearch: boolean)
     connection: {
       ...connection,
       execute: (statement, params) => noted(connection.execute(statement, params)),
-      executeAll: (statements) => noted(connection.executeAll(statements)),
       transaction: (run) => noted(connection.transaction(run)),
     },
     wake: () => eraseAfter(SLICE_PAUSE_MS),

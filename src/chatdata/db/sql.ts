@@ -21,8 +21,6 @@ export interface Sql {
   runAll(statements: readonly string[]): Promise<void>;
   /** Completes with the number of rows that the statement changed. */
   change(statement: string, params: SqlParams): Promise<number>;
-  /** Stores all of the statements or none, in one round trip, and completes with the first row of each answer. */
-  together(statements: readonly SqlFragment[]): Promise<(SqlRow | undefined)[]>;
   all<T>(read: (row: SqlRow) => T, statement: string, params?: SqlParams): Promise<T[]>;
   first<T>(read: (row: SqlRow) => T, statement: string, params?: SqlParams): Promise<T | null>;
   /** The first column of the first row; null also when there is no row. */
@@ -49,13 +47,6 @@ export function createSql(runner: SqlConnection | SqlTransaction | SqlRunner): S
     },
     async change(statement, params) {
       return (await execute(statement, params)).rowsAffected;
-    },
-    async together(statements) {
-      const texts = statements.map(({ text, params }) => ({ sql: text, params: bound(params) }));
-      const answers = await ("executeAll" in runner
-        ? runner.executeAll(texts)
-        : Promise.all(texts.map(({ sql, params }) => runner.execute(sql, params))));
-      return answers.map(({ rows }) => rows[0]);
     },
     async all(read, statement, params) {
       return (await execute(statement, params)).rows.map((row) => read(row));

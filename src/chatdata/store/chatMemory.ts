@@ -20,6 +20,7 @@ interface ConversationActions {
   /** The new unread count, or undefined when it did not go down. */
   markReadUpTo(conversationId: string, upTo: number): Promise<number | undefined>;
   setE2eeState(state: E2eeState): void;
+  setStorageFailing(isFailing: boolean): void;
   setPendingIncoming(counts: PendingCounts): void;
 }
 
@@ -36,7 +37,10 @@ export type ChatStore = ChatMemoryState & ChatActions;
 
 /** These are the same writes as in `ChatActions`, but they reject with the writer's error. */
 export type ChatUpdateWrites = ChatWrites &
-  Pick<ChatActions, "markReadUpTo" | "applyMediaDeleted" | "hydrateConversation">;
+  Pick<
+    ChatActions,
+    "ensureDirectConversation" | "markReadUpTo" | "applyMediaDeleted" | "hydrateConversation"
+  >;
 
 export interface ChatMemoryOptions {
   get(): ChatMemoryState;
@@ -72,6 +76,9 @@ export function createChatMemory(options: ChatMemoryOptions): ChatMemory {
     },
     updateWrites: {
       ...createChatWrites(context.writer, (write) => write),
+      async ensureDirectConversation(id, peerUserId) {
+        await context.writer.ensureDirectConversation(id, peerUserId);
+      },
       markReadUpTo: conversations.markReadUpTo,
       applyMediaDeleted: marks.applyMediaDeleted,
       hydrateConversation: paging.hydrateConversation,
@@ -115,6 +122,9 @@ function createConversationActions({ get, set, writer }: MemoryContext): Convers
     },
 
     setE2eeState: (e2eeState) => set({ e2eeState }),
+    setStorageFailing(isStorageFailing) {
+      if (get().isStorageFailing !== isStorageFailing) set({ isStorageFailing });
+    },
     setPendingIncoming: (counts) => set({ pendingIncoming: keptIfEqual(get().pendingIncoming, counts) }),
   };
 }

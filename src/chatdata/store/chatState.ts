@@ -35,6 +35,8 @@ export interface ChatMemoryState {
   mediaPatches: Record<MessageAddress, MediaPatch>;
   pendingIncoming: PendingCounts;
   e2eeState: E2eeState;
+  /** The chats cannot be read, or new messages not be stored, which then wait at the server. */
+  isStorageFailing: boolean;
   /** The stored conversations have been read. */
   hydrated: boolean;
   /** The server's list has been taken in, in this run or an earlier one. Only then can there be no conversations. */
@@ -47,6 +49,7 @@ export function emptyChatMemoryState(): ChatMemoryState {
     mediaPatches: {},
     pendingIncoming: {},
     e2eeState: "unknown",
+    isStorageFailing: false,
     hydrated: false,
     everListed: false,
   };

@@ -92,11 +92,10 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
       });
     },
 
-    outgoingAppended(message, patch) {
+    outgoingAppended(message) {
       const id = message.conversationId;
-      const { conversations, messages, hasNewer, latestJumps } = get();
+      const { messages, hasNewer, latestJumps } = get();
       set({
-        conversations: applyPatches(conversations, [patch]),
         messages: placeInWindow(messages, message),
         latestJumps: hasNewer[id] ? latestJumps : raised(latestJumps, id),
       });
@@ -167,12 +166,15 @@ export function createStoreSink({ get, set, ledger, hooks }: MemoryContext, jump
     },
 
     firstMessagesMoved(id, { draftId, messages: moved, areAll }) {
-      const { messages, hasMore } = get();
+      const { messages, hasMore, latestJumps } = get();
       const placed = areAll ? withEntry(messages, id, moved) : moved.reduce(placeIfInReach, messages);
       ledger.invalidateWindow(draftId);
+      ledger.noteUnseenChange(id);
       set({
         messages: without(placed, draftId),
         hasMore: areAll ? withEntry(hasMore, id, false) : hasMore,
+        // An open thread goes to its end when this count changes, and would take a reader along.
+        latestJumps: areAll ? withEntry(latestJumps, id, latestJumps[draftId] ?? 0) : latestJumps,
       });
     },
 

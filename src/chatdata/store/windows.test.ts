@@ -44,6 +44,20 @@ describe("paging", () => {
     expect(shownTimes()).toEqual([1, 2, 3]);
   });
 
+  it("keeps the first messages that move into the chat while its page is on its way", async () => {
+    const first = { msgId: "1", conversationId: "draft:vera", senderId: "me", body: "hello", sentAt: 1 };
+    await chats().appendOutgoing(first);
+    const vera = { id: "chat", conversationType: "direct", peerUserId: "vera", createdAt: "" };
+    await chats().mergeServerConversations([vera]);
+    const page = await holdNext("getRecentMessages");
+    const opened = chats().hydrateConversation("chat");
+    await page.read;
+    await chats().ensureDirectConversation("chat", "vera");
+    page.release();
+    await opened;
+    expect(shown()).toMatchObject([{ msgId: "1" }]);
+  });
+
   it("keeps the end of a download, and of an upload, that came while a page was on its way", async () => {
     const photo = aDescriptor("photo");
     await receive(incoming(1, { kind: "media", media: photo, mediaState: "downloading" }));

@@ -56,7 +56,7 @@ describe("the rows of a thread", () => {
 
   it("are found by key and by any message they hold", () => {
     const items = buildThreadItems(windowOf({}, photo, photo));
-    expect(items.map(threadItemKey)).toEqual(["collage:anna:1", "anna:0", `day-1 мая 2020-${NOON}`]);
+    expect(items.map(threadItemKey)).toEqual(["collage:anna:1", "anna:0", "day-1 мая 2020-anna:0"]);
     expect([threadIndexOf(items, "anna", "2"), threadIndexOf(items, "boris", "2")]).toEqual([0, -1]);
   });
 

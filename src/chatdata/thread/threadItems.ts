@@ -1,5 +1,5 @@
 import { formatCallDate, localMidnight } from "../../foundation/format/dates";
-import { type ChatMessage, isOnItsWay, isSameMessage, type MessageRef } from "../model/message";
+import { addrKey, type ChatMessage, isOnItsWay, isSameMessage, type MessageRef } from "../model/message";
 import { messageMediaKind } from "../previews/messagePreview";
 
 export const UNREAD_DIVIDER_KEY = "unread-divider";
@@ -43,7 +43,9 @@ export function buildThreadItems(
     const { messages, day } = bubble;
     const above = bubbles[index - 1];
     const below = bubbles[index + 1];
-    if (day !== above?.day) items.push({ type: "day", label: day, key: `day-${day}-${messages[0].sentAt}` });
+    // Not the message's time in the key: it changes with the sending, and a new divider moves the rows beside it.
+    if (day !== above?.day)
+      items.push({ type: "day", label: day, key: `day-${day}-${addrKey(messages[0])}` });
     if (bubble === firstUnread) items.push({ type: "unread", key: UNREAD_DIVIDER_KEY });
 
     const touchesAbove = above !== undefined && undivided(above, bubble);

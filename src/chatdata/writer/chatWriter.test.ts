@@ -159,20 +159,12 @@ describe("incoming messages", () => {
 });
 
 describe("outgoing messages", () => {
-  it("are stored and listed in one trip, since the page may be left at once", async () => {
-    const { connection, writer, sink, chat } = await setUp();
-    await writer.ensureDirectConversation("chat", "peer");
-    const trips = ["execute", "executeAll", "transaction"] as const;
-    const made = trips.map((way) => vi.spyOn(connection, way));
-
-    await writer.appendOutgoing(outgoing("m"));
-
-    expect(made.flatMap(({ mock }) => mock.calls)).toHaveLength(1);
-    expect(await chat()).toMatchObject({ lastMessagePreview: "Вы: m", lastMessageStatus: "sending" });
-    expect(sink.outgoingAppended).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ msgId: "m" }), {
-      meta: await chat(),
-      changed: PROTOCOL_KEYS,
-    });
+  it("are stored in one trip, and then shown, though the page is left before the list follows", async () => {
+    const { db, connection, writer, sink } = await setUp();
+    vi.spyOn(connection, "transaction").mockReturnValue(new Promise(() => undefined));
+    void writer.appendOutgoing(outgoing("m"));
+    await vi.waitFor(() => expect(sink.outgoingAppended).toHaveBeenCalledOnce());
+    expect(msgIds(await db.getRecentMessages("chat", 9))).toEqual(["m"]);
   });
 
   it("moves the conversation's status with its last message only", async () => {

@@ -1,4 +1,5 @@
 import type { MediaDescriptor } from "../../content/envelope/payloads";
+import { quietly } from "../../foundation/async/quietly";
 import { serverClock } from "../../session/serverClock";
 import type { ChatDb } from "../db/chatDb";
 import type { ConversationPatch } from "../model/conversation";
@@ -113,14 +114,21 @@ export function createChatWriter(deps: ChatWriterDeps) {
     markIngested: (serverIds: readonly string[] = []) =>
       write("markIngested", ({ db }) => db.markAllIngested(serverIds, now())),
 
-    /** This takes a single trip to the database: the text has left the composer, and exists nowhere until it is stored. */
-    async appendOutgoing(input: OutgoingMessage) {
-      const { message } = await store(
+    /**
+     * The message goes ahead of the chat list, in a single trip to the database: its text has left the composer, and
+     * exists nowhere until it is stored. Nobody waits for the list, so that the message is on its way meanwhile.
+     */
+    appendOutgoing(input: OutgoingMessage) {
+      const stored = store(
         "appendOutgoing",
-        (db) => outgoing.appendOutgoing({ db, now, preview }, input),
-        ({ message, patch }) => sink()?.outgoingAppended(message, patch),
+        (db) => outgoing.appendOutgoing(db, input, now()),
+        (message) => sink()?.outgoingAppended(message),
       );
-      return message;
+      // Lined up at once, so that nothing comes in between.
+      void quietly(
+        write("listOutgoing", async (context) => outgoing.listOutgoing(context, await stored), announce),
+      );
+      return stored;
     },
 
     async setStatus(change: StatusChange) {

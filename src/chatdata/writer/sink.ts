@@ -50,7 +50,7 @@ export interface ChatSink {
     patches: readonly ConversationPatch[],
     pending?: PendingCounts,
   ): void;
-  outgoingAppended(message: ChatMessage, patch?: ConversationPatch): void;
+  outgoingAppended(message: ChatMessage): void;
   /** A message that was just sent comes as it is now stored: its new time may have moved it into a window. */
   statusChanged(change: StatusChange, sent: ChatMessage | null, patch?: ConversationPatch): void;
   edited(edit: MessageEdit, patch?: ConversationPatch): void;

@@ -11,8 +11,15 @@ import { untilDone } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { onReturn } from "../../foundation/onReturn";
 import { moveMediaToChats } from "../../media/queue/mediaQueue";
+import { create } from "../../platform/store";
 import { currentStay } from "../../session/account/stay";
 import { existingChatWith, resolveDirectConversation } from "./directChats";
+
+/**
+ * How many first messages are just being sent. They are still "queued" when their chat comes, though nothing may keep
+ * them from the other person.
+ */
+export const useLeavingFirstMessages = create<number>()(() => 0);
 
 let stopAsking: Stop = () => {};
 
@@ -39,6 +46,13 @@ async function openDrafts(): Promise<void> {
   // The chat list shows the chats to come by what the store holds.
   for (const id of draftsOf(stored)) void useChatStore.getState().hydrateConversation(id);
   const waiting = stored.filter(isOnItsWay);
+  countLeaving(waiting.length);
+  await sendWaiting(waiting).finally(() => countLeaving(-waiting.length));
+}
+
+const countLeaving = (change: number) => useLeavingFirstMessages.setState((count) => count + change, true);
+
+async function sendWaiting(waiting: readonly ChatMessage[]): Promise<void> {
   const openings = await Promise.allSettled(
     [...draftsOf(waiting)].map((id) =>
       openDraft(

@@ -146,6 +146,15 @@ describe("writing to devices", () => {
     expect(await read(anna, boris, late), "what the device wrote before it had gone").toBe("late");
     expect([await tell(anna, boris, "new"), await tell(boris, anna, "yes")]).toEqual(["new", "yes"]);
   });
+
+  it("announces only once that a device has gone, also when its first message comes later", async () => {
+    const first = await write(boris, anna, "first");
+    await tell(anna, boris, "hi");
+    await boris.activateThisDevice();
+    expect(await anna.resetDevicesOf("boris")).toBe(true);
+    expect(await read(anna, boris, first)).toBe("first");
+    expect(await anna.resetDevicesOf("boris")).toBe(false);
+  });
 });
 
 describe("reading", () => {

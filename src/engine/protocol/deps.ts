@@ -39,6 +39,7 @@ type PlaceholderSignal =
 export interface ProtocolSink {
   pendingIncoming(counts: PendingCounts): void;
   e2eeState(state: E2eeState): void;
+  storageFailing(isFailing: boolean): void;
   placeholder(signal: PlaceholderSignal): void;
   typingClearFrom(conversationId: string, userId: string): void;
   usersSeen(users: readonly UserCard[]): void;

@@ -113,6 +113,15 @@ describe("an update about a chat", () => {
     expect(getUsers).toHaveBeenCalledExactlyOnceWith(["boris", "vera"]);
   });
 
+  it("brings the first messages into their new chat", async () => {
+    const first = { msgId: "1", conversationId: "draft:vera", senderId: "me", body: "hello", sentAt: 1 };
+    await chats().appendOutgoing(first);
+    const created = { ...inChat, conversationType: "direct", peerUserId: "vera", readOnly: true } as const;
+    await applyBatch([{ ...created, type: "updateChatCreated" }]);
+    expect(shown()).toMatchObject([{ msgId: "1" }]);
+    expect(chats().conversations.chat).toMatchObject({ lastMessageMsgId: "1", readOnly: true });
+  });
+
   it("leaves tombstones of hidden messages, with the reason if there is one", async () => {
     await receive(incoming(1), incoming(2));
     await applyBatch([

@@ -49,11 +49,24 @@ describe("an incoming call", () => {
   it.each([
     ["rings when the server cannot be asked", refusal(500, "INTERNAL"), {}, ["c1"], "ringing"],
     ["does not ring when the server has closed it", closed("missed"), {}, ["missed-c1"], "missed"],
-    ["does not ring when its time is over", OPEN, { expiresAt: "1" }, [], "ringing"],
+    ["rings on a phone whose clock is ahead", OPEN, { expiresAt: "1" }, ["c1"], "ringing"],
+    [
+      "does not ring when its time is over and the server cannot be asked",
+      refusal(500, "INTERNAL"),
+      { expiresAt: "1" },
+      [],
+      "ringing",
+    ],
   ])("%s", async (_, answer, changes, shown, outcome) => {
     phone.server.on("phone.receivedCall", answer);
     await phone.push(ringing(changes));
     expect([phone.shownIds(), status()]).toEqual([shown, outcome]);
+  });
+
+  it("rings once a slow server has answered, on a phone whose clock is ahead", async () => {
+    phone.server.on("phone.receivedCall", () => new Promise((answer) => setTimeout(answer, 2100, OPEN)));
+    await phone.push(ringing({ expiresAt: "1" }));
+    expect(phone.shownIds()).toEqual(["c1"]);
   });
 
   it("rings after two seconds of a slow server, and stays alive to hear that it is closed", async () => {
@@ -77,12 +90,14 @@ describe("an incoming call", () => {
     expect([phone.calls().incomingCall, status(), phone.shownIds()]).toEqual([null, "missed", ["missed-c1"]]);
   });
 
-  it("stops at a sign-out, as does a group's invite", async () => {
+  it("stops at a sign-out, as does a group's invite, and a pressed notification leads nowhere", async () => {
     await phone.push(ringing());
     await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
     expect(phone.shownIds()).toEqual(["c1", "g"]);
+    phone.routeNotificationPress({ type: "chat_message", conversationId: "team" });
     await phone.leaveAccountCalls({ keepDisk: true });
     await expect.poll(phone.shownIds).toEqual([]);
+    expect(phone.target()).toBeUndefined();
     expect(phone.calls()).toMatchObject({ incomingCall: null, incomingGroupCall: null });
   });
 

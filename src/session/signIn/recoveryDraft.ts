@@ -63,6 +63,9 @@ function keep(draft: RecoveryDraft): void {
   setTabItem(KEPT_KEY, JSON.stringify({ ...draft, ...UNVERIFIED, newPassword: null }));
 }
 
+/** The code has been used up, or the user has given up. */
+export const forgetKeptRecovery = () => removeTabItem(KEPT_KEY);
+
 export function recoveryDraftFrom(
   answer: RecoveryChallenge,
   email?: string,
@@ -116,7 +119,7 @@ export const useRecoveryDraftStore = create<RecoveryDraftState>()((set, get) => 
       patch({ pinState, pinRetryAt: pinRetryAtFromState(pinState) ?? earlierPause ?? null });
     },
     clear() {
-      removeTabItem(KEPT_KEY);
+      forgetKeptRecovery();
       set({ draft: null });
     },
   };

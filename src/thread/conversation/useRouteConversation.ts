@@ -25,9 +25,12 @@ export function useRouteConversation(): ConversationMeta | undefined {
   const lostPeer = lost?.peerUserId;
   const draftPeer = draftPeerOf(conversationId) ?? lostPeer;
   const realId = useChatStore((state) => draftPeer && findDirectConversation(state.conversations, draftPeer));
+  // The chat is shown as soon as it exists, and not only when the route has followed. The draft's messages are in the
+  // chat by then, and the list would be empty for a moment, and lose its position and the finger on it.
+  const current = useChatStore((state) => state.conversations[realId ?? conversationId]);
   const meta = useMemo(
-    () => (draftPeer ? draftMeta(draftConversationId(draftPeer), draftPeer) : stored),
-    [draftPeer, stored],
+    () => current ?? (draftPeer ? draftMeta(draftConversationId(draftPeer), draftPeer) : undefined),
+    [draftPeer, current],
   );
 
   useEffect(() => {

@@ -95,6 +95,8 @@ const OUTLIVES_A_WIPE = [
   /^record cloud-keys [\w-]+$/,
   // A history may still wait at the server for this phone, and only this key opens it.
   /^record main:(keyValues primarySwitch\.pending|credentials com\.dozezer\.transfer)\.[\w-]+$/,
+  // The database's library tries out the browser on this empty file.
+  /^file \/\.opfs-sahpool-sync-check-\w+$/,
   // A folder that all accounts share tells nothing. Those within it are named after accounts and chats.
   /^folder \/(main\/((\.sqlite|Logs|Documents|Caches)\/([\w.-]+\/)?)?)?$/,
 ];

@@ -7,7 +7,6 @@ import {
 } from "../../model/conversation";
 import { conversationColumns, rowToMeta } from "../rows/conversationRow";
 import { assignments, placeholders, type Sql, type SqlValue } from "../sql";
-import { OWN_WITH_MSG_ID } from "./clauses";
 
 export function conversationQueries(sql: Sql) {
   async function update(id: string, columns: Record<string, SqlValue>) {
@@ -19,14 +18,6 @@ export function conversationQueries(sql: Sql) {
     getConversations: () => sql.all(rowToMeta, "SELECT * FROM conversations"),
 
     getConversation: (id: string) => sql.first(rowToMeta, "SELECT * FROM conversations WHERE id = ?", [id]),
-
-    /** The conversation in which the user has written this message. */
-    conversationOfOwn: (msgId: string) =>
-      sql.first(
-        rowToMeta,
-        `SELECT * FROM conversations WHERE id = (SELECT conversation_id FROM messages WHERE ${OWN_WITH_MSG_ID})`,
-        [msgId],
-      ),
 
     /** If the conversation exists, only its store columns are updated; its type and its time are kept. */
     ensureConversation(

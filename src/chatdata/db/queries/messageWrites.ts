@@ -4,7 +4,6 @@ import type { RichTextValue } from "../../../content/rich/value";
 import type { MessageTarget } from "../../../wire/chat";
 import type { ChatMessage, HiddenNotice, OwnMessageStatus } from "../../model/message";
 import { jsonColumn, number } from "../rows/columns";
-import { rowToMeta } from "../rows/conversationRow";
 import {
   encodeEntities,
   INSERT_MESSAGE_COLUMNS,
@@ -12,7 +11,7 @@ import {
   parseFranking,
   rowToMessage,
 } from "../rows/messageRow";
-import { placeholders, ROWS_PER_INSERT, type Sql, type SqlRow, valueRows } from "../sql";
+import { placeholders, ROWS_PER_INSERT, type Sql, valueRows } from "../sql";
 import { AT_ADDRESS, NEWEST_FIRST, NEWEST_IN_CONVERSATION, OWN_WITH_MSG_ID } from "./clauses";
 
 const NEWEST_TIME = `coalesce((SELECT sent_at FROM messages WHERE ${NEWEST_IN_CONVERSATION} ${NEWEST_FIRST} LIMIT 1), 0)`;
@@ -27,13 +26,6 @@ const INSERT_NEWEST = `INSERT OR IGNORE INTO messages (${INSERT_MESSAGE_COLUMNS}
       column.trim() === "sent_at" ? `max(?${index + 2}, ${NEWEST_TIME})` : `?${index + 2}`,
     )
     .join(", ")}) RETURNING id, sent_at`;
-
-const rowToPlace = (row: SqlRow) => ({ dbId: number(row.id), sentAt: number(row.sent_at) });
-
-const SHOW_IN_LIST = `UPDATE conversations SET last_message_preview = ?4, last_message_msg_id = ?3,
-    last_message_status = ?5, last_message_at = (
-      SELECT sent_at FROM messages WHERE conversation_id = ?1 AND sender_id = ?2 AND msg_id = ?3)
-  WHERE id = ?1 RETURNING *`;
 
 const DELETE_REACTIONS =
   "DELETE FROM reactions WHERE conversation_id = ? AND target_sender_id = ? AND target_msg_id = ?";
@@ -54,17 +46,10 @@ export function messageWrites(sql: Sql) {
      * device's clock is. Completes with its place, or with null when the address is already stored.
      */
     insertNewest: (message: ChatMessage) =>
-      sql.first(rowToPlace, INSERT_NEWEST, [message.conversationId, ...insertMessageParams(message)]),
-
-    /** The same for the user's own message, which the chat list then shows. */
-    async insertOutgoing(message: ChatMessage, preview: string) {
-      const { conversationId, senderId, msgId, status } = message;
-      const [place, conversation] = await sql.together([
-        { text: INSERT_NEWEST, params: [conversationId, ...insertMessageParams(message)] },
-        { text: SHOW_IN_LIST, params: [conversationId, senderId, msgId, preview, status] },
-      ]);
-      return { place: place && rowToPlace(place), conversation: conversation && rowToMeta(conversation) };
-    },
+      sql.first((row) => ({ dbId: number(row.id), sentAt: number(row.sent_at) }), INSERT_NEWEST, [
+        message.conversationId,
+        ...insertMessageParams(message),
+      ]),
 
     /**
      * `insertMessageWithId` for a batch, and much quicker: the search index writes a new segment after

@@ -1,29 +1,31 @@
 import type { MediaDescriptor } from "../../../content/envelope/payloads";
 import type { ChatDb } from "../../db/chatDb";
-import { PROTOCOL_KEYS } from "../../model/conversation";
 import { type ChatMessage, isOnItsWay, type StoredMessage } from "../../model/message";
 import { type OutgoingMessage, outgoingMessageOf, type StatusChange } from "../inputs";
 import type { WriteContext } from "./context";
-import { followNewest, newestOf, showNewest } from "./lastMessage";
+import { followNewest, newestOf, showNewest, shownInList, writeProtocol } from "./lastMessage";
 
 /** The message is stored even when its conversation is not; none is created for it. */
-export async function appendOutgoing({ db, now, preview }: WriteContext, input: OutgoingMessage) {
+export async function appendOutgoing(db: ChatDb, input: OutgoingMessage, now: number): Promise<ChatMessage> {
   // A message from the future would hide its answer in the chat list.
-  const record = outgoingMessageOf({ ...input, sentAt: Math.min(input.sentAt, now()) });
-  const { place, conversation } = await db.insertOutgoing(record, preview(record, true));
-  const message: ChatMessage = { ...record, ...(place ?? (await placeOfFirst(db, record))) };
-  return { message, patch: conversation && { meta: conversation, changed: PROTOCOL_KEYS } };
+  const record = outgoingMessageOf({ ...input, sentAt: Math.min(input.sentAt, now) });
+  return { ...record, ...((await db.insertNewest(record)) ?? (await placeOfFirst(db, record))) };
+}
+
+export async function listOutgoing(context: WriteContext, message: ChatMessage) {
+  const conversation = await context.db.getConversation(message.conversationId);
+  if (!conversation) return undefined;
+  const { unreadCount } = conversation;
+  const after = { ...shownInList(context, message), lastMessageAt: message.sentAt, unreadCount };
+  return writeProtocol(context.db, conversation, after);
 }
 
 export async function setStatus(context: WriteContext, change: StatusChange) {
   const { db } = context;
-  // Asked for together, these reach the database in one round trip.
-  const [message, conversation] = await Promise.all([
-    markStatus(db, change),
-    db.conversationOfOwn(change.msgId),
-  ]);
+  const message = await markStatus(db, change);
   const sent = change.status === "sent" ? message : null;
-  if (!message || !conversation) return { sent };
+  const conversation = message && (await db.getConversation(message.conversationId));
+  if (!conversation) return { sent };
   const { lastMessageMsgId, lastMessageStatus: status } = conversation;
   // What the user has written since, and is still on its way, stands behind this message whatever their times say.
   if (isOnItsWay({ status }) && lastMessageMsgId !== message.msgId) return { sent };

@@ -30,7 +30,7 @@ import { ContactPicker } from "../../contacts/pick/ContactPicker";
 import { useContactCards } from "../../contacts/useContactCards";
 import { ChatList } from "../ChatList";
 import { CHAT_LIST_TABS } from "../listRules";
-import { ActivationBanner, IncomingHistoryBanner } from "./banners";
+import { ActivationBanner, IncomingHistoryBanner, StorageBanner } from "./banners";
 import { CreateMenu, HeldChatMenu } from "./menus";
 import { useHeaderSearch } from "./useHeaderSearch";
 
@@ -72,6 +72,7 @@ export function ChatsScreen() {
       />
       {search.query === undefined && (
         <>
+          <StorageBanner />
           <IncomingHistoryBanner />
           <ActivationBanner />
         </>

@@ -48,6 +48,17 @@ export function IncomingHistoryBanner() {
   );
 }
 
+/** Without it, a full disk would look as if nobody wrote, or as if all chats were gone. */
+export function StorageBanner() {
+  const styles = useStyles();
+  if (!useChatStore((state) => state.isStorageFailing)) return null;
+  return (
+    <View accessibilityLiveRegion="polite" style={styles.banner}>
+      <Text style={styles.text}>{t("common.databaseFailed")}</Text>
+    </View>
+  );
+}
+
 /** Tells why this device cannot write yet. */
 export function ActivationBanner() {
   const styles = useStyles();

@@ -60,8 +60,10 @@ export function afterReading(
   continues?: string,
 ): PeerSessions {
   const moveOn = (pickles: string[]) => [pickle, ...pickles.filter((other) => other !== continues)];
-  // The first message of a session can be late too, so after a return we are the first to begin a new one.
-  const isRetired = continues ? retired.includes(continues) : hasReturned && inUse.length === 0;
+  // The first message of a session can be late too. So after a return, our own or that of a device that had gone, we are
+  // the first to begin a new one.
+  const isLate = inUse.length === 0 && (hasReturned || retired.length > 0);
+  const isRetired = continues ? retired.includes(continues) : isLate;
   return isRetired ? { inUse, retired: moveOn(retired) } : { inUse: moveOn(inUse), retired };
 }
 

@@ -1,6 +1,7 @@
 import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
 import type { IncomingMessage } from "../../../chatdata/writer/inputs";
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
+import { isStorageUnusable } from "../../../foundation/errors/storageFailure";
 import { isUnconfirmedGroup, refreshGroup } from "../conversations";
 import { recordSeenIndexes } from "../heal/megolm";
 import type { Period } from "../period";
@@ -88,7 +89,7 @@ function nudgeSenders({ heal }: Period, committed: readonly CommittedIncoming[])
 }
 
 /** The pending counts travel with the messages, so that the unread badge does not flicker between the two. */
-async function writeBatch({ inbox, state, writer }: Period, items: readonly DeferredAppend[]) {
+async function writeBatch({ inbox, sink, state, writer }: Period, items: readonly DeferredAppend[]) {
   const { pending } = inbox;
   for (const { envelope } of items) {
     if (countsAsIncoming(envelope, state.myUserId())) pending.noteDone(envelope.conversationId);
@@ -101,6 +102,7 @@ async function writeBatch({ inbox, state, writer }: Period, items: readonly Defe
     );
   } catch (error) {
     console.warn(`[chat] пачка из ${items.length} не записана — ACK нет, ждём редоставку:`, error);
+    if (isStorageUnusable(error)) sink.storageFailing(true);
     pending.publishNow();
     return undefined;
   }

@@ -24,10 +24,14 @@ export function waitsForEarlier({ inbox }: Period, envelope: TransportEnvelope):
 
 /** The server has these envelopes still, but would repeat them only on the next connection. */
 export function retryHeldBack(
-  { inbox: { heldBack }, retries }: Period,
+  { inbox: { heldBack }, retries, sink }: Period,
   deliver: (envelope: TransportEnvelope) => void,
 ): void {
   const inOrder = () => [...heldBack.values()].sort((a, b) => sentAt(a) - sentAt(b));
-  if (heldBack.size === 0) retries.forget(RETRY_KEY);
-  else retries.later(RETRY_KEY, () => inOrder().forEach(deliver));
+  if (heldBack.size > 0) {
+    retries.later(RETRY_KEY, () => inOrder().forEach(deliver));
+  } else {
+    retries.forget(RETRY_KEY);
+    sink.storageFailing(false);
+  }
 }

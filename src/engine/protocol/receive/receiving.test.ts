@@ -19,6 +19,7 @@ import {
   encodeTextEnvelope,
 } from "../../../content/envelope/encode";
 import { t } from "../../../foundation/i18n/translate";
+import { PlatformError } from "../../../platform/nativeModule";
 import type { TransportEnvelope } from "../../../wire/hub";
 
 withStoppedClock();
@@ -153,6 +154,17 @@ describe("while a batch is being written", () => {
     vi.advanceTimersByTime(100);
     expect(boris.store.pendingIncoming).toEqual({});
   });
+});
+
+it("a full storage is told to the user until the message that it refused is stored", async () => {
+  const { anna, boris } = await annaAndBoris();
+  await sendRaw(anna, text("first"));
+  vi.spyOn(boris.writer, "appendIncoming").mockRejectedValueOnce(new PlatformError("SQLITE_FULL", "full"));
+  const [envelope] = boris.inbox;
+  await boris.receive();
+  expect(boris.store.isStorageFailing).toBe(true);
+  await boris.receive([envelope!]);
+  expect([boris.store.isStorageFailing, await boris.bodies()]).toEqual([false, ["first"]]);
 });
 
 describe("an acknowledgement", () => {

@@ -70,7 +70,10 @@ describe("sending a message", () => {
   ])("says that a message is %s once the storage takes it again", async (status, failure) => {
     const { anna } = await annaAndBoris();
     if (failure) anna.channel.send.mockRejectedValueOnce(failure);
-    vi.spyOn(anna.db, "inTransaction").mockRejectedValueOnce(new Error("disk full"));
+    const { inTransaction } = anna.db;
+    vi.spyOn(anna.db, "inTransaction")
+      .mockImplementationOnce(inTransaction)
+      .mockRejectedValueOnce(new Error("disk full"));
     expect(await failureOf(anna.write("hello"))).toBe(failure);
     expect(await anna.statuses()).toEqual(["sending"]);
     vi.advanceTimersByTime(1000);

@@ -134,6 +134,8 @@ async function createDirect(
   }
   const createdAt = new Date(now()).toISOString();
   const conversation = { id: conversationId, conversationType, peerUserId, createdAt, readOnly };
+  // The first messages that the user has written go into the chat as it comes, or the next would overtake them.
+  await context.chat().ensureDirectConversation(conversationId, peerUserId);
   await context.chat().mergeServerConversations([conversation], { authoritative: true });
   if (!context.hasUser(peerUserId)) effects.chatCreatedPeers.push(peerUserId);
 }

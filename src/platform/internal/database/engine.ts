@@ -1,6 +1,6 @@
 import type { Sqlite3Static } from "@evolu/sqlite-wasm";
 import { PlatformError } from "../../nativeModule";
-import { messageOf } from "../errors";
+import { messageOf, toPlatformError } from "../errors";
 import { OpenFile } from "./openFile";
 import type { Answer, Failure, Request, Results } from "./protocol";
 
@@ -19,9 +19,9 @@ const FILE_ENDINGS = ["-wal", "-journal", ""];
 
 export function toFailure(error: unknown): Failure {
   const message = messageOf(error);
-  if (error instanceof PlatformError) return { code: error.code, message };
   // The library begins its messages with the name of the result; an extended one is cut to its family.
-  return { code: /^SQLITE_[A-Z]+/.exec(message)?.[0] ?? "SQLITE_ERROR", message };
+  const result = /^SQLITE_[A-Z]+/.exec(message)?.[0] ?? "SQLITE_ERROR";
+  return { code: toPlatformError(error, result).code, message };
 }
 
 export function createEngine(sqlite: Sqlite3Static, volume: Volume): Engine {

@@ -12,6 +12,8 @@ const POOL_FOLDER = ".sqlite";
 const INITIAL_CAPACITY = 12;
 /** An open database takes two files of the pool, and a third while it changes its kind of journal. */
 const SPARE_FILES = 6;
+/** Begins the name of the file on which the library tries out the browser at every start. */
+const TRIAL = ".opfs-sahpool-sync-check-";
 
 /** The browser gives a busy worker of a page that is gone two seconds to end. */
 const RELEASE_ATTEMPTS = 100;
@@ -35,6 +37,18 @@ function forbidRemovalOfFolders(): void {
   prototype.removeEntry = async function (name, options) {
     if (options?.recursive) throw new PlatformError("SQLITE_CANTOPEN", "the database files are kept");
     return removeEntry.call(this, name);
+  };
+}
+
+/** Each trial would make a new file, for which a full disk has no room. With one that stays, the chats can still be read. */
+function keepTrialFile(): void {
+  const { prototype } = FileSystemDirectoryHandle;
+  const { getFileHandle, removeEntry } = prototype;
+  prototype.getFileHandle = function (name, options) {
+    return getFileHandle.call(this, name.startsWith(TRIAL) ? TRIAL + profile : name, options);
+  };
+  prototype.removeEntry = async function (name, options) {
+    if (!name.startsWith(TRIAL)) await removeEntry.call(this, name, options);
   };
 }
 
@@ -78,6 +92,7 @@ async function start(): Promise<{ engine: Engine; pool: SAHPoolUtil }> {
 }
 
 forbidRemovalOfFolders();
+keepTrialFile();
 gatherLogs();
 let started: Awaited<ReturnType<typeof start>> | undefined;
 

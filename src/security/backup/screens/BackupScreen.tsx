@@ -69,7 +69,7 @@ export function BackupScreen() {
           <SecondaryButton title={t("backup.showRecoveryKey")} onPress={actions.showRecoveryKey} />
         </View>
       )}
-      <DeviceNotices makesBackups={makesBackups} cloudStatus={actions.cloudStatus} />
+      <DeviceNotices isViewer={!makesBackups && e2eeState !== "unknown"} cloudStatus={actions.cloudStatus} />
       <KeysPanel backup={backup} pinNeeded={pinNeeded} onShowKey={actions.showRecoveryKey} />
 
       <RecoveryKeyModal
@@ -89,17 +89,17 @@ export function BackupScreen() {
   );
 }
 
-function DeviceNotices({
-  makesBackups,
-  cloudStatus,
-}: {
-  makesBackups: boolean;
+interface DeviceNoticesProps {
+  /** Another phone makes the backups. */
+  isViewer: boolean;
   cloudStatus: CloudKeyStatus;
-}) {
-  if (makesBackups && cloudStatus === "synced") return null;
+}
+
+function DeviceNotices({ isViewer, cloudStatus }: DeviceNoticesProps) {
+  if (!isViewer && cloudStatus === "synced") return null;
   return (
     <View style={styles.notice}>
-      {!makesBackups && <InlineNotice text={t("backup.notPrimary")} />}
+      {isViewer && <InlineNotice text={t("backup.notPrimary")} />}
       {cloudStatus === "noScreenLock" && <InlineNotice text={t("backup.noScreenLock")} />}
       {cloudStatus === "unavailable" && <InlineNotice text={t("backup.noCloud")} />}
     </View>

@@ -2,7 +2,11 @@ import { useState } from "react";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { applyAuthorization } from "../../../session/signIn/authResult";
 import { recoverPassword } from "../../../session/signIn/newPasswordEntry";
-import { type RecoveryDraft, useRecoveryDraftStore } from "../../../session/signIn/recoveryDraft";
+import {
+  forgetKeptRecovery,
+  type RecoveryDraft,
+  useRecoveryDraftStore,
+} from "../../../session/signIn/recoveryDraft";
 
 /** The last request of a recovery, which sets the password and signs in. */
 export function useRecoverySubmit() {
@@ -19,7 +23,9 @@ export function useRecoverySubmit() {
     try {
       const deviceId = await getOrCreateDeviceId();
       const recovery = { authHash, code, newPassword, deviceId, pin };
-      await applyAuthorization(await recoverPassword(emailShown, recovery));
+      const authorization = await recoverPassword(emailShown, recovery);
+      forgetKeptRecovery();
+      await applyAuthorization(authorization);
       useRecoveryDraftStore.getState().clear();
       return undefined;
     } catch (error) {
