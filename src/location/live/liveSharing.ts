@@ -29,6 +29,8 @@ import { isMineHere } from "./rules";
 
 const warn = (line: string) => (error: unknown) => console.warn(line, error);
 
+const warnOfList = warn("[live] свои трансляции не прочитаны:");
+
 const syncOrWarn = (shares: OwnShares) => syncNative(shares).catch(warn("[live] натив не обновился:"));
 
 export const myLiveShares = async () => alive(await loadMine(), now());
@@ -54,7 +56,7 @@ export async function shareLiveLocation(
     forgetLastFix();
     await syncNative(shares);
   }).catch(async (error) => {
-    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId)));
+    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId))).catch(warnOfList);
     await stopOnServer([share]);
     void useLiveLocationStore.getState().refresh(conversationId);
     throw error;
@@ -99,10 +101,11 @@ async function keepOnly(shares: OwnShares): Promise<void> {
 /** With a session id, only a share in that very session is stopped. */
 async function stopShare(conversationId: string, onlySessionId?: string): Promise<void> {
   const outcome = await withShares(async () => {
-    const shares = await myLiveShares();
-    const removed = shares[conversationId];
+    // From a list that cannot be read, the share is dropped when the server refuses its next position.
+    const shares = (await myLiveShares().catch(warnOfList)) || undefined;
+    const removed = shares?.[conversationId];
     if (onlySessionId !== undefined && onlySessionId !== removed?.sessionId) return undefined;
-    await keepOnly(without(shares, conversationId));
+    if (shares) await keepOnly(without(shares, conversationId));
     return { removed };
   });
   if (!outcome) return;

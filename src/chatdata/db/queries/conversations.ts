@@ -19,11 +19,6 @@ export function conversationQueries(sql: Sql) {
 
     getConversation: (id: string) => sql.first(rowToMeta, "SELECT * FROM conversations WHERE id = ?", [id]),
 
-    getConversationsByIds: (ids: readonly string[]) =>
-      sql.all(rowToMeta, "SELECT * FROM conversations WHERE id IN (SELECT value FROM json_each(?))", [
-        JSON.stringify(ids),
-      ]),
-
     /** If the conversation exists, only its store columns are updated; its type and its time are kept. */
     ensureConversation(
       meta: StorePatch & { id: string; type: ConversationType },

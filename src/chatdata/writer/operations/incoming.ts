@@ -22,7 +22,7 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
   const [windows, dbIds, conversations] = await Promise.all([
     db.getSuspiciousWindows(),
     db.insertMessagesWithIds(inputs.map(incomingMessageOf)),
-    db.getConversationsByIds([...conversationIds]),
+    Promise.all([...conversationIds].map((id) => db.getConversation(id))),
   ]);
 
   const committed: CommittedIncoming[] = [];
@@ -47,7 +47,7 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
 
   const patches = await Promise.all(
     [...byConversation].map(async ([id, { first, items }]) => {
-      const meta = conversations.find((conversation) => conversation.id === id);
+      const meta = conversations.find((conversation) => conversation?.id === id);
       const before = meta
         ? { meta, changed: PROTOCOL_KEYS }
         : await createConversation(db, { id, type: first.conversationType }, first.sentAt);

@@ -18,8 +18,7 @@ export function keepPressesOnRedrawnControls(): void {
   );
   window.addEventListener("mouseup", (event) => {
     const { target, button } = event;
-    const isLost = button === 0 && pressed?.isConnected === false;
-    if (isLost && target instanceof Element && control?.contains(target))
-      target.dispatchEvent(new MouseEvent("click", event));
+    if (button !== 0 || !control || pressed?.isConnected || !(target instanceof Element)) return;
+    if (target.closest(CONTROL) === control) target.dispatchEvent(new MouseEvent("click", event));
   });
 }
