@@ -158,6 +158,25 @@ test("jumps land, near and far, and say again what is visible", async ({ page })
   await expect.poll(async () => Math.abs((await centerOf(divider)).y - HEIGHT / 10)).toBeLessThan(25);
 });
 
+test("a jump from old messages to the latest does not glide through the rows between", async ({ page }) => {
+  const { harness } = await open(page);
+  await harness.evaluate((h) => {
+    h.showWindow(0, 31, { detached: true });
+    return h.jumpTo(0);
+  });
+  const lastBottom = await harness.evaluate(async (h) => {
+    h.showWindow(180, 200, { detached: false, scrollToLatestKey: 1 });
+    for (let frame = 0; frame < 8; frame++) await new Promise(requestAnimationFrame);
+    const rows = [...document.querySelectorAll("[data-testid=message-row]")];
+    const last = rows.find((row) => row.textContent?.includes("№199."));
+    // An older page that arrives during a glide can leave the list short of its end.
+    h.showWindow(150, 200);
+    return last?.getBoundingClientRect().bottom;
+  });
+  expect(lastBottom).toBeLessThanOrEqual(HEIGHT);
+  await expectRestAtBottom(page, 199);
+});
+
 test("a jump asked for while the list opens lands too", async ({ page }) => {
   const { harness } = await open(page);
   await harness.evaluate((h) => {

@@ -34,10 +34,10 @@ export function MessageList(props: MessageListProps) {
     [messages, unreadAnchor, today],
   );
   const oldestFirst = useMemo(() => items.toReversed(), [items]);
-  const scrolling = useListScrolling(list, items, props);
+  const keepInPlace = useKeepInPlace(list, items, detached);
+  const scrolling = useListScrolling(list, items, props, keepInPlace.maintainScrollAtEnd);
   const [hints] = useState(createThreadViewport);
   useEffect(() => hints.stop, [hints]);
-  const keepInPlace = useKeepInPlace(list, items, detached);
 
   const renderItem = useCallback(
     ({ item }: { item: ThreadItem }) => {

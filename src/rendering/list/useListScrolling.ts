@@ -18,7 +18,12 @@ const SCROLLED_AWAY_DISTANCE = 0.5;
 const MAX_GLIDE_DISTANCE = 3;
 
 /** Everything that follows from where the list stands, and everything that moves it. */
-export function useListScrolling(list: ListRef, items: readonly ThreadItem[], props: MessageListProps) {
+export function useListScrolling(
+  list: ListRef,
+  items: readonly ThreadItem[],
+  props: MessageListProps,
+  followsEnd: boolean,
+) {
   const [scrolledAway, setScrolledAway] = useState(false);
   const latest = useLatest({ ...props, items });
   // A window that grows pulls the scroll position back, and if a panel below then grows too, the list is left short of
@@ -73,7 +78,9 @@ export function useListScrolling(list: ListRef, items: readonly ThreadItem[], pr
   function scrollToLatest() {
     scroller.giveWay();
     const state = list.current?.getState();
-    void list.current?.scrollToEnd({ animated: !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE });
+    const isNear = !!state && heightsFromEnd(state) <= MAX_GLIDE_DISTANCE;
+    // While the list does not follow its end, an older page that arrives during a glide would leave it short of there.
+    void list.current?.scrollToEnd({ animated: isNear && followsEnd });
   }
 
   useOnNextFrame(items, noteMove);

@@ -43,8 +43,8 @@ export async function touch(page: Page, ways: Point[][], beforeLift?: () => Prom
   // The browser hands moves to the page with its next frame.
   await page.evaluate(() => new Promise(requestAnimationFrame));
   await beforeLift?.();
+  // The session ends with the page: detaching it would tell an offline page that it is online.
   await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
-  await devtools.detach();
 }
 
 export const swipe = (page: Page, ...corners: Point[]) => touch(page, [way(corners)]);
