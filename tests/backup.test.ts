@@ -367,7 +367,9 @@ describe("the recovery key", () => {
     await expect(app.backupApi.unlock("a guess")).rejects.toMatchObject({
       response: { data: { attemptsLeft: 4 } },
     });
-    vi.spyOn(app.accountPinApi, "set").mockRejectedValueOnce(new Error("no connection"));
+    // The call is made twice before it is given up.
+    const offline = new Error("no connection");
+    vi.spyOn(app.accountPinApi, "set").mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
     await expect(backUp(typing("1111"))).rejects.toThrow("no connection");
     await backUp(typing("1111"));
     for (const version of [0, 1])

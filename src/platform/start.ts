@@ -10,6 +10,7 @@ import { hasPhoneRunBefore } from "./internal/page/look";
 import { profile } from "./internal/profile";
 import { isNode } from "./internal/runtime";
 import { becomeOnlyTab } from "./internal/singleTab";
+import { keepFilesWhileIdle } from "./internal/storage/keepFilesWhileIdle";
 import { requireStorage, warnOfStorageInMemory } from "./internal/storage/trial";
 
 export { profile };
@@ -30,6 +31,7 @@ export async function preparePlatform(): Promise<void> {
   receiveAppLinks(profile);
   openTray();
   await prepareFolders().catch((error: unknown) => console.warn("[platform] folders not ready:", error));
+  keepFilesWhileIdle();
   if (buildValue("PLATFORM_TEST") === "1") {
     const { testPlatform } = await import("./testing");
     Object.assign(window, { testPlatform });

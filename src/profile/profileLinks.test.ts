@@ -1,6 +1,12 @@
 import { expect, it } from "vitest";
+import { usePendingNavStore } from "../routes/pendingNavigation";
 import { useAppConfigStore } from "../session/config/appConfigStore";
-import { parseProfileLink, profileLinkFor } from "./profileLinks";
+import {
+  handleProfileLink,
+  parseProfileLink,
+  profileLinkFor,
+  startProfileLinkListener,
+} from "./profileLinks";
 
 it.each([
   ["zuna://u/Anna_1", "Anna_1"],
@@ -28,4 +34,21 @@ it.each([
 ])("with the server's template %s, links to %s", (profileLinkUrl, link) => {
   useAppConfigStore.setState({ serverConfig: { profileLinkUrl } });
   expect(profileLinkFor("a $&")).toBe(link);
+});
+
+it("follows a link once, also when the page is reloaded before the sign-in", async () => {
+  const target = () => usePendingNavStore.getState().target;
+  async function reload(): Promise<() => void> {
+    usePendingNavStore.setState({ target: undefined });
+    const stop = startProfileLinkListener();
+    await new Promise((resolve) => setTimeout(resolve));
+    return stop;
+  }
+  handleProfileLink("zuna://u/anna");
+  const stop = await reload();
+  expect(target()).toEqual({ kind: "userByName", userName: "anna" });
+  usePendingNavStore.getState().clear();
+  stop();
+  (await reload())();
+  expect(target()).toBeUndefined();
 });

@@ -2,6 +2,7 @@ import { contactsApi } from "../chats/contacts/contactsApi";
 import { bestEffort } from "../foundation/async/bestEffort";
 import { ApiErrorCode, isApiError } from "../foundation/errors/apiError";
 import { Linking } from "../foundation/trackedToolkit";
+import { readTabItem, removeTabItem, setTabItem } from "../platform/tabMemory";
 import { usePendingNavStore } from "../routes/pendingNavigation";
 import { useAppConfigStore } from "../session/config/appConfigStore";
 
@@ -9,6 +10,9 @@ export type ProfileLinkResolution = { kind: "found"; userId: string } | { kind: 
 
 const PLACEHOLDER = "{userName}";
 export const PROFILE_LINK_FALLBACK = `https://zuna.local/u/${PLACEHOLDER}`;
+
+/** Holds the link until it is followed: on the way to an account the page may be loaded anew. */
+const LINK_KEY = "profileLink";
 
 const APP_LINK = /^zuna:\/\/u\/(\w+)\/?$/;
 const WEB_LINK = /^https?:\/\/[^/?#]+\/u\/(\w+)\/?(?:[?#].*)?$/;
@@ -29,14 +33,25 @@ export function parseProfileLink(url: string | null | undefined): string | null 
 
 export function handleProfileLink(url: string | null | undefined): boolean {
   const userName = parseProfileLink(url);
-  if (userName) usePendingNavStore.getState().setTarget({ kind: "userByName", userName });
-  return userName !== null;
+  if (!url || !userName) return false;
+  setTabItem(LINK_KEY, url);
+  usePendingNavStore.getState().setTarget({ kind: "userByName", userName });
+  return true;
 }
 
 export function startProfileLinkListener(): () => void {
-  bestEffort(Linking.getInitialURL().then(handleProfileLink), "[profile] ссылка запуска не прочиталась:");
+  const stopForgetting = usePendingNavStore.subscribe(({ target }) => {
+    if (target?.kind !== "userByName") removeTabItem(LINK_KEY);
+  });
+  bestEffort(
+    Linking.getInitialURL().then((url) => handleProfileLink(url) || handleProfileLink(readTabItem(LINK_KEY))),
+    "[profile] ссылка запуска не прочиталась:",
+  );
   const subscription = Linking.addEventListener("url", ({ url }) => handleProfileLink(url));
-  return () => subscription.remove();
+  return () => {
+    subscription.remove();
+    stopForgetting();
+  };
 }
 
 /** Never rejects. */

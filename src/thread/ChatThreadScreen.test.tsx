@@ -32,6 +32,7 @@ import type { ChatThreadParams } from "../routes/routes";
 import { useAuthStore } from "../session/account/authStore";
 import { authUserFromFull } from "../session/account/authUser";
 import { ChatThreadScreen } from "./ChatThreadScreen";
+import type { PendingAttachment } from "./composer/pendingAttachment";
 import { useShareDraftStore } from "./composer/shareDraftStore";
 import { SharePickerScreen } from "./share/SharePickerScreen";
 
@@ -383,8 +384,8 @@ describe("reading", () => {
 });
 
 describe("the share picker", () => {
-  function openPicker() {
-    useShareDraftStore.getState().set({ text: "look at this", attachments: Promise.resolve([]) });
+  function openPicker(attachments: Promise<PendingAttachment[]> = Promise.resolve([]), fileCount = 0) {
+    useShareDraftStore.getState().set({ text: "look at this", fileCount, attachments });
     return renderScreen(SharePickerScreen, {
       name: "SharePicker",
       over: ["Main"],
@@ -397,6 +398,15 @@ describe("the share picker", () => {
     await act(async () => fireEvent.click(await screen.findByText("text 500")));
     expect(stack()).toEqual(["Main", "ChatThread"]);
     expect(typed()).toBe("look at this");
+  });
+
+  it("shows the chat that a file is still being copied, so that the text does not go without it", async () => {
+    const files = later<PendingAttachment[]>();
+    openPicker(files.promise, 1);
+    await act(async () => fireEvent.click(await screen.findByText("text 500")));
+    expect(screen.getByTestId("pending-attachments")).toBeDefined();
+    await act(async () => files.resolve([]));
+    expect(screen.queryByTestId("pending-attachments")).toBeNull();
   });
 
   it.each([

@@ -248,6 +248,24 @@ test("a second tab of one profile is refused until the first is closed", async (
   await expect(second.getByRole("alert")).toHaveCount(0);
 });
 
+test("an idle page looks for its files within the ten minutes after which a private window forgets them", async ({
+  page,
+}) => {
+  await page.clock.install();
+  const app = await launch(page);
+  const lookedFor = app.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        FileSystemDirectoryHandle.prototype.getDirectoryHandle = async function (name) {
+          resolve(name);
+          return this;
+        };
+      }),
+  );
+  await page.clock.runFor("09:00");
+  expect(await lookedFor).toBe("main");
+});
+
 test("files behave in the browser as they do in Node", async ({ page }) => {
   const app = await launch(page);
   const seen = await app.evaluate(async ({ files, DiagLog, outcomeOf }) => {

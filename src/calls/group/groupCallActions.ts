@@ -35,9 +35,9 @@ function enter(result: GroupCallJoinResult, title: string, rang = false): void {
 
 /** Answers whether the user got into the call. Every failure ends in an alert. */
 async function attempt(title: string, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
-  if (!(await ensureCallPermissions(false))) return false;
-  beginOngoingCall(title, false);
   try {
+    if (!(await ensureCallPermissions(false))) return false;
+    beginOngoingCall(title, false);
     await getIn();
     return true;
   } catch (error) {

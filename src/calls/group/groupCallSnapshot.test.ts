@@ -27,15 +27,16 @@ const turn = () => new Promise((resolve) => setTimeout(resolve));
 function setUp(stored?: object) {
   const state: GroupCallSnapshotState = { live: {}, summaries: {}, hydrated: false };
   let text = stored && JSON.stringify(stored);
+  const read = vi.fn(async () => text);
   const api = { getByConversation: vi.fn(async () => NONE), getById: vi.fn(async (id: string) => ended(id)) };
   const calls = createGroupCallSnapshot({
     state: { get: () => state, set: (change) => Object.assign(state, change) },
-    kv: () => ({ get: async () => text, set: async (_, written) => (text = written) }),
+    kv: () => ({ get: read, set: async (_, written) => (text = written) }),
     api,
     isNotFound: (error) => error === 404,
     warn: vi.fn(),
   });
-  return { state, api, calls, disk: () => turn().then(() => JSON.parse(text ?? "")) };
+  return { state, api, calls, read, disk: () => turn().then(() => JSON.parse(text ?? "")) };
 }
 
 it.each<[string, (given: ReturnType<typeof setUp>) => unknown, string | undefined]>([
@@ -78,7 +79,9 @@ it("ignores a call of another conversation, and asks only once for one that does
 
 it("keeps what is stored when it writes before its first read, except what it has removed", async () => {
   const live = { team: { callId: "a", participants: [] }, family: { callId: "b", participants: [] } };
-  const { state, calls, disk } = setUp({ live, summaries: { c: ENDED } });
+  const { state, calls, read, disk } = setUp({ live, summaries: { c: ENDED } });
+  read.mockRejectedValueOnce("disk I/O error");
+  await calls.hydrate();
   calls.applyState(NONE);
   await calls.hydrate();
   expect(state.live).toEqual({ family: live.family });

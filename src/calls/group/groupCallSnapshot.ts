@@ -56,7 +56,6 @@ export interface GroupCallSnapshotDeps {
 }
 
 const KV_KEY = "groupCalls";
-const NO_CALLS: KnownCalls = { live: {}, summaries: {} };
 
 function overlaid(below: Partial<KnownCalls>, above: KnownCalls): KnownCalls {
   return { live: { ...below.live, ...above.live }, summaries: { ...below.summaries, ...above.summaries } };
@@ -109,22 +108,20 @@ export function createGroupCallSnapshot({
 
   const liveIdIn = (conversationId: string) => state.get().live[conversationId]?.callId;
 
-  async function readDisk(): Promise<Partial<KnownCalls>> {
-    const stored = parseJson(
-      await kv()
-        ?.get(KV_KEY)
-        .catch(() => undefined),
-    );
-    return isRecord(stored) ? stored : {};
+  /** It fails with the storage. Until it has succeeded, nothing is written over what is stored. */
+  async function load(): Promise<void> {
+    if (state.get().hydrated) return;
+    const stored = parseJson(await kv()?.get(KV_KEY));
+    const known = overlaid(isRecord(stored) ? stored : {}, state.get());
+    // A `clear` during the read has made the stored copy void.
+    if (!state.get().hydrated) state.set({ ...known, hydrated: true });
   }
 
-  function persist(dropAll = false): void {
+  function persist(): void {
     writeChain(async () => {
-      const place = kv();
-      if (!place) return;
-      // A write that comes before the first read must not drop what that read would have found.
-      const stored = dropAll || state.get().hydrated ? {} : await readDisk();
-      await place.set(KV_KEY, JSON.stringify(dropAll ? NO_CALLS : overlaid(stored, state.get())));
+      await load();
+      const { live, summaries } = state.get();
+      await kv()?.set(KV_KEY, JSON.stringify({ live, summaries }));
     }).catch((error) => warn("[groupCall] снимок не записался:", error));
   }
 
@@ -183,12 +180,7 @@ export function createGroupCallSnapshot({
     ensureSummary,
     applyState,
 
-    async hydrate() {
-      if (state.get().hydrated) return;
-      const stored = await readDisk();
-      // A `clear` during the read has made the stored copy void.
-      if (!state.get().hydrated) state.set({ ...overlaid(stored, state.get()), hydrated: true });
-    },
+    hydrate: () => load().catch((error) => warn("[groupCall] снимок не прочитался:", error)),
 
     applyParticipants({ conversationId, callId, participants, ended }) {
       if (ended) void ensureSummary(callId, conversationId);
@@ -204,7 +196,7 @@ export function createGroupCallSnapshot({
         ([, { kind }]) => keepEnded && kind === "ended",
       );
       state.set({ live: {}, summaries: Object.fromEntries(kept), hydrated: true });
-      persist(!keepEnded);
+      persist();
     },
   };
 }

@@ -1,6 +1,7 @@
 import { getKv, setKv } from "../../chatdata/db/forwarded";
 import { getStatus } from "../../foundation/errors/apiError";
 import { create } from "../../platform/store";
+import { ensureAccountScope } from "../../session/account/accountScope";
 import { groupCallApi } from "../api/groupCallApi";
 import {
   createGroupCallSnapshot,
@@ -14,7 +15,7 @@ export const useGroupCallStore = create<GroupCallSnapshotState & GroupCallSnapsh
   hydrated: false,
   ...createGroupCallSnapshot({
     state: { get, set },
-    kv: () => ({ get: getKv, set: setKv }),
+    kv: () => ({ get: async (key) => ((await ensureAccountScope()) ? getKv(key) : null), set: setKv }),
     api: groupCallApi,
     isNotFound: (error) => getStatus(error) === 404,
     warn: (message, error) => console.warn(message, error),

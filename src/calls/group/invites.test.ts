@@ -36,6 +36,17 @@ describe("an invite by push", () => {
     expect([invite() !== null, buttons()]).toEqual([isStored, shown]);
   });
 
+  it.each([
+    ["rings on a phone whose clock is ahead", "anna", "ringing", ["g"]],
+    ["does not ring again once it was declined", "anna", "declined", []],
+    ["does not ring for another's ring", "boris", "ringing", []],
+  ])("that seems to be over %s", async (_, userId, inviteState, shown) => {
+    const invited = [{ userId, inviteState }];
+    phone.server.on("phone.getGroupCall", ok({ type: "groupCall", selfInCall: false, invited }));
+    await ring({ expiresAt: "1" });
+    expect([phone.shownIds(), invite() !== null]).toEqual([shown, shown.length > 0]);
+  });
+
   it("has stopped ringing by the time its cancelling push is done, and may ring again", async () => {
     await ring();
     const { cancel } = phone.Notifications;

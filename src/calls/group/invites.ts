@@ -5,6 +5,7 @@ import { isMuted } from "../../chats/actions/mute";
 import { type PushPayload, positiveNumber } from "../../notifications/push/payload";
 import { now as currentTime } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
+import { myUserId } from "../../session/account/myUserId";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
@@ -44,12 +45,13 @@ export function isGroupCallStillRinging(
 }
 
 export async function presentGroupCallIncoming(
-  { silent, ...invite }: GroupCallInvite,
+  { silent, ...pushed }: GroupCallInvite,
   showNotification: boolean,
 ): Promise<void> {
-  const label = `[call] групповой входящий ${invite.callId}`;
+  const label = `[call] групповой входящий ${pushed.callId}`;
+  const invite = isGroupCallStillRinging(pushed) ? pushed : await withoutWrongEnd(pushed);
+  if (!invite) return console.log(`${label} уже протух — игнорирую`);
   const { activeCall, setIncomingGroupCall } = useCallStore.getState();
-  if (!isGroupCallStillRinging(invite)) return console.log(`${label} уже протух — игнорирую`);
   if (activeCall?.id === invite.callId) return console.log(`${label}: я уже в этом звонке — игнорирую`);
 
   const presentation = incomingPresentation({ silent, inOtherCall: activeCall !== null });
@@ -57,6 +59,22 @@ export async function presentGroupCallIncoming(
   if (presentation !== "quiet") setIncomingGroupCall(invite);
   if (presentation !== "inCallBanner" && showNotification) {
     await Notifications.display(inviteNotification(invite, silent));
+  }
+}
+
+/** Only this device's clock says that the ring is over. If the server still rings the user, that clock is wrong. */
+async function withoutWrongEnd(
+  invite: IncomingGroupCallRecord,
+): Promise<IncomingGroupCallRecord | undefined> {
+  try {
+    const call = await groupCallApi.getById(invite.callId);
+    const invited = call.type === "groupCall" ? call.invited : [];
+    const isRung = invited.some(
+      ({ userId, inviteState }) => userId === myUserId() && inviteState === "ringing",
+    );
+    return isRung ? { ...invite, expiresAt: undefined } : undefined;
+  } catch (error) {
+    warnRequestFailed(`[call] не удалось проверить приглашение ${invite.callId}:`, error);
   }
 }
 

@@ -71,19 +71,23 @@ async function acknowledge(
   const answer = askServer(call).then((news) => report(news ?? { type: "rang", call, by: "answer" }));
   await withDeadline(answer, INCOMING_ACK_WAIT_MS, undefined);
   try {
-    if (showNotification) await showRinging(call.callId);
+    if (!showNotification || (await showRinging(call.callId))) return;
+    // A device whose clock is ahead learns only from the answer that the call still rings.
+    await answer;
+    await showRinging(call.callId);
   } finally {
     // A late answer may still have to stop the ring, so a background run must last until it comes.
     await answer;
   }
 }
 
-/** The call may end while its notification is being put together. */
-async function showRinging(callId: string): Promise<void> {
+/** Answers whether the call rang. It may end while its notification is being put together. */
+async function showRinging(callId: string): Promise<boolean> {
   const call = unansweredRing(callId);
-  if (!call) return;
+  if (!call) return false;
   await displayIncomingCallNotification(call);
   if (!unansweredRing(callId)) await Notifications.cancel(callId);
+  return true;
 }
 
 /** What the server knows better than the push. */

@@ -2,6 +2,7 @@ import { createRetries } from "../../foundation/async/retries";
 import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
+import { usePendingNavStore } from "../../routes/pendingNavigation";
 import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
 import { currentStay, type Stay } from "../../session/account/stay";
 import type { ClearOptions } from "../../session/ports";
@@ -133,7 +134,7 @@ export async function clearCallHistory(): Promise<void> {
   await removeAccountItem("callHistorySeenAt");
 }
 
-/** After a sign-out nothing of the account runs or rings, and no notification shows its messages to the next user. */
+/** After a sign-out nothing of the account runs or rings, and no notification shows its messages or leads to them. */
 export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<void> {
   const { activeCall } = useCallStore.getState();
   // The server has hung up for this device, and the history still has to learn how long it was talked.
@@ -142,6 +143,7 @@ export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<voi
   hangUpLine();
   useCallStore.getState().setIncomingGroupCall(null);
   startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");
+  usePendingNavStore.getState().clear();
   if (!keepDisk) await clearCallHistory();
 }
 

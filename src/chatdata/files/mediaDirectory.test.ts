@@ -57,6 +57,9 @@ it("deletes one conversation or one account, and nothing for an empty or climbin
   await Promise.all([removeConversationMedia(""), removeConversationMedia(".."), removeAccountMedia("")]);
   await removeConversationMedia("chat");
   expect(testPlatform.files.tree()).toEqual([`${root}/group/b.jpg`, other]);
+  testPlatform.files.fail("unlink", new Error("EIO"));
+  await expect(removeAccountMedia("me")).rejects.toThrow("EIO");
+  testPlatform.files.fail("unlink", null);
   await removeAccountMedia("me");
   expect(testPlatform.files.tree()).toEqual([other]);
 });

@@ -53,12 +53,9 @@ export async function removeConversationMedia(conversationId: string): Promise<v
   if (directory) await removeIfPresent(directory, "[chat] удаление медиатеки чата не удалось:");
 }
 
+/** Fails when files stay, so that the wipe which asks for this is tried again. */
 export async function removeAccountMedia(accountId: string): Promise<void> {
-  if (!accountId) return;
-  await removeIfPresent(
-    mediaRootFor(accountId, documentDir),
-    "[chat] удаление медиатеки аккаунта не удалось:",
-  );
+  if (accountId) await remove(mediaRootFor(accountId, documentDir));
 }
 
 /** The analysis of a sound is kept beside it, and goes when it goes. */
@@ -71,11 +68,10 @@ export async function removeMediaFile(path: string): Promise<void> {
     await removeIfPresent(file, "[chat] unlink медиафайла не удался:");
 }
 
-async function removeIfPresent(path: string, warning: string): Promise<void> {
+async function remove(path: string): Promise<void> {
   chatDataPorts.endPlaybackFrom(path);
-  try {
-    if (await exists(path)) await unlink(path);
-  } catch (error) {
-    console.warn(warning, error);
-  }
+  if (await exists(path)) await unlink(path);
 }
+
+const removeIfPresent = (path: string, warning: string) =>
+  remove(path).catch((error) => console.warn(warning, error));

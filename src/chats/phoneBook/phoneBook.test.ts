@@ -152,6 +152,10 @@ describe("the names", () => {
     await store().hydrateBook();
     expect(store().bookByPhone).toEqual({ "1": "Anna" });
 
+    testPlatform.phoneBook.set(new Error("unreadable"));
+    await loadPhoneBookNames();
+    expect(store().bookByPhone).toEqual({ "1": "Anna" });
+
     testPlatform.permissions.set("READ_CONTACTS", "blocked");
     await loadPhoneBookNames();
     await store().hydrateBook();

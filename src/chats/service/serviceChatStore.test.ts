@@ -92,6 +92,18 @@ it("writes nothing before it has read the snapshot, and keeps what arrived meanw
   expect(store().unreadCount()).toBe(2);
 });
 
+it("does not write over a snapshot that cannot be read for a moment", async () => {
+  const stored = JSON.stringify(page([notice(1)]));
+  await setAccountItem("serviceChat", stored);
+  testPlatform.kv.fail(new Error("I/O error"));
+  await expect(store().hydrate()).rejects.toThrow("I/O error");
+  testPlatform.kv.fail(null);
+  await store().apply(notice(2));
+  expect(await getAccountItem("serviceChat")).toBe(stored);
+  await store().hydrate();
+  expect(held()).toEqual([1, 2]);
+});
+
 it.each(["apply", "refresh", "loadOlder", "hydrate"] as const)(
   "lets a late %s bring nothing to the next sign-in",
   async (action) => {

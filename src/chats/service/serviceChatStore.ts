@@ -59,11 +59,7 @@ function historyOf(source: unknown, isWanted: (value: unknown) => value is Servi
 }
 
 async function readSnapshot(): Promise<ServiceChatSnapshot> {
-  const text = await getAccountItem("serviceChat").catch((error) => {
-    console.warn("[service-chat] снимок не прочитался:", error);
-    return null;
-  });
-  return historyOf(parseJson(text), isNotice) ?? EMPTY;
+  return historyOf(parseJson(await getAccountItem("serviceChat")), isNotice) ?? EMPTY;
 }
 
 async function fetchPage(offsetSeq?: number): Promise<ServiceChatSnapshot> {

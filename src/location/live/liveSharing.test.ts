@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { later } from "../../../tests/support/scriptedPhone";
 import { draftConversationId } from "../../chatdata/conversations/draftConversation";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "../../session/account/accountScope";
+import { beginStay } from "../../session/account/stay";
 import type { LiveStateShare } from "../../wire/location";
 import { acceptRequestedLiveKey, answerLiveKeyRequest, requestLiveKey } from "./keyExchange";
 import { liveKeyFor, newLiveKey, rememberLiveKey } from "./liveKeys";
@@ -55,7 +58,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   await resetLiveLocationOnLogout({ notifyServer: false });
   testPlatform.reset();
-  await setActiveAccount(`account${++accounts}`);
+  await signIn();
   for (const mock of [...Object.values(api), ...Object.values(engine)])
     mock.mockReset().mockResolvedValue(undefined);
   api.share.mockResolvedValue({ type: "liveLocation.sessionStarted", sessionId: "s", until: inMinutes(30) });
@@ -64,11 +67,24 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
+function breakReading(): () => void {
+  const reading = vi.spyOn(disk, "get").mockImplementation(() => {
+    throw new Error("I/O error");
+  });
+  onTestFinished(() => reading.mockRestore());
+  return () => reading.mockRestore();
+}
+
 function fillDisk(): void {
   const writing = vi.spyOn(disk, "set").mockImplementation(() => {
     throw new Error("first");
   });
   onTestFinished(() => writing.mockRestore());
+}
+
+async function signIn(): Promise<void> {
+  await setActiveAccount(`account${++accounts}`);
+  beginStay(`account${accounts}`);
 }
 
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
@@ -131,6 +147,39 @@ describe("the own share", () => {
     await shareLiveLocation("chat", null, 30);
     fillDisk();
     await stop();
+    expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
+  });
+
+  it("is stopped with all others when the list of the shares cannot be read any more", async () => {
+    await shareLiveLocation("chat", null, 30);
+    breakReading();
+    await handleLiveEvent({ type: "stopAll" });
+    expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
+  });
+
+  it("of an earlier run stays in the list while that cannot be read, and can be stopped", async () => {
+    const left = { chat: { sessionId: "s", until: Date.now() + 60_000 } };
+    disk.set("liveMyShares", JSON.stringify(left));
+    await signIn();
+    const mendReading = breakReading();
+    await expect(shareLiveLocation("other", null, 30)).rejects.toThrow("I/O error");
+    await testPlatform.location.event({ type: "position", ...HERE });
+    await store().refresh("chat");
+    api.stop.mockClear();
+    await stopLiveLocation("chat");
+    expect(api.stop.mock.calls).toEqual([["s"]]);
+    mendReading();
+    expect(await myLiveShares()).toEqual(left);
+  });
+
+  it("does not begin any more when the user signs out before the server has answered", async () => {
+    const answer = later<object>();
+    api.share.mockReturnValue(answer.promise);
+    const sharing = shareLiveLocation("chat", null, 30);
+    const signedOut = resetLiveLocationOnLogout();
+    answer.resolve({ type: "liveLocation.sessionJoined", sessionId: "s", until: inMinutes(30) });
+    await expect(sharing).rejects.toThrow(StayOverError);
+    await signedOut;
     expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
   });
 

@@ -3,6 +3,7 @@
 import { useChatStore } from "../../chatdata/chatData";
 import type { LiveBubble } from "../../chatdata/ports";
 import { sendLiveLocationStart } from "../../engine/chatEngine";
+import { Lifetime } from "../../foundation/async/lifetime";
 import { without } from "../../foundation/records";
 import { now } from "../../platform/clock";
 import type { LiveLocationEvent } from "../../platform/location";
@@ -27,7 +28,12 @@ import {
 import { forgetLastFix, postFix } from "./postFix";
 import { isMineHere } from "./rules";
 
+/** From one sign-out to the next. A share that waits for its answer meanwhile does not begin any more. */
+let lifetime = new Lifetime();
+
 const warn = (line: string) => (error: unknown) => console.warn(line, error);
+
+const warnOfList = warn("[live] свои трансляции не прочитаны:");
 
 const syncOrWarn = (shares: OwnShares) => syncNative(shares).catch(warn("[live] натив не обновился:"));
 
@@ -39,6 +45,7 @@ export async function shareLiveLocation(
   peerUserId: string | null | undefined,
   periodMinutes: number,
 ): Promise<void> {
+  const own = lifetime;
   const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes);
   const share = { sessionId, until: Date.parse(until) };
   if (type === "liveLocation.sessionStarted") {
@@ -48,13 +55,14 @@ export async function shareLiveLocation(
     });
   }
 
-  await withShares(async () => {
+  const begin = async () => {
     const shares = { ...(await myLiveShares()), [conversationId]: share };
     await saveMine(shares);
     forgetLastFix();
     await syncNative(shares);
-  }).catch(async (error) => {
-    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId)));
+  };
+  await withShares(() => own.within(begin)).catch(async (error) => {
+    await withShares(async () => keepOnly(without(await myLiveShares(), conversationId))).catch(warnOfList);
     await stopOnServer([share]);
     void useLiveLocationStore.getState().refresh(conversationId);
     throw error;
@@ -99,10 +107,11 @@ async function keepOnly(shares: OwnShares): Promise<void> {
 /** With a session id, only a share in that very session is stopped. */
 async function stopShare(conversationId: string, onlySessionId?: string): Promise<void> {
   const outcome = await withShares(async () => {
-    const shares = await myLiveShares();
-    const removed = shares[conversationId];
+    // From a list that cannot be read, the share is dropped when the server refuses its next position.
+    const shares = (await myLiveShares().catch(warnOfList)) || undefined;
+    const removed = shares?.[conversationId];
     if (onlySessionId !== undefined && onlySessionId !== removed?.sessionId) return undefined;
-    await keepOnly(without(shares, conversationId));
+    if (shares) await keepOnly(without(shares, conversationId));
     return { removed };
   });
   if (!outcome) return;
@@ -179,6 +188,8 @@ export async function reconcileLiveSharing(): Promise<void> {
 }
 
 export async function resetLiveLocationOnLogout({ notifyServer = true } = {}): Promise<void> {
+  lifetime.end();
+  lifetime = new Lifetime();
   forgetLastFix();
   forgetKeyRequests();
   useLiveLocationStore.getState().clear();

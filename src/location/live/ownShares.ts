@@ -3,6 +3,7 @@ import { t } from "../../foundation/i18n/translate";
 import { isRecord, parseJson } from "../../foundation/json";
 import { AppState } from "../../foundation/trackedToolkit";
 import { createSerialQueue } from "../../platform/serialQueue";
+import { perStay } from "../../session/account/stay";
 import { startLiveSharingNative, stopLiveSharingNative, updateLiveSharingNative } from "./locationBridge";
 
 const STORAGE_NAME = "liveMyShares";
@@ -21,13 +22,20 @@ export const withShares = createSerialQueue();
 const isShare = (entry: [string, unknown]): entry is [string, LiveShare] =>
   isRecord(entry[1]) && typeof entry[1].sessionId === "string" && typeof entry[1].until === "number";
 
-/** A list that cannot be read counts as empty. */
+/** Once it has been read or written, the list is known whatever the storage does. */
+const held = perStay((): { shares?: OwnShares } => ({}));
+
+/** Fails until the list could be read once: a share that is taken for none would run on. */
 export async function loadMine(): Promise<OwnShares> {
-  const stored = parseJson(await getKv(STORAGE_NAME).catch(() => null));
-  return isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isShare)) : {};
+  const own = held();
+  if (own.shares) return own.shares;
+  const stored = parseJson(await getKv(STORAGE_NAME));
+  own.shares = isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isShare)) : {};
+  return own.shares;
 }
 
 export async function saveMine(shares: OwnShares): Promise<void> {
+  held().shares = shares;
   await setKv(STORAGE_NAME, JSON.stringify(shares));
 }
 

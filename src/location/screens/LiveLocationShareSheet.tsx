@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { extractApiError } from "../../foundation/errors/apiError";
+import { StayOverError } from "../../foundation/errors/stayOverError";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, Alert, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
@@ -47,7 +48,7 @@ export function LiveLocationShareSheet() {
       await shareLiveLocation(conversationId, peerUserId, minutes);
       leave();
     } catch (error) {
-      Alert.alert(extractApiError(error, t("geo.live.failed")));
+      if (!(error instanceof StayOverError)) Alert.alert(extractApiError(error, t("geo.live.failed")));
     } finally {
       setBusy(false);
     }

@@ -21,6 +21,7 @@ import { ApiErrorCode, errorCodeOf, errorStatusOf } from "../../foundation/error
 import { nativeCodeOf } from "../../foundation/errors/errorMessage";
 import { now } from "../../platform/clock";
 import { isAxiosError } from "../../platform/http";
+import { perStay } from "../../session/account/stay";
 import { exportNameOf, exportToGalleryIfEnabled } from "../galleryExport";
 import { extForMime, removeTemp } from "../mediaFiles";
 import { buildLocalPreview } from "../prepare/preview";
@@ -40,7 +41,7 @@ type Fetch = (isWanted: IsWanted) => Promise<unknown>;
 const TRANSFER_FAILURES: readonly string[] = ["NETWORK", "TIMEOUT"];
 
 const lastFailureAt = new Map<MessageAddress, number>();
-const retries = createRetries();
+const retriesOfStay = perStay(createRetries);
 
 const fileKey = (message: ChatMessage) => `media:${mediaAddress(message)}`;
 const thumbKey = (message: ChatMessage) => `thumb:${mediaAddress(message)}`;
@@ -82,6 +83,7 @@ export function ensureMediaShown(message: ChatMessage): void {
 /** What got no answer is asked for again until there is one, or until nobody wants it. */
 function takeTurn(key: string, message: ChatMessage, wish: Wish, fetch: Fetch): Promise<void> {
   const isWanted = watchWanted(message);
+  const retries = retriesOfStay();
   const attempt = (): Promise<void> =>
     downloadInTurn(key, mediaAddress(message), wish, async () => {
       const failure = (await isWanted()) && (await sweptIfWiped(() => fetch(isWanted)));

@@ -1,7 +1,9 @@
 import type { MessageAddress } from "../../chatdata/model/message";
+import { currentStay, type Stay } from "../../session/account/stay";
 import { moreUrgent, nextDownload, type Turn, type Wish } from "./downloadRules";
 
 interface Entry extends Turn {
+  stay: Stay;
   begin(): void;
   /** Settles as the download does. */
   ended: Promise<void>;
@@ -11,7 +13,7 @@ const waiting = new Map<string, Entry>();
 const running = new Map<string, Entry>();
 let requests = 0;
 
-export const isDownloading = (key: string) => running.has(key);
+export const isDownloading = (key: string) => running.get(key)?.stay.isOver === false;
 
 /** Runs the download when its turn comes. Whoever asks again moves it forward, and waits for the same one. */
 export function downloadInTurn(
@@ -21,6 +23,11 @@ export function downloadInTurn(
   download: () => Promise<void>,
 ): Promise<void> {
   const known = running.get(key) ?? waiting.get(key);
+  if (known?.stay.isOver) {
+    // It keeps nothing for the present stay, but works with the same files until it has ended.
+    const begin = () => downloadInTurn(key, address, wish, download);
+    return known.ended.then(begin, begin);
+  }
   const order = ++requests;
   if (known) {
     Object.assign(known, { wish: moreUrgent(known.wish, wish), order });
@@ -36,7 +43,7 @@ export function downloadInTurn(
     running.delete(key);
     startNext();
   });
-  waiting.set(key, { key, address, wish, order, begin, ended });
+  waiting.set(key, { stay: currentStay(), key, address, wish, order, begin, ended });
   startNext();
   return ended;
 }

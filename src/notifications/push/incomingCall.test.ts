@@ -63,6 +63,12 @@ describe("an incoming call", () => {
     expect([phone.shownIds(), status()]).toEqual([shown, outcome]);
   });
 
+  it("rings once a slow server has answered, on a phone whose clock is ahead", async () => {
+    phone.server.on("phone.receivedCall", () => new Promise((answer) => setTimeout(answer, 2100, OPEN)));
+    await phone.push(ringing({ expiresAt: "1" }));
+    expect(phone.shownIds()).toEqual(["c1"]);
+  });
+
   it("rings after two seconds of a slow server, and stays alive to hear that it is closed", async () => {
     const answer = later<ScriptedAnswer>();
     phone.server.on("phone.receivedCall", answer.promise);
@@ -84,12 +90,14 @@ describe("an incoming call", () => {
     expect([phone.calls().incomingCall, status(), phone.shownIds()]).toEqual([null, "missed", ["missed-c1"]]);
   });
 
-  it("stops at a sign-out, as does a group's invite", async () => {
+  it("stops at a sign-out, as does a group's invite, and a pressed notification leads nowhere", async () => {
     await phone.push(ringing());
     await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
     expect(phone.shownIds()).toEqual(["c1", "g"]);
+    phone.routeNotificationPress({ type: "chat_message", conversationId: "team" });
     await phone.leaveAccountCalls({ keepDisk: true });
     await expect.poll(phone.shownIds).toEqual([]);
+    expect(phone.target()).toBeUndefined();
     expect(phone.calls()).toMatchObject({ incomingCall: null, incomingGroupCall: null });
   });
 

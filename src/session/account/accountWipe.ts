@@ -27,14 +27,19 @@ const WIPE_STEPS: readonly [label: string, run: (accountId: string) => Promise<v
   ["настройки резервной копии", (id) => removeItem(backupSettingsKeyFor(id))],
 ];
 
-/** Never rejects: what one step could not remove is no reason to leave the rest on the device. */
+/**
+ * Never rejects: what one step could not remove is no reason to leave the rest on the device. The next start tries it
+ * once more.
+ */
 export async function wipeAccountData(accountId: string): Promise<void> {
+  let isWhole = true;
   for (const [label, run] of WIPE_STEPS) {
     try {
       await run(accountId);
     } catch (error) {
       console.warn(`[account] зачистка (${label}) не удалась:`, error);
+      isWhole = false;
     }
   }
-  await forgetOwedWipe().catch(warnOfNote);
+  if (isWhole) await forgetOwedWipe().catch(warnOfNote);
 }

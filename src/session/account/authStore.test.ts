@@ -210,24 +210,32 @@ describe("signing out", () => {
     expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
   });
 
-  it.each(["resetLiveLocation", "clearChats"] as const)(
-    "finishes at the next start a wipe that the closing of the app cut off at %s",
-    async (step) => {
-      const phone = await signedIn();
-      await phone.setAccountItem("serviceChat", "[]");
-      await phone.signOutUntil(step, { wipeData: true });
-      const deleteDbFor = vi.fn(async () => undefined);
-      async function load() {
-        (await import("../ports")).bindSessionPorts({ deleteDbFor });
-        return {};
-      }
-      const restart = () => startPhone(phone.name, { load });
+  const wiping = { wipeData: true };
+  it.each<[string, (phone: Awaited<ReturnType<typeof signedIn>>) => Promise<unknown>]>([
+    ["that was cut off at resetLiveLocation", (phone) => phone.signOutUntil("resetLiveLocation", wiping)],
+    ["that was cut off at clearChats", (phone) => phone.signOutUntil("clearChats", wiping)],
+    [
+      "that could not remove the database",
+      (phone) => {
+        phone.bindSessionPorts({ deleteDbFor: () => Promise.reject(new Error("the device is locked")) });
+        return phone.auth().clearAuth(wiping);
+      },
+    ],
+  ])("finishes at the next start a wipe %s", async (_, beginWipe) => {
+    const phone = await signedIn();
+    await phone.setAccountItem("serviceChat", "[]");
+    await beginWipe(phone);
+    const deleteDbFor = vi.fn(async () => undefined);
+    async function load() {
+      (await import("../ports")).bindSessionPorts({ deleteDbFor });
+      return {};
+    }
+    const restart = () => startPhone(phone.name, { load });
 
-      expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
-      await restart();
-      expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
-    },
-  );
+    expect((await restart()).testPlatform.kv.dump()).not.toHaveProperty(["serviceChat.anna"]);
+    await restart();
+    expect(deleteDbFor.mock.calls).toEqual([["anna"]]);
+  });
 
   it("does not wait long for the server, which hears after a restart of all who have left", async () => {
     const phone = await signedIn();
@@ -251,6 +259,39 @@ describe("signing out", () => {
     await vi.waitUntil(() => told.length === 2);
     await restart();
     expect(told).toEqual(["Bearer access-anna", "Bearer access-boris"]);
+  });
+
+  it("is kept for the server when its note cannot be read for a moment, unless the user is back since", async () => {
+    const phone = await signedIn();
+    phone.server.on("auth.logOut", "network");
+    await phone.auth().clearAuth();
+    await phone.signIn("boris");
+    await phone.auth().clearAuth();
+
+    const told: unknown[] = [];
+    const note = "com.dozezer.owedSignOut";
+    const failing = [`credentials read ${note}`, `credentials write ${note}`];
+    const load = async () => {
+      const { testPlatform } = await import("../../platform/testing");
+      testPlatform.failCalls((call) => (call === failing[0] && failing.shift() ? "refused" : undefined));
+      testPlatform.http.answer(({ path, headers }) => {
+        if (path === "/api/auth.logOut") told.push(headers.authorization);
+        return ok();
+      });
+      return {
+        ...(await import("../../foundation/onReturn")),
+        ...(await import("../../platform/credentialStore")),
+      };
+    };
+    const restart = () => startPhone(phone.name, { load });
+    const second = await restart();
+    await second.auth().setAuth(fullUser("anna"), "new", "new");
+    expect([failing, told]).toEqual([[], []]);
+    second.announceConnection();
+    await vi.waitUntil(async () => !(await second.getCredential(note))?.password.includes("anna"));
+    const { auth } = await restart();
+    await vi.waitUntil(() => told.length);
+    expect([told, auth().user?.id]).toEqual([["Bearer access-boris"], "anna"]);
   });
 
   it("reaches the server although an earlier version of the app has noted it", async () => {

@@ -22,19 +22,47 @@ interface OwedSignOut {
   refreshToken: string;
 }
 
-/** By account: several people may have used the phone while the server was out of reach. */
-const owed = new Map<string, OwedSignOut>();
+/**
+ * By account: several people may have used the phone while the server was out of reach. Null: the account owes nothing
+ * any more, whatever the storage still holds of it.
+ */
+const owed = new Map<string, OwedSignOut | null>();
+/** Until the stored list has been read it may hold more, and is not written over. */
+let isWhole = false;
 const inTurn = createSerialQueue();
 
-const warnOfNote = (error: unknown) => console.warn("[account] отметка о выходе недоступна:", error);
+const warnOfNote = (error: unknown) => console.warn("[account] отметка о выходе не прочиталась:", error);
+const listOwed = () => [...owed.values()].filter((signOut) => signOut !== null);
 
-export const isSignOutOwed = () => owed.size > 0;
+export const isSignOutOwed = () => !isWhole || listOwed().length > 0;
 
-const save = () =>
-  inTurn(() => {
-    const signOuts = JSON.stringify([...owed.values()]);
-    return owed.size > 0 ? setCredential(SERVICE, "owed", signOuts) : removeCredential(SERVICE);
-  }).catch(warnOfNote);
+async function load(): Promise<void> {
+  if (isWhole) return;
+  const stored = parseJson((await getCredential(SERVICE))?.password);
+  // An earlier version of the app noted a single one, without a list.
+  for (const signOut of [stored].flat().filter(isRecord)) {
+    const accountId = String(signOut.accountId);
+    const [accessToken, refreshToken] = [String(signOut.accessToken), String(signOut.refreshToken)];
+    if (!owed.has(accountId)) owed.set(accountId, { accountId, accessToken, refreshToken });
+  }
+  isWhole = true;
+}
+
+/** Goes on until the work has succeeded. Completes with the first attempt, whatever came of it. */
+function beginUntilDone(work: () => Promise<unknown>, warning: string): Promise<void> {
+  return new Promise((resolve) => {
+    untilDone(() => work().finally(resolve), warning);
+  });
+}
+
+async function store(): Promise<void> {
+  await load();
+  const signOuts = listOwed();
+  if (signOuts.length > 0) await setCredential(SERVICE, "owed", JSON.stringify(signOuts));
+  else await removeCredential(SERVICE);
+}
+
+const save = () => beginUntilDone(() => inTurn(store), "[account] отметка о выходе не записалась:");
 
 export async function noteOwedSignOut(accountId: string): Promise<void> {
   const accessToken = await readAccessToken().catch(warnOfNote);
@@ -46,19 +74,14 @@ export async function noteOwedSignOut(accountId: string): Promise<void> {
 
 /** Returns whose sign-outs an earlier run has left. */
 export async function readOwedSignOuts(): Promise<string[]> {
-  const stored = parseJson((await getCredential(SERVICE).catch(warnOfNote))?.password);
-  // An earlier version of the app noted a single one, without a list.
-  for (const signOut of [stored].flat().filter(isRecord)) {
-    const accountId = String(signOut.accountId);
-    const [accessToken, refreshToken] = [String(signOut.accessToken), String(signOut.refreshToken)];
-    owed.set(accountId, { accountId, accessToken, refreshToken });
-  }
-  return [...owed.keys()];
+  await inTurn(load).catch(warnOfNote);
+  return listOwed().map((signOut) => signOut.accountId);
 }
 
 /** For when the server has heard, or the account's next sign-in has replaced the session. */
 export async function forgetOwedSignOut(accountId: string): Promise<void> {
-  if (owed.delete(accountId)) await save();
+  owed.set(accountId, null);
+  await save();
 }
 
 async function logOut(accessToken: string): Promise<void> {
@@ -95,9 +118,6 @@ async function tell(accountId: string): Promise<void> {
   if (owed.get(accountId) === signOut) await forgetOwedSignOut(accountId);
 }
 
-/** Goes on until the server has heard. Completes with the first attempt, whatever came of it. */
-export function tellOwedSignOut(accountId: string): Promise<void> {
-  return new Promise((resolve) => {
-    untilDone(() => tell(accountId).finally(resolve), "clearAuth: logout failed");
-  });
-}
+/** Completes with the first attempt, but goes on until the server has heard. */
+export const tellOwedSignOut = (accountId: string) =>
+  beginUntilDone(() => tell(accountId), "clearAuth: logout failed");

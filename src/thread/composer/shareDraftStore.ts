@@ -3,6 +3,7 @@ import type { PendingAttachment } from "./pendingAttachment";
 
 export interface ShareDraft {
   text?: string;
+  fileCount: number;
   /** The files are still being copied while the user picks a chat. Those that fail are left out. */
   attachments: Promise<PendingAttachment[]>;
 }

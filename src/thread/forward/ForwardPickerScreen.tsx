@@ -92,8 +92,9 @@ function useForwarding() {
       }));
       const report = (done: number, total: number) => setProgress({ done, total });
       report(0, targets.length * messages.length);
-      const { mediaFailures } = await forwardMessages(targets, messages, hideAuthor, report);
+      const { mediaFailures, unwritten } = await forwardMessages(targets, messages, hideAuthor, report);
       if (mediaFailures > 0) alertError(t("chats.forward.mediaUnavailable"));
+      else if (unwritten > 0) alertError(t("chats.commandFailed"));
       // The user may have left meanwhile, and going back would then close another screen.
       if (navigation.isFocused()) navigation.goBack();
     } catch (error) {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { chats, withFreshHistory } from "../../../tests/support/chatHistory";
 import { aMessage, asMedia } from "../../../tests/support/messages";
+import { chatWriter } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import * as engine from "../../engine/chatEngine";
 import { chatMediaApi } from "../../media/transfer/chatMediaApi";
@@ -90,11 +91,21 @@ describe("forwarding", () => {
     expect(sent().map(({ body }) => body)).toEqual(["text 1"]);
   });
 
+  it("counts a text that could not be written, and not one that its row shows as unsent", async () => {
+    vi.spyOn(chatWriter, "appendOutgoing").mockRejectedValueOnce(new Error("disk full"));
+    vi.mocked(engine.sendPreparedEnvelope).mockRejectedValueOnce(new Error("refused"));
+    const messages = [1, 2, 3].map((sentAt) => aMessage(`m${sentAt}`, { sentAt, body: `text ${sentAt}` }));
+    expect(await forwardMessages([group], messages, false)).toEqual({ mediaFailures: 0, unwritten: 1 });
+  });
+
   it("skips and counts media whose blob is gone, and goes on", async () => {
     vi.mocked(chatMediaApi.forwardMedia).mockRejectedValueOnce(new Error("gone"));
     const progress = vi.fn();
     const messages = [aMessage("a", { ...video, sentAt: 1 }), aMessage("b", { body: "after", sentAt: 2 })];
-    expect(await forwardMessages([group], messages, false, progress)).toEqual({ mediaFailures: 1 });
+    expect(await forwardMessages([group], messages, false, progress)).toEqual({
+      mediaFailures: 1,
+      unwritten: 0,
+    });
     expect(progress.mock.calls.join(" ")).toBe("1,2 2,2");
     expect(chats().messages.group?.map(({ body }) => body)).toEqual(["after"]);
   });

@@ -31,6 +31,12 @@ interface Copy {
   envelope: string;
 }
 
+export interface ForwardFailures {
+  mediaFailures: number;
+  /** Of all other messages. Those that were written show by themselves that they were not sent. */
+  unwritten: number;
+}
+
 /**
  * Writes the copies one after another, oldest first. Each chat sends its own in that order, and without a connection
  * all of them wait for it together. One that fails is skipped, and the others go on.
@@ -40,19 +46,27 @@ export async function forwardMessages(
   messages: readonly ChatMessage[],
   hideAuthor: boolean,
   onProgress?: (done: number, total: number) => void,
-): Promise<{ mediaFailures: number }> {
+): Promise<ForwardFailures> {
   const ordered = messages.toSorted(compareMessages);
   const stay = currentStay();
   const outcomes: Promise<void>[] = [];
   let done = 0;
-  let mediaFailures = 0;
+  const failures = { mediaFailures: 0, unwritten: 0 };
 
-  async function noteOutcome(message: ChatMessage, { conversationId }: ForwardTarget, sent: Promise<void>) {
+  async function noteOutcome(
+    message: ChatMessage,
+    { conversationId }: ForwardTarget,
+    written: Promise<unknown>,
+    sent: Promise<void>,
+  ) {
     try {
       await sent;
     } catch (error) {
       console.warn(`[chat] пересылка ${message.msgId} в ${conversationId} не удалась:`, error);
-      if (message.kind === "media") mediaFailures++;
+      // Whoever signs in next is not told of it.
+      if (stay.isOver) return;
+      if (message.kind === "media") failures.mediaFailures++;
+      else await written.catch(() => failures.unwritten++);
     }
     done++;
     onProgress?.(done, targets.length * ordered.length);
@@ -62,18 +76,18 @@ export async function forwardMessages(
     await useChatStore.getState().hydrateConversation(target.conversationId);
     for (const message of ordered) {
       // The run outlives its screen, and whoever signs in next must not send the rest.
-      if (stay.isOver) return { mediaFailures };
+      if (stay.isOver) return failures;
       const origin = buildForwardRef(message, publicName(message.senderId), hideAuthor);
       const written = writeCopy(stay, target, message, origin);
       const sent = written.then(({ msgId, envelope }) =>
         sendPreparedEnvelope(target.conversationId, target.peerUserId ?? undefined, msgId, envelope),
       );
-      outcomes.push(noteOutcome(message, target, sent));
+      outcomes.push(noteOutcome(message, target, written, sent));
       await Promise.allSettled([written]);
     }
   }
   await Promise.all(outcomes);
-  return { mediaFailures };
+  return failures;
 }
 
 /** What the user calls somebody in the phone book or among the contacts is nobody else's business. */

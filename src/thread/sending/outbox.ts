@@ -9,10 +9,12 @@ import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { resolveDirectConversation } from "../../chats/actions/directChats";
 import { sendFirstMessages } from "../../chats/actions/firstMessages";
 import type { ReplyRef } from "../../content/envelope/payloads";
+import { isNothingAppended } from "../../engine/chatEngine";
+import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { errorCodeOf, errorDetailsOf } from "../../foundation/errors/errorBody";
 import { t } from "../../foundation/i18n/translate";
-import type { DraftStore } from "./draftStore";
+import type { Draft, DraftStore, Unsent } from "./draftStore";
 
 /** What a send is made from, and where it goes. */
 export interface Outbox {
@@ -61,6 +63,18 @@ export function currentVersionOf(
 ): ChatMessage {
   const { conversationId, senderId, msgId } = message;
   return findMessageByAddress(messages[conversationId], senderId, msgId) ?? message;
+}
+
+/**
+ * What a failed send gives back, if the user has to send it again, and then they are told. A message that has its row
+ * shows the failure there, and is retried from there.
+ */
+export function unsentAfter(error: unknown, message: Partial<Draft>): Unsent {
+  // The thread tells of the deletion itself.
+  if (isChatDeleted(error)) return message;
+  if (!isNothingAppended(error)) return undefined;
+  alertFailure(error, t("chats.commandFailed"));
+  return message;
 }
 
 /** For the errors of the engine and of the content rules, which carry their code in their message. */

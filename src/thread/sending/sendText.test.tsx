@@ -8,6 +8,7 @@ import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
 import type { Outbox } from "./outbox";
+import { sendContactCard, sendSticker } from "./sendCards";
 import { sendComposerText } from "./sendText";
 
 // Unless a test says otherwise the engine is the real one, which is not running and so appends nothing.
@@ -97,6 +98,17 @@ describe("sending the composer's text", () => {
     await done;
     expect(draft.getState().text).toBe(expected);
     expect(alerts()).toEqual([]);
+  });
+
+  it.each<[string, (outbox: Outbox) => Promise<void>]>([
+    ["sticker", (outbox) => sendSticker(outbox, { pack: "cats", id: "one" })],
+    ["contact", (outbox) => sendContactCard(outbox, { displayName: "Boris", phones: ["1"] })],
+  ])("says so when a %s got no row, and keeps what it answered", async (_, sendCard) => {
+    const draft = createDraftStore();
+    draft.setState({ replyTarget: question });
+    await sendCard({ draft, meta: draftMeta("chat", "anna") });
+    expect(draft.getState().replyTarget).toBe(question);
+    expect(alerts()).toEqual(["Не удалось выполнить действие"]);
   });
 
   it.each<[string, (outbox: Outbox) => unknown]>([

@@ -1,12 +1,19 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { MAX_MESSAGE_LENGTH } from "../../content/richText";
-import { isNothingAppended, sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
 import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { decideSend, type SendDecision } from "../composer/sendDecision";
 import type { Unsent } from "./draftStore";
-import { currentVersionOf, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "./outbox";
+import {
+  currentVersionOf,
+  hasRecipients,
+  type Outbox,
+  replyRefFor,
+  sendIfFirst,
+  unsentAfter,
+} from "./outbox";
 
 type Decision<Kind> = Extract<SendDecision, { kind: Kind }>;
 
@@ -42,10 +49,7 @@ async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Pro
     sendIfFirst(meta);
     return undefined;
   } catch (error) {
-    // The thread tells of the deletion itself.
-    if (isChatDeleted(error)) return unsent;
-    // A message that has its row shows the failure there, and is retried from there.
-    return reportFailure(error, isNothingAppended(error) ? unsent : undefined);
+    return unsentAfter(error, unsent);
   }
 }
 
@@ -60,11 +64,7 @@ async function sendEdit({ meta }: Outbox, decision: Decision<"edit">): Promise<U
     return undefined;
   } catch (error) {
     if (isChatDeleted(error)) return { text: decision.draft };
-    return reportFailure(error, { text: decision.draft, editTarget: decision.editing });
+    alertFailure(error, t("chats.commandFailed"));
+    return { text: decision.draft, editTarget: decision.editing };
   }
-}
-
-function reportFailure(error: unknown, unsent: Unsent): Unsent {
-  if (unsent) alertFailure(error, t("chats.commandFailed"));
-  return unsent;
 }

@@ -11,8 +11,12 @@ export function useOpeningDraft(conversationId: string, draft: DraftStore): void
   useEffect(() => {
     const share = claimShareDraft && useShareDraftStore.getState().claim();
     if (!share) return;
+    const { attach, trackArrival } = draft.getState();
     if (share.text) draft.setState({ text: share.text });
-    void share.attachments.then(draft.getState().attach);
+    void trackArrival(async (onChosen) => {
+      onChosen(share.fileCount);
+      attach(await share.attachments);
+    });
   }, [claimShareDraft, draft]);
 
   useEffect(() => {

@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../../tests/support/renderThemed";
 import * as engine from "../../../engine/chatEngine";
+import { Permissions } from "../../../platform/permissions";
 import { SafeAreaProvider } from "../../../platform/safeArea";
 import { testPlatform } from "../../../platform/testing";
 import type { GroupCallJoinResult, GroupCallState, RunningGroupCall } from "../../../wire/phone";
@@ -98,6 +99,12 @@ describe("starting", () => {
     testPlatform.permissions.answer("RECORD_AUDIO", "blocked");
     await act(() => startGroupCall("team", "Hikers", { type: "ringAll" }));
     expect([alerts.shown[0]?.title, api.create.mock.calls]).toEqual(["Нет доступа", []]);
+  });
+
+  it("tells the user also when the browser cannot say whether there is a microphone", async () => {
+    vi.spyOn(Permissions, "check").mockRejectedValueOnce(new TypeError("no such permission"));
+    const hasJoined = await act(() => joinGroupCall("g", "Hikers"));
+    expect([hasJoined, alerts.shown.length, api.join.mock.calls]).toEqual([false, 1, []]);
   });
 });
 

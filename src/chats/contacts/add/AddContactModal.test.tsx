@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../../tests/support/renderScreen";
 import { fullUser } from "../../../../tests/support/scriptedPhone";
+import { announceConnection } from "../../../foundation/onReturn";
 import { testPlatform } from "../../../platform/testing";
 import { contactActions } from "../../actions/contactActions";
 import { contactsApi } from "../contactsApi";
@@ -69,6 +70,16 @@ describe("finding somebody by user name", () => {
     type("  bo");
     screen.getByText("Никого не найдено");
     expect(searches.size).toBe(0);
+  });
+
+  it("does not take a failed search for one that found nobody, and searches again", async () => {
+    const { type, answer, fail } = setUp();
+    type("bor");
+    await fail("bor");
+    expect([screen.queryByText("Никого не найдено"), isSearching()]).toEqual([null, true]);
+    await act(async () => announceConnection());
+    await answer("bor", "boris");
+    expect([found(), isSearching()]).toEqual([["@boris"], false]);
   });
 
   it("does not say that nobody was found once all who were found are invited", async () => {

@@ -27,8 +27,8 @@ export async function requireStorage(): Promise<void> {
 }
 
 /**
- * A private window of Chromium takes everything, and can lose it within the hour. Firefox keeps nothing there, and its
- * coarse clock could take a fast disk for memory.
+ * A private window of Chromium takes everything, and loses it ten minutes after the page was closed or put to sleep.
+ * Firefox keeps nothing there, and its coarse clock could take a fast disk for memory.
  */
 export async function warnOfStorageInMemory(): Promise<void> {
   if (!isChromium()) return;

@@ -38,8 +38,9 @@ it.each([
   expect([cloud.key, localKey()]).toEqual([key, undefined]);
 });
 
-it("never writes over a key that it has failed to read", async () => {
+it("neither writes over a key that it has failed to read, nor says that there is none", async () => {
   const cloud = cloudHolding("the key of all backups", { read: broken });
+  await expect(readCloudKey("anna")).rejects.toThrow("no answer");
   await expect(ensureCloudKey("anna")).rejects.toThrow("no answer");
 
   testPlatform.native.set("CloudKey", null);

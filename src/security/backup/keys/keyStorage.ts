@@ -84,9 +84,17 @@ export async function ensureCloudKey(userId: string): Promise<EnsuredCloudKey> {
   return { key, synced: status === "synced", status };
 }
 
+/** Fails when the stores do: the user must not be sent for the recovery key only because another cannot be read just now. */
 export async function readCloudKey(userId: string): Promise<string | null> {
-  const stored = await CloudKey.get()?.read(userId).catch(warnOf("облачный ключ не прочитался"));
-  return stored ?? readLocal("ck", userId);
+  const cloud = CloudKey.get();
+  if (!cloud || (await cloudKeyStatus()) === "unavailable") return loadLocal("ck", userId);
+  try {
+    return (await cloud.read(userId)) ?? (await loadLocal("ck", userId));
+  } catch (error) {
+    const local = await readLocal("ck", userId);
+    if (!local) throw error;
+    return local;
+  }
 }
 
 export const ensureRecoveryKey = (userId: string) => ensureLocal("rk", userId);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { untilDone } from "../../../foundation/async/retries";
 import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
 import { useMyUserId } from "../../../session/account/myUserId";
 import { currentStay } from "../../../session/account/stay";
@@ -29,11 +30,11 @@ export function useBackupRestore(backup: SavedBackup | null) {
   useEffect(() => {
     if (!userId || !backup) return;
     let isWanted = true;
-    void restorePathOf(userId, backup).then((found) => {
-      if (isWanted) setPath(found);
-    });
+    const findPath = () => restorePathOf(userId, backup).then((found) => isWanted && setPath(found));
+    const stop = untilDone(findPath, "[backup] ключи копии не прочитались:");
     return () => {
       isWanted = false;
+      stop();
     };
   }, [userId, backup]);
 

@@ -84,7 +84,7 @@ describe("a share from another app", () => {
     expect(draft()).toBeUndefined();
 
     share({ items: [unreadable] }).clearShared.mockImplementation(async () => {
-      useShareDraftStore.getState().set({ text: "newer", attachments: Promise.resolve([]) });
+      useShareDraftStore.getState().set({ text: "newer", fileCount: 0, attachments: Promise.resolve([]) });
     });
     await consumeShareIntent();
     expect(draft()?.text).toBe("newer");

@@ -35,7 +35,7 @@ export async function consumeShareIntent(): Promise<void> {
   const text = share.text?.trim() || undefined;
   if (!text && items.length === 0) return forgetNativeShare();
 
-  const draft = { text, attachments: copyItems(items) };
+  const draft = { text, fileCount: items.length, attachments: copyItems(items) };
   useShareDraftStore.getState().set(draft);
   usePendingNavStore.getState().setTarget({ kind: "sharePicker" });
 
