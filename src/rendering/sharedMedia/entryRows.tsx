@@ -31,6 +31,7 @@ export function SharedFileRow({ message, ...presses }: RowProps) {
       {...presses}
       variant="flat"
       title={useFileName(message) || t(isAudio ? "chats.preview.audio" : "chats.preview.file")}
+      titleLines={2}
       subtitle={facts.filter(Boolean).join(" · ")}
       left={
         <IconTile Icon={isAudio ? IconAudio : IconFile} color={colors.brandSoft} iconColor={colors.brand} />
