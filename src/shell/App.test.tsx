@@ -52,13 +52,19 @@ vi.mock("../media/queue/mediaQueue", () => ({
   stopMediaQueue: note("stopMediaQueue"),
 }));
 vi.mock("../session/push/pushRegistration", () => ({
-  upsertPushRegistration: note("upsertPushRegistration"),
+  keepPushRegistered(permissionAsked: Promise<void>) {
+    void permissionAsked.then(note("registerForPushes"));
+    return () => undefined;
+  },
 }));
 vi.mock("../notifications/presses", () => ({
   applyInitialNotification: note("applyInitialNotification"),
 }));
 vi.mock("../security/backup/restoreQuestion");
-vi.mock("../security/link/phoneSide", () => ({ sendOwedHistory: note("sendOwedHistory") }));
+vi.mock("../security/link/phoneSide", () => ({
+  sendOwedHistory: note("sendOwedHistory"),
+  owedSkips: { start: () => () => undefined },
+}));
 vi.mock("../security/link/tabletSide");
 vi.mock("../security/primarySwitch/refreshPrimarySwitch");
 vi.mock("../security/primarySwitch/switchFlows");
@@ -119,7 +125,7 @@ it("keeps the connection through a profile edit, which only loads and registers 
     "hydrateContacts",
     "maybeAutoBackup",
     "refreshServiceChat",
-    "upsertPushRegistration",
+    "registerForPushes",
   ]);
 });
 
@@ -128,7 +134,7 @@ it("gives a pending device updates and pushes only, until it is let in", async (
     "hydrateContacts",
     "startUpdates",
     "applyInitialNotification",
-    "upsertPushRegistration",
+    "registerForPushes",
   ]);
   const afterApproval = await callsOf(() => setSession({ deviceRole: "primary" }));
   expect(afterApproval).toEqual(
@@ -149,7 +155,7 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 
 it("registers for pushes even when the permission cannot be asked for", async () => {
   vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
-  expect(await callsOf(signIn)).toContain("upsertPushRegistration");
+  expect(await callsOf(signIn)).toContain("registerForPushes");
 });
 
 describe("the history of another device", () => {
