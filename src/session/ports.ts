@@ -26,7 +26,7 @@ export interface SignOutSteps {
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
   clearCallHistory(options: ClearOptions): Promise<void>;
   clearContacts(options: ClearOptions): Promise<void>;
-  clearUserDirectory(options: ClearOptions): Promise<void>;
+  clearUserDirectory(): void;
   clearServiceChat(options: ClearOptions): Promise<void>;
   clearDevices(): void;
   clearPhonePayment(): void;
@@ -67,7 +67,7 @@ export const sessionPorts: SessionPorts = {
   resetLiveLocation: nothingLater,
   clearCallHistory: nothingLater,
   clearContacts: nothingLater,
-  clearUserDirectory: nothingLater,
+  clearUserDirectory: nothing,
   clearServiceChat: nothingLater,
   clearDevices: nothing,
   clearPhonePayment: nothing,

@@ -80,7 +80,7 @@ it("asks again after the next sign-in, which gets no answer that was meant for t
   ensureUsers(["late"]);
 
   endStay();
-  await directory().clear({ keepDisk: true });
+  await directory().clear();
   beginStay("me");
   serveCards();
   lateAnswer.resolve({ status: 200, data: [{ id: "late", displayName: "late" }] });

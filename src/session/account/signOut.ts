@@ -75,7 +75,7 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
   // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
   await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
   await steps.clearContacts(options).catch(logFailure("clearAuth: clearContacts failed"));
-  await steps.clearUserDirectory(options).catch(logFailure("clearAuth: clearUserDirectory failed"));
+  steps.clearUserDirectory();
   steps.clearServiceChat(options).catch(logFailure("clearAuth: useServiceChatStore.clear failed"));
   steps.clearDevices();
   useLimitsStore.getState().clear();

@@ -80,7 +80,7 @@ function wireSession(): void {
 
     clearCallHistory: leaveAccountCalls,
     clearContacts: (options) => useContactsStore.getState().clear(options),
-    clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
+    clearUserDirectory: () => useUserDirectoryStore.getState().clear(),
     clearDevices: () => useDevicesStore.getState().clear(),
     clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
     clearServiceChat: (options) => useServiceChatStore.getState().clear(options),

@@ -1,0 +1,102 @@
+// What the device keeps, such as a list or a setting, is read, changed and written through this file. So a read that
+// failed never counts as an empty one, and nothing is written over what has not been read.
+
+import { createSerialQueue } from "../platform/serialQueue";
+import { createRetries } from "./async/retries";
+import { StayOverError } from "./errors/stayOverError";
+import { parseJson } from "./json";
+
+/** Where one value lies, as text. Nothing else may write there. */
+export interface Place {
+  /** For the log. */
+  name: string;
+  read(): Promise<string | null>;
+  write(text: string): Promise<unknown>;
+}
+
+/**
+ * A function of the old value. It may run twice, so ids, times and effects are made outside it. To change nothing, it
+ * returns what it was given.
+ */
+export type Change<Value> = (value: Value) => Value;
+
+/** What the storage has failed is logged and tried again, so a caller need not wait for either promise. */
+export interface Kept<Value> {
+  /** Until the first read, this is an empty value with the changes made so far. */
+  readonly known: Value;
+  /** Fails while nothing could be read yet. */
+  read(): Promise<Value>;
+  /** Changes what is known at once. Completes when that is stored, and fails when the first attempt does. */
+  change(change: Change<Value>): Promise<void>;
+}
+
+const RETRY = "storage";
+
+/**
+ * `parse` is given undefined when nothing is stored, or nothing legible. `show` hears of each new value. A place that
+ * fails with a `StayOverError` is not asked again.
+ */
+export function keepValue<Value>(
+  place: Place,
+  parse: (stored: unknown) => Value,
+  show: (value: Value) => void = () => undefined,
+): Kept<Value> {
+  const inTurn = createSerialQueue();
+  const retries = createRetries();
+  let known = parse(undefined);
+  let isStored = true;
+  /** These were made before the first read, and are made again on what that brings. */
+  let early: Change<Value>[] | undefined = [];
+
+  async function load(): Promise<Value> {
+    if (!early) return known;
+    const stored = parse(parseJson(await place.read()));
+    known = early.reduce((value, change) => change(value), stored);
+    isStored = known === stored;
+    early = undefined;
+    show(known);
+    return known;
+  }
+
+  async function store(): Promise<void> {
+    await load();
+    if (!isStored) {
+      // A change during the write makes this false again.
+      isStored = true;
+      await place.write(JSON.stringify(known)).catch((error: unknown) => {
+        isStored = false;
+        throw error;
+      });
+    }
+    retries.forget(RETRY);
+  }
+
+  function run<T>(work: () => Promise<T>): Promise<T> {
+    const done = inTurn(work);
+    done.catch((error: unknown) => {
+      if (error instanceof StayOverError) return;
+      console.warn(`[storage] ${place.name}:`, error);
+      retries.later(RETRY, () => void run(store));
+    });
+    return done;
+  }
+
+  return {
+    get known() {
+      return known;
+    },
+
+    read: () => (early ? run(load) : Promise.resolve(known)),
+
+    change(change) {
+      const changed = change(known);
+      early?.push(change);
+      if (changed !== known) {
+        known = changed;
+        isStored = false;
+        show(known);
+      }
+      return run(store);
+    },
+  };
+}
