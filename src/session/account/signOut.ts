@@ -64,7 +64,7 @@ async function stopActivities(userId: string | null, notifyServer: boolean): Pro
 async function removeCredentials(): Promise<void> {
   await removeRefreshToken().catch(logFailure("clearAuth: resetGenericPassword failed"));
   // With this key alone can the tokens be renewed, if the server hears of the sign-out only much later.
-  if (!isSignOutOwed()) await removeSessionKey();
+  if (!(await isSignOutOwed())) await removeSessionKey();
   await removeStoredSession();
   clearHttpCache();
   resetPushRegistration();
