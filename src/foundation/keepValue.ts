@@ -48,13 +48,18 @@ export function keepValue<Value>(
   /** These were made before the first read, and are made again on what that brings. */
   let early: Change<Value>[] | undefined = [];
 
-  async function load(): Promise<Value> {
-    if (!early) return known;
+  async function load(): Promise<void> {
+    if (!early) return;
     const stored = parse(parseJson(await place.read()));
     known = early.reduce((value, change) => change(value), stored);
     isStored = known === stored;
     early = undefined;
     show(known);
+  }
+
+  async function read(): Promise<Value> {
+    await load();
+    if (!isStored) void run(store);
     return known;
   }
 
@@ -86,7 +91,7 @@ export function keepValue<Value>(
       return known;
     },
 
-    read: () => (early ? run(load) : Promise.resolve(known)),
+    read: () => (early ? run(read) : Promise.resolve(known)),
 
     change(change) {
       const changed = change(known);
