@@ -27,7 +27,7 @@ export interface SignOutSteps {
   clearCallHistory(options: ClearOptions): Promise<void>;
   clearContacts(options: ClearOptions): Promise<void>;
   clearUserDirectory(): void;
-  clearServiceChat(options: ClearOptions): Promise<void>;
+  clearServiceChat(): void;
   clearDevices(): void;
   clearPhonePayment(): void;
   clearBackup(): void;
@@ -68,7 +68,7 @@ export const sessionPorts: SessionPorts = {
   clearCallHistory: nothingLater,
   clearContacts: nothingLater,
   clearUserDirectory: nothing,
-  clearServiceChat: nothingLater,
+  clearServiceChat: nothing,
   clearDevices: nothing,
   clearPhonePayment: nothing,
   clearBackup: nothing,

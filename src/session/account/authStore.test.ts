@@ -176,7 +176,7 @@ describe("signing out", () => {
     const fail = () => Promise.reject(new Error("broken"));
     phone.bindSessionPorts({
       resetLiveLocation: fail,
-      clearServiceChat: fail,
+      clearContacts: fail,
       clearChats: fail,
       deleteDbFor: fail,
     });

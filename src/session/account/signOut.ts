@@ -76,7 +76,7 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
   await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
   await steps.clearContacts(options).catch(logFailure("clearAuth: clearContacts failed"));
   steps.clearUserDirectory();
-  steps.clearServiceChat(options).catch(logFailure("clearAuth: useServiceChatStore.clear failed"));
+  steps.clearServiceChat();
   steps.clearDevices();
   useLimitsStore.getState().clear();
   steps.clearPhonePayment();

@@ -83,7 +83,7 @@ function wireSession(): void {
     clearUserDirectory: () => useUserDirectoryStore.getState().clear(),
     clearDevices: () => useDevicesStore.getState().clear(),
     clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
-    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
+    clearServiceChat: () => useServiceChatStore.getState().clear(),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
