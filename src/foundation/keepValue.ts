@@ -33,8 +33,8 @@ export interface Kept<Value> {
 const RETRY = "storage";
 
 /**
- * `parse` is given undefined when nothing is stored, or nothing legible. `show` hears of each new value. A place that
- * fails with a `StayOverError` is not asked again.
+ * `parse` is given what is stored: undefined when that is nothing, and the bare text when it is not JSON. `show` hears of
+ * each new value. A place that fails with a `StayOverError` is not asked again.
  */
 export function keepValue<Value>(
   place: Place,
@@ -50,7 +50,9 @@ export function keepValue<Value>(
 
   async function load(): Promise<void> {
     if (!early) return;
-    const stored = parse(parseJson(await place.read()));
+    const text = (await place.read()) ?? undefined;
+    const content = parseJson(text);
+    const stored = parse(content === undefined ? text : content);
     known = early.reduce((value, change) => change(value), stored);
     isStored = known === stored;
     early = undefined;
