@@ -26,16 +26,9 @@ export interface SignOutSteps {
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
   clearCallHistory(options: ClearOptions): Promise<void>;
   clearContacts(options: ClearOptions): Promise<void>;
-  clearUserDirectory(): void;
-  clearServiceChat(): void;
-  clearDevices(): void;
-  clearPhonePayment(): void;
   clearBackup(): void;
   resetDeviceLock(): void;
-  clearPresence(): void;
-  clearPrimarySwitch(): void;
   clearChats(options: ClearOptions): Promise<void>;
-  clearPinnedMessages(): void;
 }
 
 /** `account/accountWipe.ts` runs these steps in this order, when no account is active any more. */
@@ -67,16 +60,9 @@ export const sessionPorts: SessionPorts = {
   resetLiveLocation: nothingLater,
   clearCallHistory: nothingLater,
   clearContacts: nothingLater,
-  clearUserDirectory: nothing,
-  clearServiceChat: nothing,
-  clearDevices: nothing,
-  clearPhonePayment: nothing,
   clearBackup: nothing,
   resetDeviceLock: nothing,
-  clearPresence: nothing,
-  clearPrimarySwitch: nothing,
   clearChats: nothingLater,
-  clearPinnedMessages: nothing,
 
   deleteDbFor: nothingLater,
   removeAccountMedia: nothingLater,

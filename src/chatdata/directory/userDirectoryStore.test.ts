@@ -12,7 +12,6 @@ const onDisk = async () => JSON.parse((await getAccountItem("userDirectory")) ??
 beforeEach(async () => {
   testPlatform.reset();
   endStay();
-  directory().clear();
   await setActiveAccount("me");
   beginStay("me");
 });

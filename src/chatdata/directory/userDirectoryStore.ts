@@ -1,5 +1,5 @@
 import { quietly } from "../../foundation/async/quietly";
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 import { currentStay } from "../../session/account/stay";
 import {
@@ -22,10 +22,9 @@ export interface UserDirectoryState {
   rememberUsers(cards: readonly (PublicUserCard | null | undefined)[]): void;
   /** The app calls it at start, and again once somebody has signed in. */
   hydrate(): Promise<void>;
-  clear(): void;
 }
 
-export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => {
+export const useUserDirectoryStore = createAccountStore<UserDirectoryState>((set, get) => {
   const directory = keepForAccount(
     accountItem("userDirectory"),
     (stored): Directory => (isDirectory(stored) ? stored : {}),
@@ -67,7 +66,5 @@ export const useUserDirectoryStore = create<UserDirectoryState>()((set, get) => 
       await quietly(directory().read());
       if (!stay.isOver) set({ hydrated: true });
     },
-
-    clear: () => set({ byId: {}, hydrated: false }),
   };
 });

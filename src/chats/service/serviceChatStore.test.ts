@@ -41,7 +41,6 @@ const getHistory = vi.mocked(serviceChatApi.getHistory);
 
 function signInAnew(): void {
   endStay();
-  store().clear();
   beginStay("anna");
 }
 

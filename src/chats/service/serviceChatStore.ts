@@ -5,7 +5,7 @@ import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
 import type { Change } from "../../foundation/keepValue";
 import { now } from "../../platform/clock";
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
@@ -32,7 +32,6 @@ export interface ServiceChatState extends ServiceChatSnapshot {
   clearChat(): Promise<void>;
   unreadCount(): number;
   isEmpty(): boolean;
-  clear(): void;
 }
 
 const EMPTY: ServiceChatSnapshot = { messages: [], startSeq: 0, lastReadSeq: 0 };
@@ -66,7 +65,7 @@ async function fetchPage(offsetSeq?: number): Promise<ServiceChatSnapshot> {
   return { ...page, messages: page.messages.filter(isMine) };
 }
 
-export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
+export const useServiceChatStore = createAccountStore<ServiceChatState>((set, get) => {
   const snapshot = keepForAccount(accountItem("serviceChat"), parseSnapshot, (held) => set(held));
 
   const change = (rule: Change<ServiceChatSnapshot>) => void snapshot().change(rule);
@@ -128,7 +127,5 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
 
     unreadCount: () => get().messages.filter(({ seq }) => seq > get().lastReadSeq).length,
     isEmpty: () => get().messages.length === 0,
-
-    clear: () => set(EMPTY),
   };
 });

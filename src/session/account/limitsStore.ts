@@ -1,8 +1,8 @@
 import { isRecord } from "../../foundation/json";
-import { create } from "../../platform/store";
 import type { AccountLimits } from "../../wire/account";
 import { type ApiTransport, apiTransport } from "../transport/apiTransport";
 import { getAccountItem, setAccountItem } from "./accountScope";
+import { createAccountStore } from "./accountStore";
 import { currentStay } from "./stay";
 
 export function createLimitsApi({ get }: ApiTransport) {
@@ -20,11 +20,9 @@ interface LimitsState {
   refresh(): Promise<void>;
   markStale(): void;
   refreshIfStale(): Promise<void>;
-  /** The stored snapshot stays, for the next sign-in of the same account. */
-  clear(): void;
 }
 
-export const useLimitsStore = create<LimitsState>()((set, get) => ({
+export const useLimitsStore = createAccountStore<LimitsState>((set, get) => ({
   limits: null,
   stale: false,
   async hydrate() {
@@ -51,5 +49,4 @@ export const useLimitsStore = create<LimitsState>()((set, get) => ({
   async refreshIfStale() {
     if (get().stale) await get().refresh();
   },
-  clear: () => set({ limits: null, stale: false }),
 }));
