@@ -48,15 +48,21 @@ export function keepValue<Value>(
   /** These were made before the first read, and are made again on what that brings. */
   let early: Change<Value>[] | undefined = [];
 
+  function learn(value: Value): void {
+    if (value === known) return;
+    known = value;
+    show(value);
+  }
+
   async function load(): Promise<void> {
     if (!early) return;
     const text = (await place.read()) ?? undefined;
     const content = parseJson(text);
     const stored = parse(content === undefined ? text : content);
-    known = early.reduce((value, change) => change(value), stored);
-    isStored = known === stored;
+    const value = early.reduce((before, change) => change(before), stored);
+    isStored = value === stored;
     early = undefined;
-    show(known);
+    learn(value);
   }
 
   async function read(): Promise<Value> {
@@ -98,11 +104,8 @@ export function keepValue<Value>(
     change(change) {
       const changed = change(known);
       early?.push(change);
-      if (changed !== known) {
-        known = changed;
-        isStored = false;
-        show(known);
-      }
+      if (changed !== known) isStored = false;
+      learn(changed);
       return run(store);
     },
   };

@@ -25,7 +25,6 @@ export interface SignOutSteps {
   clearGroupCalls(): void;
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
   clearCallHistory(options: ClearOptions): Promise<void>;
-  clearContacts(options: ClearOptions): Promise<void>;
   clearBackup(): void;
   resetDeviceLock(): void;
   clearChats(options: ClearOptions): Promise<void>;
@@ -59,7 +58,6 @@ export const sessionPorts: SessionPorts = {
   clearGroupCalls: nothing,
   resetLiveLocation: nothingLater,
   clearCallHistory: nothingLater,
-  clearContacts: nothingLater,
   clearBackup: nothing,
   resetDeviceLock: nothing,
   clearChats: nothingLater,

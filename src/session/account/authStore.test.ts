@@ -152,7 +152,7 @@ describe("signing out", () => {
     const phone = await signedIn();
     await phone.auth().clearAuth({ wipeData: true });
     expect(phone.steps.join(", ")).toBe(
-      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, clearContacts anna, " +
+      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, " +
         "clearBackup anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
         "removeAccountMedia null, clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, " +
         "clearMoodVideoCache null, clearLocationSnapshots null",
@@ -174,7 +174,7 @@ describe("signing out", () => {
     const fail = () => Promise.reject(new Error("broken"));
     phone.bindSessionPorts({
       resetLiveLocation: fail,
-      clearContacts: fail,
+      clearCallHistory: fail,
       clearChats: fail,
       deleteDbFor: fail,
     });

@@ -71,7 +71,6 @@ async function removeCredentials(): Promise<void> {
 async function clearAccountStores(options: ClearOptions): Promise<void> {
   // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
   await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
-  await steps.clearContacts(options).catch(logFailure("clearAuth: clearContacts failed"));
   steps.clearBackup();
   steps.resetDeviceLock();
   forgetRememberedPin();

@@ -77,7 +77,6 @@ function wireSession(): void {
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
     clearCallHistory: leaveAccountCalls,
-    clearContacts: (options) => useContactsStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
