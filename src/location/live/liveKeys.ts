@@ -72,7 +72,7 @@ export function createLiveKeys(kept: () => Kept<KeyTable>) {
 }
 
 export const { liveKeyFor, rememberLiveKey, hasLiveKey, forgetAllLiveKeys } = createLiveKeys(
-  keepForAccount(databaseItem("liveKeys"), parseTable, () => undefined),
+  keepForAccount(databaseItem("liveKeys"), parseTable),
 );
 
 export const newLiveKey = () => toBase64(nativeSmallCrypto.randomBytes(KEY_BYTES));

@@ -24,7 +24,7 @@ const isShare = (entry: [string, unknown]): entry is [string, LiveShare] =>
 const parseShares = (stored: unknown): OwnShares =>
   isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isShare)) : {};
 
-const kept = keepForAccount(databaseItem("liveMyShares"), parseShares, () => undefined);
+const kept = keepForAccount(databaseItem("liveMyShares"), parseShares);
 
 /** Fails until the list could be read once: a share that is taken for none would run on. */
 export const loadMine = () => kept().read();

@@ -20,7 +20,7 @@ export function nextStageSeen(seen: StageSeen, conversationId: string, stage: nu
   return { seen: { ...seen, [conversationId]: stage }, reached: previous !== undefined && stage > previous };
 }
 
-const seenInStay = keepForAccount(accountItem("streakStageSeen"), parseStageSeen, () => undefined);
+const seenInStay = keepForAccount(accountItem("streakStageSeen"), parseStageSeen);
 
 const recentRises = new Map<string, number>();
 

@@ -31,7 +31,7 @@ const without = (settled: Ids) => (ids: Ids) => ids.filter((id) => !settled.incl
 /** The storage key holds the ids of all that an account still owes. */
 export function createDebts(key: AccountStorageKey, tell: (id: string) => Promise<unknown>): Debts {
   // What a full disk does not take is at least owed for as long as the app runs.
-  const owedInStay = keepForAccount<Ids>(accountItem(key), parseIds, () => undefined);
+  const owedInStay = keepForAccount<Ids>(accountItem(key), parseIds);
   const inTurn = createSerialQueue();
   const retries = createRetries();
   let isStarted = false;

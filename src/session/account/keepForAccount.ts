@@ -21,7 +21,7 @@ export const accountItem = (key: AccountStorageKey): AccountPlace => ({
 export function keepForAccount<Value>(
   place: AccountPlace,
   parse: (stored: unknown) => Value,
-  show: (value: Value) => void,
+  show?: (value: Value) => void,
 ): () => Kept<Value> {
   return perStay((stay) => {
     let accountId: string | null;
