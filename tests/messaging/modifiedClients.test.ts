@@ -1,0 +1,42 @@
+import { it } from "vitest";
+import {
+  backendForMessengers,
+  directChat,
+  expectBodies,
+  type Messenger,
+  newUser,
+} from "../support/messengers";
+import { type Person, signUp } from "../support/wireClient";
+
+// An ordinary account whose client does as it likes, among people with the app.
+
+const backend = backendForMessengers();
+
+async function befriend(mallory: Person, { app, userId }: Messenger): Promise<string> {
+  await mallory.call("contacts.addContact", { id: { type: "inputUser", userId } });
+  await app.contactActions.accept(mallory.userId);
+  return app.resolveDirectConversation(mallory.userId);
+}
+
+it("nobody gets a friend's messages dropped by passing off the reader's keys as their own", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const mallory = await signUp(backend, "mallory");
+  const [withAnna, withBoris] = [await befriend(mallory, anna), await befriend(mallory, boris)];
+  const chat = await directChat(anna, boris);
+  const { bundles } = await mallory.call("e2ee.claimKeys", { devices: [boris] });
+  for (const { oneTimeKey, ...keys } of bundles) {
+    const oneTimeKeys = oneTimeKey ? [{ keyId: "1", ...oneTimeKey }] : [];
+    await mallory.call("e2ee.publishKeys", { ...keys, oneTimeKeys }).catch(() => undefined);
+  }
+
+  const hub = await mallory.connect();
+  await anna.write(withAnna, "for Mallory");
+  for (const { encryptedPayload } of (await hub.heard()).envelopes) {
+    const { identityKey = "" } = bundles[0] ?? {};
+    const { userId, deviceId } = boris;
+    const keys = [{ userId, deviceId, identityKey, encryptedPayload }];
+    await hub.invoke("SendRoomKeys", { conversationId: withBoris, keys });
+  }
+  await anna.write(chat, "for Boris");
+  await expectBodies(chat, ["for Boris"], boris);
+});
