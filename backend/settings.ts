@@ -22,6 +22,8 @@ export interface Guards {
   strangerNoticesPerHour: number;
   /** From one account. */
   reportsPerDay: number;
+  /** Of all devices of an account. Until others have heard of new keys, what they send to it is refused. */
+  keyPublicationsPerHour: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -38,6 +40,7 @@ export const DEFAULT_GUARDS: Guards = {
   moodChangesPerMinute: 10,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
+  keyPublicationsPerHour: 20,
   hashCost: 2 ** 15,
 };
 
@@ -53,6 +56,7 @@ export const NO_GUARDS: Guards = {
   moodChangesPerMinute: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
+  keyPublicationsPerHour: 0,
   hashCost: 2,
 };
 

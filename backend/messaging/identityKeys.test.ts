@@ -14,7 +14,7 @@ import type { Account, Device } from "../state/account";
 import { emptyState } from "../state/state";
 import { enterIdentityKeys } from "./identityKeys";
 
-const backend = backendPerTest();
+const backend = backendPerTest({ guards: { keyPublicationsPerHour: 3 } });
 let alice: Person;
 let mallory: Person;
 
@@ -62,6 +62,13 @@ it("lets go of a former key once nothing that was encrypted with it can be on it
   await backend.shiftClock(31 * DAY_MS);
   const later = await refreshed(backend, mallory);
   expect([await claim(later), await claim(later, keyNamed("new"))]).toEqual(["ok", "INPUT_INVALID"]);
+});
+
+it("takes new keys of an account only so often, whichever device brings them, and not at another's cost", async () => {
+  const tablet = await addTablet(backend, alice);
+  const answers = [await claim(alice), await claim(tablet, keyNamed("second")), await claim(tablet)];
+  expect(answers).toEqual(["ok", "ok", "FLOOD_WAIT"]);
+  expect(await claim(mallory, keyNamed("mine"))).toBe("ok");
 });
 
 describe("a state from before keys had owners", () => {

@@ -2,6 +2,7 @@ import { MAX_DEVICES_PER_CLAIM } from "../../src/wire/constants";
 import type { E2eeMethods } from "../../src/wire/e2ee";
 import { resolveUser } from "../accounts/accounts";
 import { id, inputUser, list, nothing, object, where } from "../core/checks";
+import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { belongsToAnother, setKeys } from "../messaging/identityKeys";
 import {
@@ -45,6 +46,7 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
     run({ backend, account, device }, { oneTimeKeys, ...keys }) {
       const published = { keys, oneTimeKeys: new Map(), heldSessions: new Set<string>() };
       if (!isSelfSigned(keys) || belongsToAnother(backend, device, published)) refuse("INPUT_INVALID");
+      countTry(backend, "keys", account.id);
       addOneTimeKeys(published, oneTimeKeys);
       setKeys(backend, device, published);
       if (isListed(device)) announceKeys(backend, account);

@@ -1,4 +1,5 @@
-import { it } from "vitest";
+import { expect, it } from "vitest";
+import { uuid } from "../../src/platform/random";
 import {
   backendForMessengers,
   directChat,
@@ -39,4 +40,19 @@ it("nobody gets a friend's messages dropped by passing off the reader's keys as 
   }
   await anna.write(chat, "for Boris");
   await expectBodies(chat, ["for Boris"], boris);
+});
+
+it("nobody silences a member of a group by a phone that bears the same id", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const mallory = await signUp(backend, "mallory", anna.deviceId);
+  await mallory.publishKeys();
+  const withMallory = await befriend(mallory, anna);
+  await directChat(anna, boris);
+  const group = await anna.app.groupActions.create(uuid(), "Group", [boris.userId, mallory.userId]);
+
+  await anna.write(group, "for all");
+  await expectBodies(group, ["for all"], boris);
+  await anna.write(withMallory, "for Mallory");
+  const { envelopes } = await (await mallory.connect()).heard();
+  expect(envelopes.map(({ conversationId }) => conversationId)).toEqual([group, group, withMallory]);
 });
