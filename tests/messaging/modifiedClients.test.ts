@@ -56,3 +56,47 @@ it("nobody silences a member of a group by a phone that bears the same id", asyn
   const { envelopes } = await (await mallory.connect()).heard();
   expect(envelopes.map(({ conversationId }) => conversationId)).toEqual([group, group, withMallory]);
 });
+
+it("nobody makes a forger of a reader who reports what the phone shows", async () => {
+  const [mallory, boris] = [await newUser(backend, "mallory"), await newUser(backend, "borislav")];
+  const chat = await directChat(mallory, boris);
+  const send = (kind: string, members: object, conversationId = chat) => {
+    const envelope = JSON.stringify({ v: 1, kind, conversationId, ...members });
+    return mallory.app.sendPreparedEnvelope(chat, boris.userId, "no-row", envelope);
+  };
+  await mallory.write(chat, "hello");
+  await mallory.write(chat, "good evening");
+  const { msgId: targetMsgId } = await boris.find(chat, "hello");
+
+  const card = { displayName: "\u202eBob", phones: ["1"] };
+  const location = { lat: 1, lon: 2, address: "  somewhere  " };
+  await send("edit", { targetMsgId, clientMsgId: "another", body: "a threat" });
+  await send("text", { clientMsgId: "", targetMsgId: "another", body: "a threat" });
+  await send("contact", { clientMsgId: "contact", ...card, body: "kind words" });
+  await send("sticker", { clientMsgId: "sticker", sticker: { pack: "p", id: "1" }, body: "kind words" });
+  await send("location", { clientMsgId: "location", location, body: "kind words" });
+  await send("text", { clientMsgId: "moved", body: "kind words" }, "another chat");
+  await send("contact", { clientMsgId: "trimmed contact", ...card });
+  await send("location", { clientMsgId: "trimmed place", location });
+
+  // The first copy of this edit cannot be opened. The one that is sent again has no proof.
+  const { encryptForUsers } = mallory.app.e2ee;
+  mallory.app.e2ee.encryptForUsers = async (...args) => {
+    mallory.app.e2ee.encryptForUsers = encryptForUsers;
+    return (await encryptForUsers(...args)).map((copy) => ({ ...copy, encryptedPayload: "noise" }));
+  };
+  await mallory.edit(chat, "good evening", "a late threat");
+
+  await boris.find(chat, "a late threat");
+  const thread = await boris.messages(chat);
+  await boris.app.reportActions.reportMessages({ conversationId: chat, selected: thread, thread }, "abuse");
+  const [{ peer } = { peer: undefined }] = await backend.reports();
+  const messages = peer?.type === "inputReportMessages" ? peer.messages : [];
+  expect(messages.map(({ msgId, text, verdict }) => [text ?? msgId, verdict])).toEqual([
+    ["hello", "genuine"],
+    ["a late threat", "unchecked"],
+    [expect.stringContaining("отклонено"), "unchecked"],
+    ["trimmed contact", "genuine"],
+    ["trimmed place", "genuine"],
+  ]);
+});

@@ -59,6 +59,7 @@ async function loadApp() {
     ...(await import("../../src/chats/actions/directChats")),
     ...(await import("../../src/chats/actions/firstMessages")),
     ...(await import("../../src/chats/actions/groupActions")),
+    ...(await import("../../src/chats/reports/reportActions")),
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/hub/appHub")),
     ...(await import("../../src/engine/updates/updatesService")),

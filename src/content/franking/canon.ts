@@ -15,7 +15,7 @@ type Primitive = string | number | boolean | null;
 export interface CanonicalContent {
   conversationId: string;
   msgId: string;
-  bodyDigest: string;
+  body: string;
   attachment: string;
 }
 
@@ -27,7 +27,7 @@ export function canonicalContent(envelope: JsonRecord): CanonicalContent {
   return {
     conversationId: optional(envelope.conversationId, isString) ?? "",
     msgId: optional(envelope.clientMsgId, isFilledString) ?? optional(envelope.targetMsgId, isString) ?? "",
-    bodyDigest: frankingBodyDigest(optional(envelope.body, isString) ?? ""),
+    body: optional(envelope.body, isString) ?? "",
     attachment: attachmentCanon(envelope),
   };
 }

@@ -6,6 +6,7 @@ import type {
   MessageEnvelope,
 } from "../../../content/envelope/envelope";
 import { withoutAbsent } from "../../../content/envelope/members";
+import type { OpenedFranking } from "../../../content/franking/record";
 
 /** The kinds whose content can be reported, and so must match the sender's commitment. */
 export const FRANKED_KINDS: ReadonlySet<EnvelopeKind> = new Set([
@@ -27,6 +28,17 @@ export function isMessageEnvelope(envelope: Envelope): envelope is MessageEnvelo
 
 export function isCommandEnvelope(envelope: Envelope): envelope is CommandEnvelope {
   return envelope.kind === "edit" || envelope.kind === "delete" || envelope.kind === "reaction";
+}
+
+/**
+ * Whether the reader will see what the sender has committed to. The server judges a report by the commitment, and takes a
+ * reader who shows it another text for a forger.
+ */
+export function showsCommitted(envelope: Envelope, { msgId, body }: OpenedFranking): boolean {
+  if (envelope.kind === "edit") return envelope.targetMsgId === msgId && envelope.body === body;
+  if (!isMessageEnvelope(envelope)) return false;
+  const shown = rowContentOf(envelope);
+  return shown.msgId === msgId && shown.body === body;
 }
 
 /** What the row of a message holds, whether it is opened on arrival or later. */

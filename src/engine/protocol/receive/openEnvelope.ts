@@ -5,7 +5,7 @@ import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import { decryptGroupPayload } from "../heal/megolm";
 import { type Period, serverTimeOf } from "../period";
-import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
+import { FRANKED_KINDS, isCommandEnvelope, showsCommitted } from "./envelopeContent";
 
 /** Anything that decrypted and is no command. It becomes a row, if only one that says it cannot be shown. */
 export interface ReadableEnvelope {
@@ -34,8 +34,10 @@ export async function openEnvelope(period: Period, envelope: TransportEnvelope):
     let franking: FrankingRecord | undefined;
     if (inner && FRANKED_KINDS.has(inner.kind)) {
       const opened = await period.e2ee.openFranking(plaintext, commitment);
-      if (!opened) return { is: "unfranked" };
-      if (commitment && tag) franking = frankingRecord(opened, commitment, tag);
+      if (!opened || !showsCommitted(inner, opened)) return { is: "unfranked" };
+      // Of a message that was meant for another chat only a notice shows, which nobody has committed to.
+      const isForHere = inner.conversationId === envelope.conversationId;
+      if (commitment && tag && isForHere) franking = frankingRecord(opened, commitment, tag);
     }
     if (inner && isCommandEnvelope(inner)) return { is: "command", command: inner, franking };
     return { is: "readable", plaintext, inner, franking };
