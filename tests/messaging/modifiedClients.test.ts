@@ -6,8 +6,9 @@ import {
   expectBodies,
   type Messenger,
   newUser,
+  soon,
 } from "../support/messengers";
-import { type Person, signUp } from "../support/wireClient";
+import { keyNamed, type Person, signUp } from "../support/wireClient";
 
 // An ordinary account whose client does as it likes, among people with the app.
 
@@ -99,4 +100,44 @@ it("nobody makes a forger of a reader who reports what the phone shows", async (
     ["trimmed contact", "genuine"],
     ["trimmed place", "genuine"],
   ]);
+});
+
+it("what nobody can open makes a phone ask for a few keys at a time, and holds up no message", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  const mallory = await signUp(backend, "mallory");
+  await mallory.publishKeys();
+  await befriend(mallory, anna);
+  await directChat(anna, boris);
+  const group = await anna.app.groupActions.create(uuid(), "Group", [boris.userId, mallory.userId]);
+  await anna.write(group, "first");
+  await boris.find(group, "first");
+
+  const hub = await mallory.connect();
+  const keys = await Promise.all(
+    [anna, boris].map(async ({ userId, deviceId }) => {
+      const { devices } = await mallory.call("e2ee.getDevices", { userId: { type: "inputUser", userId } });
+      return { userId, deviceId, identityKey: devices[0]!.identityKey, encryptedPayload: "noise" };
+    }),
+  );
+  await hub.invoke("SendRoomKeys", { conversationId: group, keys, megolmSessionId: "held" });
+  const flood = Array.from({ length: 300 }, (_, n) => {
+    const payload = { algorithm: "megolm.v1", senderKey: keyNamed("mallory"), sessionId: `${n}`, body: "" };
+    return hub.invoke("SendMessage", {
+      conversationId: group,
+      envelopeKind: "megolm_message",
+      encryptedPayload: JSON.stringify(payload),
+      megolmSessionId: "held",
+      service: true,
+    });
+  });
+  await Promise.all(flood);
+  const requestsOf = async ({ userId }: Messenger) =>
+    (await hub.heard()).envelopes.filter(
+      ({ senderId, envelopeKind }) => senderId === userId && envelopeKind === "olm_room_key",
+    );
+  await soon(async () => expect(await requestsOf(boris)).not.toEqual([]));
+  await anna.write(group, "second");
+  await expectBodies(group, ["first", "second"], boris);
+  // On a slow machine it may have had several turns by now.
+  expect((await requestsOf(boris)).length).toBeLessThanOrEqual(25);
 });

@@ -75,6 +75,7 @@ export const {
   updateHealSchedule,
   resetHealRequest,
   nudgeHealRequests,
+  postponeHealRequests,
   markHealGivenUp,
   deleteHealRequest,
   recordMegolmIndex,

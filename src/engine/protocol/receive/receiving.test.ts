@@ -310,6 +310,25 @@ describe("what a peer must not get away with", () => {
   });
 
   it.each([
+    ["in time", (envelopes: TransportEnvelope[]) => envelopes],
+    ["before their key", (envelopes: TransportEnvelope[]) => envelopes.toReversed()],
+  ])("a group edit that is sent once more, %s, does not undo a newer one", async (_, ordered) => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("first", GROUP);
+    const row = (await anna.rows(GROUP))[0]!;
+    for (const body of ["second", "third"]) await anna.protocol.sendEditMessage(GROUP, "", row, { body });
+    const [, , edit] = boris.inbox;
+    const createdAt = new Date(Date.now() + 60_000).toISOString();
+    await boris.receive(ordered([...boris.inbox.splice(0), { ...edit!, id: "again", createdAt }]));
+    expect(await boris.bodies(GROUP)).toEqual(["third"]);
+
+    boris.protocol.stop();
+    boris.protocol.start(boris.channel);
+    await boris.protocol.ingestFromPush({ ...edit!, id: "by push", createdAt });
+    expect(await boris.bodies(GROUP)).toEqual(["third"]);
+  });
+
+  it.each([
     ["behind the key", [0, 1, 2]],
     ["before the key", [2, 1, 0]],
   ])("another member's group message, sent again under one's own name %s, is dropped", async (_, order) => {
