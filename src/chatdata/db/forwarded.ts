@@ -75,7 +75,6 @@ export const {
   updateHealSchedule,
   resetHealRequest,
   nudgeHealRequests,
-  postponeHealRequests,
   markHealGivenUp,
   deleteHealRequest,
   recordMegolmIndex,

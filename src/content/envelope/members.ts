@@ -1,3 +1,4 @@
+import { REFERENCE_MAX_LENGTH } from "../../wire/constants";
 import { withoutDirectionControls } from "../../wire/names";
 
 export function isString(value: unknown): value is string {
@@ -6,6 +7,11 @@ export function isString(value: unknown): value is string {
 
 export function isFilledString(value: unknown): value is string {
   return isString(value) && value !== "";
+}
+
+/** Names something that the phone may not have, such as a message, and so is kept without anybody seeing it. */
+export function isReference(value: unknown): value is string {
+  return isString(value) && value.length <= REFERENCE_MAX_LENGTH;
 }
 
 /** JSON has no word for infinity, but "1e999" reads as one. */

@@ -16,6 +16,7 @@ import {
   isIndex,
   isList,
   isNumber,
+  isReference,
   isString,
   matches,
   optional,
@@ -115,16 +116,17 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
   edit(raw) {
     const { targetMsgId } = raw;
     const text = richText(raw);
-    return text && isString(targetMsgId) ? { targetMsgId, ...text } : null;
+    return text && isReference(targetMsgId) ? { targetMsgId, ...text } : null;
   },
 
   delete({ targetMsgId }) {
-    return isString(targetMsgId) ? { targetMsgId } : null;
+    return isReference(targetMsgId) ? { targetMsgId } : null;
   },
 
   reaction(raw) {
     const target = parseReplyRef(raw.target);
     if (!target || !isList(raw.emoji)) return null;
+    if (!isReference(target.senderId) || !isReference(target.msgId)) return null;
     const emoji = [...new Set(raw.emoji.filter(isEmoji))].slice(0, REACTION_ENVELOPE_MAX);
     return { target: { senderId: target.senderId, msgId: target.msgId }, emoji };
   },

@@ -89,6 +89,10 @@ export function healRequestQueries(sql: Sql) {
     markHealGivenUp: (id: string) =>
       sql.run("UPDATE heal_requests SET state = 'given_up' WHERE id = ?", [id]),
 
+    /** For those whose messages are not kept any more. */
+    pruneHealRequests: (before: number) =>
+      sql.run("DELETE FROM heal_requests WHERE state = 'given_up' AND next_at < ?", [before]),
+
     deleteHealRequest: (id: string) => sql.run("DELETE FROM heal_requests WHERE id = ?", [id]),
   };
 }

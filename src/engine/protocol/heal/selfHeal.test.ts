@@ -32,13 +32,13 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
     onGivenUp: async () => undefined,
   });
   onTestFinished(heal.stopSelfHeal);
-  await heal.noteMissingGroupKey({
-    conversationId: "chat",
-    ownerId: "owner",
-    senderKey: "k",
-    sessionId: "s",
-    fromIndex: 0,
-  });
+  async function miss(ownerId: string, sessionId: string) {
+    const message = { conversationId: "chat", senderKey: "k", sessionId };
+    const kept = { ...message, serverId: sessionId, senderId: ownerId, payload: "", sentAt: Date.now() };
+    await db.insertUndecryptable(kept);
+    await heal.noteMissingGroupKey({ ...message, ownerId, fromIndex: 0 });
+  }
+  await miss("owner", "s");
   await until(() => expect(vi.getTimerCount()).toBe(1));
 
   async function steps(count: number) {
@@ -47,7 +47,7 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
       await until(() => expect(vi.getTimerCount()).toBe(1));
     }
   }
-  return { db, heal, asked, sessions, line, steps };
+  return { db, heal, asked, sessions, line, miss, steps };
 }
 
 describe("a request for a group key", () => {
@@ -88,7 +88,7 @@ describe("a request for a group key", () => {
   it("waits for the connection, however often it could not be sent", async () => {
     const { heal, asked, line, steps } = await setUp(["a"]);
     line.failure = new HubDisconnectedError();
-    await steps(20);
+    await steps(40);
     line.isConnected = false;
     vi.advanceTimersToNextTimer();
     await until(() => expect(vi.getTimerCount()).toBe(0));
@@ -113,13 +113,12 @@ describe("a request for a group key", () => {
   });
 
   it("waits for its turn among those for one sender, whose number holds up nobody else's", async () => {
-    const { heal, asked, sessions, steps } = await setUp([]);
-    const report = { conversationId: "chat", ownerId: "flooder", senderKey: "k", fromIndex: 0 };
+    const { heal, asked, sessions, miss, steps } = await setUp([]);
     for (let n = 0; n < 14; n++) {
       vi.setSystemTime(Date.now() + 10);
-      await heal.noteMissingGroupKey({ ...report, sessionId: `made up ${n}` });
+      await miss("flooder", `made up ${n}`);
     }
-    await steps(20);
+    await steps(40);
     const ofFlooder = () => asked.filter(([, device]) => device === "flooder");
     expect(ofFlooder().filter(([second]) => second < 6.5)).toHaveLength(5);
     expect(sessions.size).toBe(15);

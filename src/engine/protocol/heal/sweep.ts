@@ -93,6 +93,7 @@ async function requestPlaintext(db: ChatDb, request: HealRequest) {
   const { kind, conversationId, ownerId, senderKey, sessionId, fromIndex } = request;
   if (kind === "group") {
     if (!senderKey || !sessionId) return undefined;
+    if ((await db.countUndecryptableFor(conversationId, { senderKey, sessionId })) === 0) return undefined;
     return (requestId: string) =>
       encodeRoomKeyRequestEnvelope(conversationId, requestId, senderKey, sessionId, fromIndex ?? 0);
   }
