@@ -189,6 +189,16 @@ describe("a thief with a tablet and the password", () => {
     expect(await fateOf(await signIn(backend, "alice", old.deviceId))).toBe("primary");
   });
 
+  it.each([
+    ["by its id", () => tablet.call("account.resetAuthorization", { deviceId: next.deviceId }), "primary"],
+    ["along with all others", () => tablet.call("auth.resetAuthorizations"), undefined],
+  ])("cannot end the session of the owner's new phone %s", async (_, end, fateOfOld) => {
+    await end().catch(({ error }) => expect(error).toBe("DEVICE_NOT_PRIMARY"));
+    expect(await fatesOf(old, next)).toEqual([fateOfOld, "pending"]);
+    await next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
+    expect(await fatesOf(next, tablet)).toEqual(["primary", fateOfOld ? "linked" : "primary_gone"]);
+  });
+
   it("cannot let their phone in by their own number either", async () => {
     const phoneNumber = "+79990000000";
     const { authHash } = await tablet.call("account.sendConfirmPhoneCode", {

@@ -157,8 +157,17 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
     revokeSession(backend, linked, "primary_gone");
 }
 
-export function signOutOther({ backend, account, device: caller }: Caller, device: Device): void {
-  if (device !== caller && liveSession(device)?.role === "primary") account.oustedPhone = device.id;
+/**
+ * Only the primary phone judges a waiting one. Else whoever has stolen it together with a tablet could keep out the new
+ * phone with which the owner returns.
+ */
+export const maySignOut = ({ session }: Caller, device: Device): boolean =>
+  session.role === "primary" || liveSession(device)?.role !== "pending";
+
+export function signOutOther(caller: Caller, device: Device): void {
+  const { backend, account } = caller;
+  if (!maySignOut(caller, device)) refuse("DEVICE_NOT_PRIMARY");
+  if (device !== caller.device && liveSession(device)?.role === "primary") account.oustedPhone = device.id;
   revokeSession(backend, device);
 }
 

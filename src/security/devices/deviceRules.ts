@@ -18,9 +18,12 @@ export function lastSeenLine({ lastSeenAt }: DeviceAuthorization): string {
   return t("devices.lastSeen", { when: Number.isNaN(time) ? lastSeenAt : formatWhen(time) });
 }
 
-/** With the primary phone, its linked devices are signed out too. So none of them ends it. */
+/**
+ * With the primary phone, its linked devices are signed out too, so none of them ends it. A waiting phone is judged by
+ * the primary one alone.
+ */
 export const canEndSession = ({ role }: DeviceAuthorization, isLinked: boolean): boolean =>
-  !isLinked || role !== "primary";
+  !isLinked || role === "linked";
 
 export function deviceActionLabel({ isCurrent, role }: DeviceAuthorization): string {
   if (isCurrent) return t("devices.logout");
