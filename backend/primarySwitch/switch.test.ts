@@ -313,6 +313,26 @@ describe("two new phones", () => {
     expect(await fatesOf(old, next, rival)).toEqual(["replaced", "primary", "superseded"]);
   });
 
+  it("do not hand the account to the one that has waited longest when the old one signs out", async () => {
+    await old.call("auth.logOut");
+    expect(await fatesOf(next, rival, await enterAs(old.deviceId))).toEqual([
+      "pending",
+      "pending",
+      "pending",
+    ]);
+    await pass(DAY_MS);
+    await bySms();
+    expect(await fatesOf(next, rival)).toEqual(["primary", "superseded"]);
+  });
+
+  it("let the old one back in after it has signed out", async () => {
+    await old.call("auth.logOut");
+    await expect(old.call("updates.getState")).rejects.toMatchObject({ error: "SESSION_REVOKED" });
+    await backend.restart();
+    old = await signIn(backend, "alice", old.deviceId);
+    expect(await fatesOf(old, next, rival)).toEqual(["primary", "pending", "pending"]);
+  });
+
   it("do not hand the account to the one that stays when the other steps back to recover it", async () => {
     await backend.shiftClock(DAY_MS);
     await backend.control("session", { ...next.address, end: "" });

@@ -194,9 +194,14 @@ export function logOut({ backend, account, device, session }: Caller): void {
   // It knows why, and needs no nudge to find out.
   backend.connections.get(device)?.close();
   revokeSession(backend, device);
+  const [heir, rival] = session.role === "primary" ? waitingPhones(account) : [];
+  if (rival) {
+    // Either may be a thief's. The session stays, since the phone is recognised by its hardware when it returns.
+    account.oustedPhone = device.id;
+    return;
+  }
   device.session = undefined;
-  const [heir] = waitingPhones(account);
-  if (heir && session.role === "primary") completeSwitch(backend, heir, "unconfirmed");
+  if (heir) completeSwitch(backend, heir, "unconfirmed");
 }
 
 export function changeRole(backend: Backend, device: Device, role: DeviceRole): void {
