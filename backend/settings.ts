@@ -22,6 +22,8 @@ export interface Guards {
   strangerNoticesPerHour: number;
   /** From one account. */
   reportsPerDay: number;
+  /** Of one user into the room of one call: each entry makes all others connect anew. */
+  roomEntriesPerMinute: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -38,6 +40,7 @@ export const DEFAULT_GUARDS: Guards = {
   moodChangesPerMinute: 10,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
+  roomEntriesPerMinute: 30,
   hashCost: 2 ** 15,
 };
 
@@ -53,6 +56,7 @@ export const NO_GUARDS: Guards = {
   moodChangesPerMinute: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
+  roomEntriesPerMinute: 0,
   hashCost: 2,
 };
 

@@ -28,6 +28,7 @@ const RULES = {
   mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
+  roomEntry: (guards) => upTo(guards.roomEntriesPerMinute, MINUTE_MS),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 
 type Purpose = keyof typeof RULES;

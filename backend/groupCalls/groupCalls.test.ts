@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { GroupCallRing } from "../../src/wire/phone";
-import { ROOM_REFUSED_CODE } from "../../src/wire/rooms";
+import { ROOM_BUSY_CODE, ROOM_REFUSED_CODE } from "../../src/wire/rooms";
 import { enterRoom } from "../../tests/support/roomClient";
 import { addTablet, backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
 
-const backend = backendPerTest();
+const backend = backendPerTest({ guards: { roomEntriesPerMinute: 30 } });
 
 const PHONE = {
   deviceName: "phone",
@@ -240,6 +240,30 @@ describe("the call's room", () => {
     expect((await moderator.heard()).at(-1)).toEqual({ type: "peerLeft", id: member.id });
     expect(await member.closed).toBe(ROOM_REFUSED_CODE);
     expect((await enterRoom(pass)).id).toBeUndefined();
+  });
+
+  it("lets nobody wear the others out by entering again and again", async () => {
+    const { pass, moderator } = await meet();
+    const entries = await Promise.all(Array.from({ length: 40 }, () => enterRoom(pass)));
+    expect(entries.filter(({ id }) => id)).toHaveLength(29);
+    expect(await entries.find(({ id }) => !id)?.closed).toBe(ROOM_BUSY_CODE);
+    expect((await moderator.heard()).filter(({ type }) => type === "peerJoined")).toHaveLength(30);
+
+    expect((await enterRoom(await create(vera))).id).toBeDefined();
+    await backend.shiftClock(61_000);
+    expect((await enterRoom(pass)).id).toBeDefined();
+  });
+
+  it("hides nobody who listens there without pinging", async () => {
+    const { callId, member } = await meet();
+    await create(vera);
+    await backend.shiftClock(151_000);
+    await expectParticipants({ callId }, anna, boris);
+
+    member.leave();
+    await member.closed;
+    await backend.shiftClock(167_000);
+    await expectParticipants({ callId }, anna);
   });
 
   it("gives up who is out of it for some seconds, and takes them back when they return", async () => {
