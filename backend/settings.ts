@@ -24,6 +24,8 @@ export interface Guards {
   reportsPerDay: number;
   /** Of one user into the room of one call: each entry makes all others connect anew. */
   roomEntriesPerMinute: number;
+  /** By one user on the phone of another, in whatever group. */
+  groupCallRingsPerFiveMinutes: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -41,6 +43,7 @@ export const DEFAULT_GUARDS: Guards = {
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   roomEntriesPerMinute: 30,
+  groupCallRingsPerFiveMinutes: 5,
   hashCost: 2 ** 15,
 };
 
@@ -57,6 +60,7 @@ export const NO_GUARDS: Guards = {
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   roomEntriesPerMinute: 0,
+  groupCallRingsPerFiveMinutes: 0,
   hashCost: 2,
 };
 

@@ -4,7 +4,7 @@ import { ROOM_BUSY_CODE, ROOM_REFUSED_CODE } from "../../src/wire/rooms";
 import { enterRoom } from "../../tests/support/roomClient";
 import { addTablet, backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
 
-const backend = backendPerTest({ guards: { roomEntriesPerMinute: 30 } });
+const backend = backendPerTest({ guards: { roomEntriesPerMinute: 30, groupCallRingsPerFiveMinutes: 5 } });
 
 const PHONE = {
   deviceName: "phone",
@@ -136,6 +136,25 @@ describe("ringing", () => {
       refusalOf(anna.call("phone.inviteToGroupCall", { ...ofCall, userIds: [userId] }));
     expect([await invite(boris), await invite(vera)]).toEqual(["ok", "GROUP_CALL_RING_LIMIT"]);
     expect(await pushesTo(boris)).toHaveLength(1);
+  });
+
+  it("falls silent for whom one member rings again and again, from one call, group or another", async () => {
+    const userIds = [boris.asInput, vera.asInput];
+    const second = await anna.call("chat.createGroup", { randomId: "g2", title: "Climbers", userIds });
+    const rings = async (who: Person) =>
+      (await pushesTo(who)).filter(({ type }) => type === "group_call_incoming").length;
+
+    for (const groupId of [conversationId, second.conversationId, conversationId, second.conversationId]) {
+      conversationId = groupId;
+      const ofCall = await start(vera, { type: "ringAll" });
+      await boris.call("phone.discardGroupCallInvite", ofCall);
+      await vera.call("phone.inviteToGroupCall", { ...ofCall, userIds: [boris.userId] });
+      await vera.call("phone.discardGroupCall", ofCall);
+    }
+    expect([await rings(boris), await rings(anna)]).toEqual([5, 4]);
+
+    await start(anna, { type: "ringAll" });
+    expect(await rings(boris)).toBe(6);
   });
 
   it("does not reach somebody who has blocked the inviter", async () => {
