@@ -2,12 +2,14 @@ import { formatWhen } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { myRoleFrom } from "../../session/account/stage";
 import type { DeviceAuthorization } from "../../wire/account";
+import { plainName } from "../../wire/names";
 import { kindName } from "../link/texts";
 
 export const canLinkDevices = (devices: readonly DeviceAuthorization[], loaded: boolean): boolean =>
   myRoleFrom(devices, loaded) === "primary";
 
-export const deviceNameOf = ({ deviceName, platform }: DeviceAuthorization): string => deviceName || platform;
+export const deviceNameOf = ({ deviceName, platform }: DeviceAuthorization): string =>
+  plainName(deviceName) || platform;
 
 export function deviceFactsLine({ platform, provider, appVersion }: DeviceAuthorization): string {
   return [platform, provider, appVersion && `v${appVersion}`].filter(Boolean).join(" · ");
