@@ -24,6 +24,10 @@ export interface Guards {
   reportsPerDay: number;
   /** Of all devices of an account. Until others have heard of new keys, what they send to it is refused. */
   keyPublicationsPerHour: number;
+  /** Of one user into the room of one call: each entry makes all others connect anew. */
+  roomEntriesPerMinute: number;
+  /** By one user on the phone of another, in whatever group. */
+  groupCallRingsPerFiveMinutes: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -41,6 +45,8 @@ export const DEFAULT_GUARDS: Guards = {
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
+  roomEntriesPerMinute: 30,
+  groupCallRingsPerFiveMinutes: 5,
   hashCost: 2 ** 15,
 };
 
@@ -57,6 +63,8 @@ export const NO_GUARDS: Guards = {
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,
+  roomEntriesPerMinute: 0,
+  groupCallRingsPerFiveMinutes: 0,
   hashCost: 2,
 };
 

@@ -1,5 +1,5 @@
 import { REFERENCE_MAX_LENGTH } from "../../wire/constants";
-import { withoutDirectionControls } from "../../wire/names";
+import { plainName } from "../../wire/names";
 
 export function isString(value: unknown): value is string {
   return typeof value === "string";
@@ -42,7 +42,7 @@ export function optional<Value>(value: unknown, rule: (value: unknown) => value 
 
 /** A name or an address from somebody else, or undefined when nothing of it can be shown. */
 export function optionalName(value: unknown): string | undefined {
-  return (isString(value) && withoutDirectionControls(value)) || undefined;
+  return (isString(value) && plainName(value)) || undefined;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { noteUnknownVariant } from "../../foundation/errors/unknownVariant";
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
-import { withoutDirectionControls } from "../../wire/names";
+import { plainName } from "../../wire/names";
 import { validRichText } from "../rich/entities";
 import type { RichTextValue } from "../rich/value";
 import {
@@ -84,7 +84,7 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
     const displayName = optionalName(raw.displayName);
     if (!isString(clientMsgId) || !displayName) return null;
     if (!isList(raw.phones) || !raw.phones.every(isString)) return null;
-    const phones = raw.phones.map(withoutDirectionControls);
+    const phones = raw.phones.map(plainName);
     const userId = optional(raw.userId, isString);
     const userName = optionalName(raw.userName);
     return { clientMsgId, displayName, phones, userId, userName, ...forward(raw), ...series(raw) };
