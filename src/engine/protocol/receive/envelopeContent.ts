@@ -1,24 +1,10 @@
-import type { MessageContent } from "../../../chatdata/model/message";
-import type {
-  CommandEnvelope,
-  Envelope,
-  EnvelopeKind,
-  MessageEnvelope,
-} from "../../../content/envelope/envelope";
+import { MESSAGE_KINDS, type MessageContent } from "../../../chatdata/model/message";
+import type { CommandEnvelope, Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
 import { withoutAbsent } from "../../../content/envelope/members";
 import type { OpenedFranking } from "../../../content/franking/record";
 
-/** The kinds whose content can be reported, and so must match the sender's commitment. */
-export const FRANKED_KINDS: ReadonlySet<EnvelopeKind> = new Set([
-  "text",
-  "media",
-  "contact",
-  "sticker",
-  "location",
-  "live_location",
-  "group_call",
-  "edit",
-]);
+/** Messages and edits can be reported, and so must match the sender's commitment. */
+export const FRANKED_KINDS: ReadonlySet<string> = new Set([...MESSAGE_KINDS, "edit"]);
 
 export type RowContent = MessageContent & { msgId: string };
 
