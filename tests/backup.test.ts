@@ -23,6 +23,8 @@ async function load() {
     ...(await import("../src/security/backup/backupService")),
     ...(await import("../src/security/backup/backupStore")),
     ...(await import("../src/security/backup/keys/keyStorage")),
+    ...(await import("../src/security/backup/keys/recoveryKey")),
+    ...(await import("../src/security/backup/keys/recoveryKeyStorage")),
     ...(await import("../src/security/backup/recoveryKeyToShow")),
     ...(await import("../src/security/backup/restoreBackup")),
     ...(await import("../src/security/backup/restoreAnswer")),
@@ -51,9 +53,13 @@ async function annasPhone(texts = ["hello"]) {
 
   /** The phone is left as a new one would be, with no keys but the cloud's. */
   async function forgetKeys() {
-    for (const kind of ["rk", "pin"])
+    for (const kind of ["recovery", "pin"])
       await app.credentials.removeCredential(`com.dozezer.backup.${kind}.${userId}`);
   }
+
+  /** This is how the phone finds itself when the account returns to it. */
+  const returnWithKey = (key: string) =>
+    app.changeRecoveryKey(userId, () => ({ ...app.NO_RECOVERY_KEY, key }));
 
   function signInAnew() {
     app.endStay();
@@ -67,7 +73,7 @@ async function annasPhone(texts = ["hello"]) {
   }
 
   return {
-    ...{ app, userId, saved, history, forgetKeys, signInAnew, loseHistory },
+    ...{ app, userId, saved, history, forgetKeys, returnWithKey, signInAnew, loseHistory },
     store: app.useBackupStore.getState,
     backUp: (options?: Parameters<typeof app.runBackupNow>[0]) => app.runBackupNow(options),
     cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
@@ -222,15 +228,14 @@ describe("the PIN", () => {
   });
 
   it("that another phone has removed has no part in the next one", async () => {
-    const { app, userId, backUp, restore } = await annasPhone();
+    const { app, userId, backUp, restore, returnWithKey } = await annasPhone();
     await backUp();
     await app.applyAccountPin("1111");
     const [secret, recoveryKey] = [await app.readPinSecret(userId), await app.readRecoveryKey(userId)];
     await app.removeAccountPin({ currentPin: "1111" });
     await backUp({ rotateRecoveryKey: true });
-    // This is how the phone finds itself when the account returns to it.
     await app.savePinSecret(userId, secret!);
-    await app.saveRecoveryKey(userId, recoveryKey!);
+    await returnWithKey(recoveryKey!);
 
     await app.applyAccountPin("2222");
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
@@ -395,14 +400,13 @@ describe("the recovery key", () => {
   it.each(["backup", "PIN change", "reset of the PIN by mail"])(
     "that another phone has replaced does not come back with a %s",
     async (step) => {
-      const { app, userId, backUp, restore, saved } = await annasPhone();
+      const { app, userId, backUp, restore, saved, returnWithKey } = await annasPhone();
       await backUp();
       await app.applyAccountPin("1111");
       const old = (await app.readRecoveryKey(userId))!;
       await backUp({ rotateRecoveryKey: true });
       const recoveryKey = (await app.readRecoveryKey(userId))!;
-      // This is how the phone finds itself when the account returns to it.
-      await app.saveRecoveryKey(userId, old);
+      await returnWithKey(old);
 
       if (step === "PIN change") await app.applyAccountPin("2222", "1111");
       if (step === "reset of the PIN by mail") {
@@ -426,7 +430,7 @@ describe("the recovery key", () => {
     await forgetKeys();
     const show = (pin: string) => app.recoveryKeyToShow(app.fetchBackupState, true, typing(pin).askPin);
     await expect(show("")).rejects.toThrow("BACKUP_PIN_REQUIRED");
-    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await app.readRecoveryKey(userId)).toBeUndefined();
     expect(await show("1111")).toBe(recoveryKey);
   });
 
@@ -443,7 +447,23 @@ describe("the recovery key", () => {
       );
     await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
     save.mockRestore();
+    app.testPlatform.credentials.locked = true;
+    await expect(backUp()).rejects.toThrow("locked");
+    app.testPlatform.credentials.locked = false;
     await backUp();
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it("that the user has replaced does not come back when the server offers it again", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
+    const old = await app.backupApi.getBackup();
+    await backUp({ rotateRecoveryKey: true });
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
+    const getBackup = vi.spyOn(app.backupApi, "getBackup").mockResolvedValue(old);
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, true)).toBe(recoveryKey);
+    await backUp();
+    getBackup.mockRestore();
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
@@ -467,8 +487,8 @@ describe("the recovery key", () => {
 
     await forgetKeys();
     app.testPlatform.native.set("CloudKey", null);
-    expect(await app.recoveryKeyToShow(app.fetchBackupState, false)).toBeNull();
-    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, false)).toBeUndefined();
+    expect(await app.readRecoveryKey(userId)).toBeUndefined();
   });
 });
 

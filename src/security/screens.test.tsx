@@ -18,7 +18,9 @@ import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
 import { deriveCloudKek, randomKeyB64, wrapKey } from "./backup/keys/backupCrypto";
-import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
+import { ensureCloudKey } from "./backup/keys/keyStorage";
+import { type KeyNews, NO_RECOVERY_KEY } from "./backup/keys/recoveryKey";
+import { changeRecoveryKey } from "./backup/keys/recoveryKeyStorage";
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
@@ -48,6 +50,8 @@ let answers: Record<string, ScriptedAnswer | Promise<ScriptedAnswer>>;
 const press = (name: string | RegExp) => settle(() => screen.getByRole("button", { name }).click());
 const type = (label: string, value: string) =>
   settle(() => fireEvent.change(screen.getByLabelText(label), { target: { value } }));
+const keepRecoveryKey = (news: KeyNews = "known") =>
+  changeRecoveryKey("anna", () => ({ ...NO_RECOVERY_KEY, key: randomKeyB64(), news }));
 const alertTitles = () => testPlatform.alerts.shown.map(({ title }) => title);
 
 async function open(...[Screen, options]: Parameters<typeof renderScreen>) {
@@ -105,8 +109,7 @@ describe("the backup screen", () => {
 
   it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
     answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
-    await ensureRecoveryKey("anna");
-    await noteNewRecoveryKey("anna");
+    await keepRecoveryKey("added");
     await open(BackupScreen);
     await press("Показать ключ");
     screen.getByText("Новый ключ восстановления");
@@ -117,7 +120,7 @@ describe("the backup screen", () => {
 
   it("does not call the old key new when another run has come before the replacement", async () => {
     answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
-    await ensureRecoveryKey("anna");
+    await keepRecoveryKey();
     await open(BackupScreen);
     await press(/^Ключ восстановления/);
     await press("Сменить ключ");

@@ -15,16 +15,9 @@ import {
   unwrapViaRecovery,
   wrapKey,
 } from "./keys/backupCrypto";
-import {
-  deletePinSecret,
-  ensureCloudKey,
-  ensureRecoveryKey,
-  noteNewRecoveryKey,
-  readCloudKey,
-  readRecoveryKey,
-  savePinSecret,
-} from "./keys/keyStorage";
-import { keysInForce } from "./keys/keysInForce";
+import { deletePinSecret, ensureCloudKey, readCloudKey, savePinSecret } from "./keys/keyStorage";
+import { chooseRecoveryKey, keysInForce } from "./keys/keysInForce";
+import { readRecoveryKey } from "./keys/recoveryKeyStorage";
 
 // The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
 // the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
@@ -116,8 +109,8 @@ async function rewrapFor<Answer>(
 ): Promise<Answer> {
   const cloudKey = mayStayClosed ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
   const opened = await openVersions(userId, backup);
-  const known = (await keysInForce(userId, backup)).recoveryKey;
-  const isAllOpen = known && opened.every(({ archiveKey }) => archiveKey !== undefined);
+  const { recoveryKey } = await keysInForce(userId, backup);
+  const isAllOpen = recoveryKey && opened.every(({ archiveKey }) => archiveKey !== undefined);
   if (!mayStayClosed && !isAllOpen) throw new Error("GCM_TAG_INVALID");
 
   const kek = await deriveCloudKek(cloudKey, newSecret);
@@ -127,11 +120,9 @@ async function rewrapFor<Answer>(
   }));
   const rewrap = {
     versions: await Promise.all(versions),
-    wrappedRecoveryKey: await wrapKey(kek, known ?? (await ensureRecoveryKey(userId))),
+    wrappedRecoveryKey: await wrapKey(kek, await chooseRecoveryKey(userId, backup)),
   };
-  const answer = await send(rewrap, cloudKey);
-  if (!known) await noteNewRecoveryKey(userId);
-  return answer;
+  return send(rewrap, cloudKey);
 }
 
 async function openVersions(userId: string, backup: SavedBackup): Promise<OpenedVersion[]> {
@@ -153,7 +144,7 @@ export async function openVersion(
   version: BackupVersion,
 ): Promise<string | undefined> {
   const { cloudKey, pinSecret, recoveryKey } = await keysInForce(userId, backup);
-  const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== null);
+  const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== undefined);
   const ways = recoveryKeys.map((key) => unwrapViaRecovery(version.wrappedByRecovery, key));
   if (cloudKey) ways.push(unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret));
   return Promise.any(ways).catch(() => undefined);

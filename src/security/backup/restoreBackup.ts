@@ -5,8 +5,10 @@ import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
 import { isKeyFailure, opensAllVersions, openVersion, requireCloudKey, unlockPinSecret } from "./backupPin";
 import { unwrapViaCloud, unwrapViaRecovery } from "./keys/backupCrypto";
-import { readCloudKey, saveRecoveryKey } from "./keys/keyStorage";
+import { readCloudKey } from "./keys/keyStorage";
 import { adoptRecoveryKey } from "./keys/keysInForce";
+import { typed } from "./keys/recoveryKey";
+import { changeRecoveryKey } from "./keys/recoveryKeyStorage";
 import { type RestorePath, restorePathFor } from "./policy";
 import type { OnBackupProgress } from "./progress";
 
@@ -42,7 +44,7 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
   const { userId } = stay;
   if (unlock.kind === "recovery") {
     const archiveKey = await unwrapViaRecovery(version.wrappedByRecovery, unlock.recoveryKey);
-    await saveRecoveryKey(userId, unlock.recoveryKey);
+    await changeRecoveryKey(userId, typed(unlock.recoveryKey));
     return archiveKey;
   }
 
