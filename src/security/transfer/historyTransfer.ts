@@ -15,7 +15,7 @@ import {
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { savePinSecret } from "../backup/keys/keyStorage";
+import { takeOverKeys } from "../backup/keys/handOver";
 import type { OnBackupProgress } from "../backup/progress";
 import { markRestoredByTransfer } from "../backup/restoreQuestion";
 import {
@@ -63,11 +63,8 @@ export async function receiveHistory(
   const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
   await repeatDeletions(stay, createdAt);
   await showImported(stay);
-  const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
-  if (pinSecret)
-    await savePinSecret(stay.userId, pinSecret).catch((error) =>
-      console.warn("[transfer] половина PIN не принята:", error),
-    );
+  const { isBackupUnanswered, ...keys } = await openSuccession(privateKey, wrappedKey);
+  await takeOverKeys(stay.userId, keys);
   if (!isBackupUnanswered) await markRestoredByTransfer(stay);
   return counts;
 }

@@ -95,6 +95,12 @@ it.each<[string, RecoveryKeyRecord, (before: RecoveryKeyRecord) => RecoveryKeyRe
     record("b", after("old", "a")),
   ],
   [
+    "a key that is handed over too late changes nothing",
+    record("seen"),
+    inherited(record("b")),
+    record("seen"),
+  ],
+  [
     "a phone without a key hands over that there is none",
     record(undefined, { standing: "doubted" }),
     inherited(record()),

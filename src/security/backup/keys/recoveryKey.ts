@@ -85,8 +85,12 @@ export const seen = (record: RecoveryKeyRecord): RecoveryKeyRecord => ({
   news: "known",
 });
 
-/** The phone from which the account has come hands its record over. */
+/**
+ * The phone from which the account has come hands its record over. It may come late, when this phone has shown the user a
+ * key of its own or saved a backup under it.
+ */
 export const inherited = (given: RecoveryKeyRecord) => (record: RecoveryKeyRecord) => {
+  if (record.standing !== "doubted") return record;
   const { key, replaced } = given.key ? withKey(record, given.key) : record;
   return { ...given, key, replaced: [...new Set([...replaced, ...given.replaced])] };
 };
