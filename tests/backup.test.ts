@@ -523,6 +523,28 @@ it("does not build and send everything anew at the next return after a failed au
   expect(store()).toMatchObject({ failedRuns: 0, lastSuccessAt: expect.any(Number) });
 });
 
+it("goes on with a restore where the line broke, for as long as more arrives", async () => {
+  const texts = Array.from({ length: 3000 }, () => uuid().repeat(9));
+  const { app, backUp, saved, history } = await annasPhone(texts);
+  await backUp();
+  await app.chatDbLazy.wipeChatDb();
+  const { network } = app.testPlatform;
+  const arrived: number[] = [];
+  let breaks = 0;
+  const getLink = vi.spyOn(app.backupApi, "getDownloadUrl");
+  await app.restoreBackup(app.currentStay(), await saved(), { kind: "cloud" }, undefined, (progress) => {
+    if (progress.stage !== "downloading") return;
+    arrived.push(progress.done);
+    if (progress.done === 0 || progress.done === progress.total || breaks === 2) return;
+    breaks += 1;
+    network.route(backend.origin, null);
+    network.route(backend.origin, backend.origin);
+  });
+  expect(getLink).toHaveBeenCalledTimes(3);
+  expect(arrived).toEqual([...arrived].sort((a, b) => a - b));
+  expect(await history()).toHaveLength(3000);
+});
+
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {
   const { app, backUp, restore, history, cachedFiles } = await annasPhone();
   await backUp();

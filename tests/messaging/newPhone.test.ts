@@ -340,7 +340,7 @@ it("a phone that got its chats from one with a PIN goes on with the backups by i
 it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) => void]>([
   [
     "one download has failed",
-    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 503 }) : null),
+    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 403 }) : null),
   ],
   [
     "the key could not be read while the phone was locked",
@@ -361,6 +361,16 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   fail(app.testPlatform, false);
   expect(await taking).toMatchObject({ conversations: 1 });
   expect(await newPhone.bodies(chat)).toEqual(["before"]);
+});
+
+it("a moved history takes a new address when its download breaks off", async () => {
+  const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
+  const { transfers } = app.testPlatform;
+  transfers.answer(() => {
+    transfers.answer(null);
+    return "network";
+  });
+  expect(await app.takeTransferIfAny()).not.toBeNull();
 });
 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {

@@ -31,9 +31,10 @@ export async function restoreBackup(
 ): Promise<ArchiveCounts> {
   if (!version) throw new Error("BACKUP_NOT_FOUND");
   const keyB64 = await archiveKeyFor(stay, backup, unlock, version);
-  const { downloadUrl, size } = (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
+  const findLink = async () => (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
+  const renewUrl = async () => (await findLink()).downloadUrl;
   const { iv, sha256 } = version;
-  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const source = { ...(await findLink()), renewUrl, keyB64, iv, sha256 };
   const { counts } = await importEncryptedArchive(stay, source, onProgress);
   await showImported(stay);
   return counts;

@@ -117,9 +117,12 @@ export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCoun
   }
 
   try {
-    const counts = await receiveHistory(stay, transfer, privateKey, (progress) =>
-      storeOf(stay)?.setProgress(progress),
-    );
+    const counts = await receiveHistory(stay, {
+      transfer,
+      findAgain: () => findTransfer(stay, switchId),
+      privateKey,
+      onProgress: (progress) => storeOf(stay)?.setProgress(progress),
+    });
     await forgetTransfer(stay, switchId);
     console.log(`[primary] история перенесена: чатов ${counts.conversations}, сообщений ${counts.messages}`);
     return counts;

@@ -51,15 +51,28 @@ export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void>
   }
 }
 
+interface Arrival {
+  transfer: ReadyTransfer;
+  /** Asks the server for it once more, which gives a new address. */
+  findAgain(): Promise<ReadyTransfer | undefined>;
+  privateKey: string;
+  onProgress: OnBackupProgress;
+}
+
 /** No restore from a backup is offered afterwards, unless the sender still owed an answer to that. */
 export async function receiveHistory(
   stay: Stay,
-  { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
-  privateKey: string,
-  onProgress: OnBackupProgress,
+  { transfer, findAgain, privateKey, onProgress }: Arrival,
 ): Promise<ArchiveCounts> {
-  const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const { wrappedKey, ...archive } = transfer;
+  const source = {
+    ...archive,
+    keyB64: await openFromDevice(privateKey, wrappedKey),
+    async renewUrl() {
+      const found = await findAgain();
+      return found?.sha256 === transfer.sha256 ? found.downloadUrl : undefined;
+    },
+  };
   const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
   await repeatDeletions(stay, createdAt);
   await showImported(stay);
