@@ -102,7 +102,7 @@ describe("the PIN", () => {
     await forgetKeys();
     await expect(restore({ kind: "cloud" })).rejects.toThrow("PIN_REQUIRED");
     await expect(restore({ kind: "cloud", pin: "1111" })).rejects.toMatchObject(
-      refusedWith("BACKUP_PIN_INVALID"),
+      refusedWith("ACCOUNT_PIN_INVALID"),
     );
     for (const version of [0, 1])
       expect(await restore({ kind: "cloud", pin: "2222" }, version)).toEqual(["hello"]);
@@ -314,6 +314,33 @@ describe("a phone of another platform, which has none of the old keys,", () => {
     await app.noteRecoveryKeySeen(userId);
     await backUp();
     expect(store().hasNewRecoveryKey).toBe(false);
+  });
+
+  it("leaves the first one with a PIN that is right, and whose tries are not wasted there", async () => {
+    const { app, userId, backUp, restore, saved, forgetKeys, loseKeys } = await movedPhone();
+    await app.applyAccountPin("1111");
+    await loseKeys();
+    await app.markRestoredByTransfer(app.currentStay());
+    await backUp(typing("1111"));
+    // This is how the first phone finds itself when the account returns to it.
+    app.testPlatform.native.restore("CloudKey");
+    await forgetKeys();
+
+    const show = typing("1111");
+    expect(await app.restorePathOf(userId, await saved())).toBe("cloudWithPin");
+    for (let tries = 0; tries < 7; tries++) {
+      await expect(restore({ kind: "cloud", pin: "1111" })).rejects.toThrow("CLOUD_KEY_MISSING");
+      expect(await app.recoveryKeyToShow(app.fetchBackupState, true, show.askPin)).toBeUndefined();
+    }
+    expect(show.askPin).not.toHaveBeenCalled();
+    expect(await app.restorePathOf(userId, await saved())).toBe("recovery");
+    await expect(app.backupApi.unlock("a guess")).rejects.toMatchObject({
+      response: { data: { attemptsLeft: 3 } },
+    });
+
+    await app.chatDbLazy.insertMessagesWithIds([message("hello")]);
+    await backUp(typing("1111"));
+    expect(await restore({ kind: "cloud", pin: "1111" })).toEqual(["hello"]);
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {

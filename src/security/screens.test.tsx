@@ -8,7 +8,7 @@ import { type ScriptedAnswer, testPlatform } from "../platform/testing";
 import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { beginStay, endStay } from "../session/account/stay";
-import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
+import { forgetRememberedPin, rememberedPin, rememberPin } from "../session/pin/rememberedPin";
 import type { PrimarySwitchPending } from "../wire/account";
 import type { SavedBackup } from "../wire/backup";
 import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
@@ -69,6 +69,7 @@ beforeEach(async () => {
   useChatStore.setState({ e2eeState: "this-device" });
   await setActiveAccount("anna");
   deviceLockSession.reset();
+  forgetRememberedPin();
   useBackupStore.getState().clear();
   endStay();
   beginStay("anna");
@@ -169,7 +170,7 @@ it("the restore offer asks for a PIN when the remembered one is refused, and for
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);
   rememberPin("anna", "0000");
-  answers["backup.unlock"] = refusal(400, "BACKUP_PIN_INVALID", { attemptsLeft: 1 });
+  answers["account.checkPin"] = refusal(400, "ACCOUNT_PIN_INVALID");
   const { stack } = await open(RestoreBackupScreen);
   await settle(testPlatform.back);
   expect(stack()).toEqual(["Main", "Backup"]);
@@ -177,6 +178,7 @@ it("the restore offer asks for a PIN when the remembered one is refused, and for
   await press("Восстановить");
   await screen.findByLabelText("Введите PIN Zuna");
   expect(rememberedPin("anna")).toBeNull();
+  answers["account.checkPin"] = ok();
   answers["backup.unlock"] = refusal(400, "BACKUP_PIN_LOCKED");
   await type("Введите PIN Zuna", "1111");
   await screen.findByPlaceholderText("XXXX-XXXX-…");

@@ -1,4 +1,3 @@
-import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import { forgetRememberedPin } from "../../session/pin/rememberedPin";
@@ -12,7 +11,7 @@ import {
 } from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { setBackupPin, unlockPinSecret } from "./backupPin";
+import { isKeyFailure, setBackupPin, unlockPinSecret } from "./backupPin";
 import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
 import { type CloudKeyStatus, type EnsuredCloudKey, ensureCloudKey } from "./keys/keyStorage";
 import { chooseRecoveryKey, keysInForce, withBackupKeys } from "./keys/keysInForce";
@@ -98,16 +97,12 @@ async function keysForVersion(stay: Stay, askPin?: AskPin): Promise<VersionKeys>
   return keysForVersion(stay, askPin);
 }
 
-/**
- * The proof of a PIN is made with the cloud key. From a phone that came without the old one, the server refuses the
- * proof of the right PIN too.
- */
-async function unlockBackup(stay: Stay, backup: SavedBackup, pin: string): Promise<boolean> {
+async function unlockBackup(stay: Stay, backup: SavedBackup, confirmedPin: string): Promise<boolean> {
   try {
-    await unlockPinSecret(stay, pin);
-  } catch (refusal) {
-    if (isApiError(refusal, ApiErrorCode.BackupPinInvalid)) return false;
-    throw refusal;
+    await unlockPinSecret(stay, backup, confirmedPin);
+  } catch (error) {
+    if (isKeyFailure(error)) return false;
+    throw error;
   }
   return (await keysInForce(stay.userId, backup)).opensBackup;
 }

@@ -1,7 +1,6 @@
 import { currentStay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
-import { fetchMissingPinSecret } from "./backupPin";
-import { readCloudKey } from "./keys/keyStorage";
+import { fetchMissingPinSecret, hasCloudKeyFor } from "./backupPin";
 import { adoptRecoveryKey, chooseRecoveryKey, withBackupKeys } from "./keys/keysInForce";
 import { readRecoveryKey } from "./keys/recoveryKeyStorage";
 import { type AskPin, provedPin } from "./pinEntry";
@@ -25,7 +24,7 @@ export async function recoveryKeyToShow(
   const backup = savedBackupOf(remote);
   // The first backup will be under the key that is shown here.
   if (!backup) return chooseRecoveryKey(userId, remote);
-  if (backup.pin.type !== "backupPinSet" || !(await readCloudKey(userId))) return undefined;
+  if (backup.pin.type !== "backupPinSet" || !(await hasCloudKeyFor(userId, backup))) return undefined;
   const pin = await provedPin(stay, "continue", askPin);
   await withBackupKeys(() => fetchMissingPinSecret(stay, backup, pin));
   return adoptRecoveryKey(userId, remote);

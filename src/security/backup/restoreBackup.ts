@@ -3,12 +3,19 @@ import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import { importEncryptedArchive, showImported } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { isKeyFailure, opensAllVersions, openVersion, requireCloudKey, unlockPinSecret } from "./backupPin";
+import {
+  hasCloudKeyFor,
+  isKeyFailure,
+  opensAllVersions,
+  openVersion,
+  requireCloudKey,
+  unlockPinSecret,
+} from "./backupPin";
 import { unwrapViaCloud, unwrapViaRecovery } from "./keys/backupCrypto";
-import { readCloudKey } from "./keys/keyStorage";
 import { adoptRecoveryKey } from "./keys/keysInForce";
 import { typed } from "./keys/recoveryKey";
 import { changeRecoveryKey } from "./keys/recoveryKeyStorage";
+import { confirmPin } from "./pinEntry";
 import { type RestorePath, restorePathFor } from "./policy";
 import type { OnBackupProgress } from "./progress";
 
@@ -16,8 +23,7 @@ export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"
 
 /** Where neither the cloud nor a PIN helps any more, the phone that has made the versions still opens them by itself. */
 export async function restorePathOf(userId: string, backup: SavedBackup): Promise<RestorePath> {
-  const hasCloudKey = (await readCloudKey(userId)) !== null;
-  const path = restorePathFor({ hasCloudKey, pin: backup.pin });
+  const path = restorePathFor({ hasCloudKey: await hasCloudKeyFor(userId, backup), pin: backup.pin });
   return path === "recovery" && (await opensAllVersions(userId, backup)) ? "cloud" : path;
 }
 
@@ -62,11 +68,12 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
 }
 
 async function openByCloud(stay: Stay, backup: SavedBackup, version: BackupVersion, pin?: string) {
-  const cloudKey = await requireCloudKey(stay.userId);
+  if (!(await hasCloudKeyFor(stay.userId, backup))) throw new Error("CLOUD_KEY_MISSING");
   let pinSecret: string | null = null;
   if (backup.pin.type === "backupPinSet") {
     if (!pin) throw new Error("PIN_REQUIRED");
-    pinSecret = await unlockPinSecret(stay, pin);
+    await confirmPin(stay, pin);
+    pinSecret = await unlockPinSecret(stay, backup, pin);
   }
-  return unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
+  return unwrapViaCloud(version.wrappedByCloud, await requireCloudKey(stay.userId), pinSecret);
 }

@@ -15,7 +15,7 @@ export interface EnsuredCloudKey {
   status: CloudKeyStatus;
 }
 
-type KeyKind = "ck" | "pin";
+type KeyKind = "ck" | "ck-refused" | "pin";
 
 const serviceOf = (kind: KeyKind, userId: string) => `com.dozezer.backup.${kind}.${userId}`;
 
@@ -96,6 +96,11 @@ export async function readCloudKey(userId: string): Promise<string | null> {
     return local;
   }
 }
+
+/** Another phone has wrapped the backup with a cloud key of its own. The mark tells that backup's wraps from later ones. */
+export const noteCloudKeyRefused = (userId: string, mark: string) => saveLocal("ck-refused", userId, mark);
+export const isCloudKeyRefused = async (userId: string, mark: string) =>
+  (await readLocal("ck-refused", userId)) === mark;
 
 export const readPinSecret = (userId: string) => loadLocal("pin", userId);
 export const savePinSecret = (userId: string, key: string) => saveLocal("pin", userId, key);
