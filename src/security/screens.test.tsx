@@ -166,6 +166,17 @@ it("the restore offer keeps the field for the recovery key when the backup's sta
   screen.getByPlaceholderText("XXXX-XXXX-…");
 });
 
+it("the restore offer blames no PIN for a broken line, and keeps it typed", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  answers["account.checkPin"] = "network";
+  await open(RestoreBackupScreen);
+  await press("Восстановить");
+  await type("Введите PIN Zuna", "1111");
+  await vi.waitFor(() => expect(screen.getAllByText(/^Не получилось. Проверьте соединение/)).toHaveLength(2));
+  expect(screen.getByLabelText("Введите PIN Zuna")).toHaveProperty("value", "1111");
+});
+
 it("the restore offer asks for a PIN when the remembered one is refused, and for the key once it is locked", async () => {
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);

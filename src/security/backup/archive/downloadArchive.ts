@@ -2,6 +2,7 @@ import { createRetries } from "../../../foundation/async/retries";
 import { isRefusal } from "../../../foundation/errors/errorBody";
 import { StayOverError } from "../../../foundation/errors/stayOverError";
 import { PACE, type TransferProgress } from "../../../media/transfer/blobTransfer";
+import { writeText } from "../../../platform/files";
 import { PlatformError } from "../../../platform/nativeModule";
 import { transfer } from "../../../platform/transfers";
 import type { Stay } from "../../../session/account/stay";
@@ -23,13 +24,17 @@ export async function downloadArchive(
   path: string,
   onProgress: TransferProgress,
 ): Promise<void> {
+  // Begun while the line is up: what writes the file may have to come over it first.
+  await writeText(path, "");
   const retries = createRetries();
-  let arrived = 0;
+  let furthest = 0;
   let triesLeft = TRIES_WITHOUT_PROGRESS;
 
   function note(done: number, total: number): void {
-    if (done > arrived) triesLeft = TRIES_WITHOUT_PROGRESS;
-    arrived = done;
+    if (done > furthest) {
+      furthest = done;
+      triesLeft = TRIES_WITHOUT_PROGRESS;
+    }
     onProgress(done, total);
   }
 
