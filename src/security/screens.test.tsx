@@ -315,11 +315,12 @@ it("the old phone tells when it has stopped sending its chats, so that the new o
   expect(cancel).toHaveBeenCalledWith("s");
 });
 
-it("a linked device offers to end neither the primary phone nor everything at once", async () => {
+it("a linked device offers to end neither the primary phone, nor a waiting one, nor everything at once", async () => {
   useAuthStore.setState({ linked: true });
   const device = { deviceName: "", platform: "Android", lastSeenAt: "", hasPushToken: true };
   answers["account.getAuthorizations"] = ok([
     { ...device, deviceId: "phone", role: "primary" },
+    { ...device, deviceId: "new phone", role: "pending" },
     { ...device, deviceId: "other tablet", role: "linked" },
   ]);
   await open(DevicesScreen);

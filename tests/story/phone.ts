@@ -18,6 +18,7 @@ async function loadApp() {
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/chatdata/db/handle")),
     ...(await import("../../src/chatdata/directory/memberName")),
+    ...(await import("../../src/chatdata/previews/boundPreview")),
     ...(await import("../../src/chatdata/reactions/reactionRules")),
     ...(await import("../../src/chatdata/thread/statusGlyph")),
     ...(await import("../../src/chats/actions/chatActions")),

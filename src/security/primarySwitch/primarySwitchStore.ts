@@ -1,4 +1,4 @@
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { oneRunPerStay } from "../../session/account/stay";
 import type { PrimarySwitchState } from "../../wire/account";
 import type { BackupProgress } from "../backup/progress";
@@ -14,13 +14,12 @@ interface PrimarySwitchStore {
   refresh(): Promise<PrimarySwitchState | null>;
   setState(state: PrimarySwitchState): void;
   setProgress(progress: BackupProgress | null): void;
-  clear(): void;
 }
 
-const EMPTY = { state: null, loaded: false, progress: null };
-
-export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => ({
-  ...EMPTY,
+export const usePrimarySwitchStore = createAccountStore<PrimarySwitchStore>((set, get) => ({
+  state: null,
+  loaded: false,
+  progress: null,
 
   refresh: oneRunPerStay(async () => {
     try {
@@ -35,6 +34,4 @@ export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => 
 
   setState: (state) => set({ state, loaded: true }),
   setProgress: (progress) => set({ progress }),
-
-  clear: () => set(EMPTY),
 }));

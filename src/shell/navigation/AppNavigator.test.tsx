@@ -49,7 +49,7 @@ vi.mock("./lazyScreen", async () => {
 
 beforeEach(() => {
   resetShell();
-  usePrimarySwitchStore.getState().clear();
+  usePrimarySwitchStore.setState({ state: null, loaded: false });
 });
 
 const where = () => currentRoute()?.name;
