@@ -125,6 +125,21 @@ describe("a transfer", () => {
     await expect(running.done).rejects.toMatchObject({ code });
     expect(await readText(path)).toBe("half");
   });
+
+  it.each([
+    ["goes on where the last one broke off", 206, "rest"],
+    ["begins anew with a server that knows no ranges", 200, "half rest"],
+  ])("%s", async (_, status, body) => {
+    await serve(({ headers }, response) => {
+      response.writeHead(status, { "Content-Length": body.length }).end(body);
+      expect(headers.range).toBe("bytes=5-");
+    });
+    testPlatform.files.put(path, "half ");
+    const onProgress = vi.fn();
+    expect(await transfer({ ...download, isContinued: true, onProgress }).done).toEqual({ status });
+    expect(onProgress).toHaveBeenLastCalledWith(9, 9);
+    expect(await readText(path)).toBe("half rest");
+  });
 });
 
 describe("the avatar cache", () => {

@@ -45,6 +45,7 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
     ...(await import("../../src/security/backup/keys/keyStorage")),
+    ...(await import("../../src/security/backup/keys/recoveryKeyStorage")),
     ...(await import("../../src/security/backup/policy")),
     ...(await import("../../src/security/backup/recoveryKeyToShow")),
     ...(await import("../../src/security/backup/restoreBackup")),

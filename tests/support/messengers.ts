@@ -76,6 +76,8 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupApi")),
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
+    ...(await import("../../src/security/backup/keys/recoveryKeyStorage")),
+    ...(await import("../../src/security/backup/recoveryKeyToShow")),
     ...(await import("../../src/security/backup/restoreAnswer")),
     ...(await import("../../src/security/backup/restoreBackup")),
     ...(await import("../../src/security/backup/restoreQuestion")),

@@ -40,7 +40,7 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
-import { doubtRecoveryKey } from "../../security/backup/keys/keyStorage";
+import { doubtRecoveryKey } from "../../security/backup/keys/recoveryKeyStorage";
 import { useDevicesStore } from "../../security/devices/devicesStore";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
