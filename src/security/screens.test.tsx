@@ -81,7 +81,7 @@ describe("the backup screen", () => {
   });
 
   it("ends a run whose question for the PIN was open when the screen went", async () => {
-    useBackupStore.getState().setRestoreResolved(true);
+    useBackupStore.getState().noteOwnHistory();
     const { unmount } = await open(BackupScreen);
     await press("Создать копию сейчас");
     await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");

@@ -40,16 +40,16 @@ export function makesBackups(): boolean {
   return backsUpOnThisDevice(useChatStore.getState().e2eeState, useAuthStore.getState().linked);
 }
 
-/** Reads what the server has, and whether the question is open for it. */
-export async function readRemote(stay: Stay, store: OwnBackupStore): Promise<BackupState> {
+/** Brings the store up to what the server has, and to whether the question is open for it. */
+export async function refreshRemote(stay: Stay, store: OwnBackupStore): Promise<BackupState> {
   const { data: remote } = await stay.guard(backupApi).getBackup();
   store()?.setRemote(remote);
   const ids = idsOf(remote);
   // Only this phone makes backups while its user is signed in, so an answer holds until the sign-out.
-  const isResolved =
-    store()?.restoreResolved || ids[0] === undefined || (await readAnswer(stay)).includes(ids[0]);
-  if (isResolved) await saveAnswer(stay, ids);
-  store()?.setRestoreResolved(isResolved);
+  if (store()?.hasOwnHistory || ids[0] === undefined || (await readAnswer(stay)).includes(ids[0])) {
+    await saveAnswer(stay, ids);
+    store()?.noteOwnHistory();
+  }
   const isKeyNew = await isRecoveryKeyNew(stay.userId);
   store()?.setHasNewRecoveryKey(isKeyNew);
   return remote;
@@ -61,8 +61,8 @@ export async function checkRestoreOffer(): Promise<boolean> {
   try {
     const store = await backupStoreOf(stay);
     if (!store() || !makesBackups()) return false;
-    const remote = await readRemote(stay, store);
-    return shouldOfferRestore({ remote, restoreResolved: store()?.restoreResolved ?? true });
+    const remote = await refreshRemote(stay, store);
+    return shouldOfferRestore({ remote, hasOwnHistory: store()?.hasOwnHistory ?? true });
   } catch (error) {
     console.warn("[backup] проверка копии после входа не удалась:", error);
     return false;
@@ -73,7 +73,7 @@ export async function checkRestoreOffer(): Promise<boolean> {
 export async function refreshBackupState(): Promise<void> {
   const stay = currentStay();
   try {
-    await readRemote(stay, await backupStoreOf(stay));
+    await refreshRemote(stay, await backupStoreOf(stay));
   } catch (error) {
     console.warn("[backup] не удалось прочитать состояние копии:", error);
   }
@@ -83,7 +83,7 @@ export async function closeQuestion(stay: Stay, freshStartAt: number | null): Pr
   const store = await backupStoreOf(stay);
   const atStart = store();
   if (!atStart) return;
-  atStart.setRestoreResolved(true);
+  atStart.noteOwnHistory();
   if (atStart.remote) await saveAnswer(stay, idsOf(atStart.remote));
   else await refreshBackupState();
   await store()?.update({ freshStartAt });
@@ -102,6 +102,6 @@ export const markRestoredByTransfer = (stay: Stay) => closeQuestion(stay, null);
 /** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
 export async function hasOwnHistory(stay: Stay): Promise<boolean> {
   const store = await backupStoreOf(stay);
-  if (!store()?.restoreResolved) await readRemote(stay, store);
-  return store()?.restoreResolved ?? false;
+  if (!store()?.hasOwnHistory) await refreshRemote(stay, store);
+  return store()?.hasOwnHistory ?? false;
 }

@@ -63,12 +63,12 @@ export async function receiveHistory(
   const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
   await repeatDeletions(stay, createdAt);
   await showImported(stay);
-  const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
+  const { pinSecret, hasOwnHistory } = await openSuccession(privateKey, wrappedKey);
   if (pinSecret)
     await savePinSecret(stay.userId, pinSecret).catch((error) =>
       console.warn("[transfer] половина PIN не принята:", error),
     );
-  if (!isBackupUnanswered) await markRestoredByTransfer(stay);
+  if (hasOwnHistory) await markRestoredByTransfer(stay);
   return counts;
 }
 

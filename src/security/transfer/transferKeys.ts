@@ -42,8 +42,8 @@ export async function sealForDevice(publicKey: string, text: string): Promise<st
 export interface Succession {
   /** It is absent when the account has no PIN. */
   pinSecret?: string;
-  /** The sender has neither restored nor declined the saved backup, so the question passes to the new phone. */
-  isBackupUnanswered?: boolean;
+  /** Without one, the question what becomes of the saved backup passes to the new phone. */
+  hasOwnHistory: boolean;
 }
 
 /**
@@ -53,11 +53,11 @@ export interface Succession {
 export async function addSuccession(
   publicKey: string,
   sealedKey: string,
-  { pinSecret, isBackupUnanswered }: Succession,
+  { pinSecret, hasOwnHistory }: Succession,
 ): Promise<string> {
   return JSON.stringify({
     ...JSON.parse(sealedKey),
-    isBackupUnanswered,
+    isBackupUnanswered: !hasOwnHistory,
     pinSecret: pinSecret && (await sealForDevice(publicKey, pinSecret)),
   });
 }
@@ -65,7 +65,7 @@ export async function addSuccession(
 /** A phone with an earlier build sends none of it. */
 export async function openSuccession(privateKey: string, sealedKey: string): Promise<Succession> {
   const parsed: unknown = JSON.parse(sealedKey);
-  if (!isRecord(parsed)) return {};
+  if (!isRecord(parsed)) return { hasOwnHistory: true };
   const { pinSecret, isBackupUnanswered } = parsed;
   const opening = typeof pinSecret === "string" ? openFromDevice(privateKey, pinSecret) : undefined;
   return {
@@ -73,7 +73,7 @@ export async function openSuccession(privateKey: string, sealedKey: string): Pro
       console.warn("[transfer] половина PIN не открылась:", error);
       return undefined;
     }),
-    isBackupUnanswered: isBackupUnanswered === true,
+    hasOwnHistory: isBackupUnanswered !== true,
   };
 }
 
