@@ -23,6 +23,8 @@ export interface BackupStore extends BackupSettings {
   remote: BackupState | null;
   /** The user has restored, moved or declined the saved history, or there is none. `restoreQuestion.ts` knows. */
   hasOwnHistory: boolean;
+  /** The user is asked what becomes of the saved backup. */
+  isRestoreOffered: boolean;
   activity: "idle" | "backingUp";
   progress: BackupProgress | null;
   /** The last run stopped for want of the PIN. */
@@ -35,6 +37,7 @@ export interface BackupStore extends BackupSettings {
   setRemote(remote: BackupState): void;
   /** It holds until the sign-out. */
   noteOwnHistory(): void;
+  offerRestore(): void;
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
@@ -51,6 +54,7 @@ const EMPTY = {
   userId: null,
   remote: null,
   hasOwnHistory: false,
+  isRestoreOffered: false,
   activity: "idle",
   progress: null,
   pinNeeded: null,
@@ -78,7 +82,8 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
     const isProtected = savedBackupOf(remote)?.pin.type === "backupPinSet";
     if (!isProtected && get().pinNeeded === "continue") set({ pinNeeded: null });
   },
-  noteOwnHistory: () => set({ hasOwnHistory: true }),
+  noteOwnHistory: () => set({ hasOwnHistory: true, isRestoreOffered: false }),
+  offerRestore: () => set({ isRestoreOffered: true }),
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),

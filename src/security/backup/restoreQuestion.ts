@@ -55,18 +55,13 @@ export async function refreshRemote(stay: Stay, store: OwnBackupStore): Promise<
   return remote;
 }
 
-/** It never fails: the question then stays open for the next check. */
+/** Tells whether the question is open. Fails when the server does not say what it has. */
 export async function checkRestoreOffer(): Promise<boolean> {
   const stay = currentStay();
-  try {
-    const store = await backupStoreOf(stay);
-    if (!store() || !makesBackups()) return false;
-    const remote = await refreshRemote(stay, store);
-    return shouldOfferRestore({ remote, hasOwnHistory: store()?.hasOwnHistory ?? true });
-  } catch (error) {
-    console.warn("[backup] проверка копии после входа не удалась:", error);
-    return false;
-  }
+  const store = await backupStoreOf(stay);
+  if (!store() || !makesBackups()) return false;
+  const remote = await refreshRemote(stay, store);
+  return shouldOfferRestore({ remote, hasOwnHistory: store()?.hasOwnHistory ?? true });
 }
 
 /** It never fails. */
