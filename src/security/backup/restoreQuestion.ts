@@ -6,7 +6,7 @@ import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { useAuthStore } from "../../session/account/authStore";
-import { currentStay, type Stay } from "../../session/account/stay";
+import { currentStay, readUntilKnown, type Stay } from "../../session/account/stay";
 import { rememberedPin } from "../../session/pin/rememberedPin";
 import type { BackupState } from "../../wire/backup";
 import { backupApi } from "./backupApi";
@@ -64,15 +64,11 @@ export async function checkRestoreOffer(): Promise<boolean> {
   return shouldOfferRestore({ remote, hasOwnHistory: store()?.hasOwnHistory ?? true });
 }
 
-/** It never fails. */
-export async function refreshBackupState(): Promise<void> {
+/** Repeats itself after a failure, and never rejects. */
+export const refreshBackupState = readUntilKnown(async () => {
   const stay = currentStay();
-  try {
-    await refreshRemote(stay, await backupStoreOf(stay));
-  } catch (error) {
-    console.warn("[backup] не удалось прочитать состояние копии:", error);
-  }
-}
+  await refreshRemote(stay, await backupStoreOf(stay));
+}, "[backup] не удалось прочитать состояние копии:");
 
 export async function closeQuestion(stay: Stay, freshStartAt: number | null): Promise<void> {
   const store = await backupStoreOf(stay);
