@@ -25,6 +25,7 @@ import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 import { DevicesScreen } from "./devices/DevicesScreen";
+import { useDevicesStore } from "./devices/devicesStore";
 import { primarySwitchApi } from "./primarySwitch/primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
 import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
@@ -86,7 +87,7 @@ describe("the backup screen", () => {
   });
 
   it("ends a run whose question for the PIN was open when the screen went", async () => {
-    useBackupStore.getState().setRestoreResolved(true);
+    useBackupStore.getState().noteOwnHistory();
     const { unmount } = await open(BackupScreen);
     await press("Создать копию сейчас");
     await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");
@@ -313,6 +314,15 @@ it("the old phone tells when it has stopped sending its chats, so that the new o
   expect(cancel).not.toHaveBeenCalled();
   await settle(() => usePrimarySwitchStore.getState().setProgress(null));
   expect(cancel).toHaveBeenCalledWith("s");
+});
+
+it("the list of devices is read anew whenever it is opened: it may be older than this phone's push token", async () => {
+  const device = { deviceId: "phone", deviceName: "", platform: "Android", lastSeenAt: "", role: "primary" };
+  answers["account.getAuthorizations"] = ok([{ ...device, hasPushToken: false }]);
+  await settle(() => useDevicesStore.getState().refresh());
+  answers["account.getAuthorizations"] = ok([{ ...device, hasPushToken: true }]);
+  await open(DevicesScreen);
+  expect(screen.queryByText(/^Push-токена нет/)).toBeNull();
 });
 
 it("a linked device offers to end neither the primary phone, nor a waiting one, nor everything at once", async () => {

@@ -126,21 +126,21 @@ export async function opensAllVersions(userId: string, backup: SavedBackup): Pro
 }
 
 /**
- * With `mayStayClosed`, a version that does not open keeps its wrap. A phone of another platform has none of the old
+ * With `hasOwnHistory`, a version that does not open keeps its wrap. A phone of another platform has none of the old
  * keys, and could otherwise neither change the PIN nor back up.
  */
 async function rewrapFor<Answer>(
   userId: string,
   backup: SavedBackup,
   newSecret: string | undefined,
-  mayStayClosed: boolean,
+  hasOwnHistory: boolean,
   send: (rewrap: BackupRewrap, cloudKey: string) => Promise<Answer>,
 ): Promise<Answer> {
-  const cloudKey = mayStayClosed ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
+  const cloudKey = hasOwnHistory ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
   const opened = await openVersions(userId, backup);
   const { recoveryKey } = await keysInForce(userId, backup);
   const isAllOpen = recoveryKey && opened.every(({ archiveKey }) => archiveKey !== undefined);
-  if (!mayStayClosed && !isAllOpen) throw new Error("GCM_TAG_INVALID");
+  if (!hasOwnHistory && !isAllOpen) throw new Error("GCM_TAG_INVALID");
 
   const kek = await deriveCloudKek(cloudKey, newSecret);
   const versions = opened.map(async ({ version, archiveKey }) => ({

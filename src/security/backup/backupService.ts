@@ -6,7 +6,7 @@ import { type BackupRunOptions, type BackupRunResult, createBackup } from "./cre
 import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
 import { BackupPinRequiredError } from "./pinEntry";
 import { isSavedBackupProtected, savedBackupOf, shouldAutoBackup } from "./policy";
-import { makesBackups, readRemote, refreshBackupState } from "./restoreQuestion";
+import { makesBackups, refreshBackupState, refreshRemote } from "./restoreQuestion";
 
 // This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, and lets
 // one run at a time.
@@ -67,7 +67,7 @@ export async function backUpUnasked(): Promise<void> {
   const store = await backupStoreOf(stay);
   if (!store() || !makesBackups()) return;
   try {
-    const remote = await readRemote(stay, store);
+    const remote = await refreshRemote(stay, store);
     const current = store();
     if (!current) return;
     if (isSavedBackupProtected({ ...current, remote, now: now() })) {

@@ -9,9 +9,11 @@ interface PrimarySwitchStore {
   state: PrimarySwitchState | null;
   loaded: boolean;
   progress: BackupProgress | null;
+  /** The switch for which this phone waits while its user goes on in the app. */
+  postponedId: string | null;
 
-  /** Joins a read that is under way. Gives null when the read failed, and never rejects. */
-  refresh(): Promise<PrimarySwitchState | null>;
+  /** Joins a read that is under way. */
+  refresh(): Promise<PrimarySwitchState>;
   setState(state: PrimarySwitchState): void;
   setProgress(progress: BackupProgress | null): void;
 }
@@ -20,16 +22,12 @@ export const usePrimarySwitchStore = createAccountStore<PrimarySwitchStore>((set
   state: null,
   loaded: false,
   progress: null,
+  postponedId: null,
 
   refresh: oneRunPerStay(async () => {
-    try {
-      const { data } = await primarySwitchApi.get();
-      get().setState(data);
-      return data;
-    } catch (error) {
-      console.warn("[primary] не удалось прочитать заявку на смену основного:", error);
-      return null;
-    }
+    const { data } = await primarySwitchApi.get();
+    get().setState(data);
+    return data;
   }),
 
   setState: (state) => set({ state, loaded: true }),

@@ -70,7 +70,11 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
       publicKey: transferKey,
       succession: {
         ...(await keysToHandOver(stay.userId)),
-        isBackupUnanswered: await isBackupUnanswered(stay),
+        // While the server does not answer, the new phone asks. It is no reason to keep the chats back.
+        hasOwnHistory: await hasOwnHistory(stay).catch((error) => {
+          console.warn("[primary] состояние копии неизвестно, о ней спросит новый телефон:", error);
+          return false;
+        }),
       },
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
@@ -78,16 +82,6 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
     });
   } finally {
     storeOf(stay)?.setProgress(null);
-  }
-}
-
-/** Without an answer from the server the question counts as open. It is no reason to keep the chats back. */
-async function isBackupUnanswered(stay: Stay): Promise<boolean> {
-  try {
-    return !(await hasOwnHistory(stay));
-  } catch (error) {
-    console.warn("[primary] состояние копии неизвестно, о ней спросит новый телефон:", error);
-    return true;
   }
 }
 

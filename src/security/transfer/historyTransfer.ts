@@ -76,9 +76,9 @@ export async function receiveHistory(
   const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
   await repeatDeletions(stay, createdAt);
   await showImported(stay);
-  const { isBackupUnanswered, ...keys } = await openSuccession(privateKey, wrappedKey);
+  const { hasOwnHistory, ...keys } = await openSuccession(privateKey, wrappedKey);
   await takeOverKeys(stay.userId, keys);
-  if (!isBackupUnanswered) await markRestoredByTransfer(stay);
+  if (hasOwnHistory) await markRestoredByTransfer(stay);
   return counts;
 }
 

@@ -41,8 +41,8 @@ export async function sealForDevice(publicKey: string, text: string): Promise<st
 
 /** What a phone that takes over the backups has to know besides the chats. */
 export interface Succession extends HandedKeys {
-  /** The sender has neither restored nor declined the saved backup, so the question passes to the new phone. */
-  isBackupUnanswered?: boolean;
+  /** Without one, the question what becomes of the saved backup passes to the new phone. */
+  hasOwnHistory: boolean;
 }
 
 /**
@@ -52,11 +52,11 @@ export interface Succession extends HandedKeys {
 export async function addSuccession(
   publicKey: string,
   sealedKey: string,
-  { pinSecret, recoveryKey, isBackupUnanswered }: Succession,
+  { pinSecret, recoveryKey, hasOwnHistory }: Succession,
 ): Promise<string> {
   return JSON.stringify({
     ...JSON.parse(sealedKey),
-    isBackupUnanswered,
+    isBackupUnanswered: !hasOwnHistory,
     pinSecret: pinSecret && (await sealForDevice(publicKey, pinSecret)),
     recoveryKey: recoveryKey && (await sealForDevice(publicKey, recoveryKey)),
   });
@@ -65,7 +65,7 @@ export async function addSuccession(
 /** A phone with an earlier build sends none of it. */
 export async function openSuccession(privateKey: string, sealedKey: string): Promise<Succession> {
   const parsed: unknown = JSON.parse(sealedKey);
-  if (!isRecord(parsed)) return {};
+  if (!isRecord(parsed)) return { hasOwnHistory: true };
   const { pinSecret, recoveryKey, isBackupUnanswered } = parsed;
   const open = async (sealed: unknown) =>
     typeof sealed !== "string"
@@ -77,7 +77,7 @@ export async function openSuccession(privateKey: string, sealedKey: string): Pro
   return {
     pinSecret: await open(pinSecret),
     recoveryKey: await open(recoveryKey),
-    isBackupUnanswered: isBackupUnanswered === true,
+    hasOwnHistory: isBackupUnanswered !== true,
   };
 }
 

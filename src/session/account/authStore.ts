@@ -33,7 +33,7 @@ export interface AuthState {
   accessToken: string | null;
   linked: boolean;
   deviceRole: DeviceRole | null;
-  /** The user has put off the PIN offer during this run of the app. */
+  /** The PIN offer has been put off or declined, and is left out during this run of the app. */
   pinSetupPostponed: boolean;
   /** The stored session has been looked for, whatever was found. */
   isInitialized: boolean;
@@ -166,7 +166,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
       // Marked first, so that no frame shows the main screens without the bootstrap's overlay.
       if (runsBootstrap) sessionPorts.markBootstrapStarting(user.id);
-      set({ ...session, pinSetupPostponed: false });
+      set(session);
       sessionPorts.rememberAvatar(user.id, user.avatarId);
       if (runsBootstrap) sessionPorts.startBootstrap(user.id);
       await registerDevice(accessToken);

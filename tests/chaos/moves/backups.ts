@@ -40,7 +40,7 @@ export async function restoreVersion(world: World, wanted = 0): Promise<void> {
   world.story.push(
     `  she restores version ${index} of ${versions.length}${prefersKey ? " with her key" : ""}`,
   );
-  const isOffered = !phone.app.useBackupStore.getState().restoreResolved;
+  const isOffered = !phone.app.useBackupStore.getState().hasOwnHistory;
   await phone.press(async (app) => {
     const userId = phone.userId;
     if (!savedOn(phone)) await app.refreshBackupState();

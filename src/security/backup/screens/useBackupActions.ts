@@ -17,7 +17,7 @@ import { noteRecoveryKeySeen, readRecoveryKey, readRecoveryKeyRecord } from "../
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
 import { recoveryKeyToShow } from "../recoveryKeyToShow";
-import { readRemote, refreshBackupState } from "../restoreQuestion";
+import { refreshBackupState, refreshRemote } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
 
 interface BackupActionsOptions {
@@ -50,7 +50,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   /** A state that has not arrived yet must not pass for "no backup". */
   async function knownRemote() {
     const stay = currentStay();
-    return useBackupStore.getState().remote ?? readRemote(stay, await backupStoreOf(stay));
+    return useBackupStore.getState().remote ?? refreshRemote(stay, await backupStoreOf(stay));
   }
 
   /** There is no way to overwrite a protected backup: the user can only restore it. */
