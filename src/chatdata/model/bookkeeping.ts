@@ -69,3 +69,10 @@ export interface TimeSpan {
 export interface SuspiciousWindow extends TimeSpan {
   senderId: string;
 }
+
+/** How far a conversation has been read: up to that time, and all but so many received messages. */
+export interface ReadMark {
+  conversationId: string;
+  readUpTo: number;
+  unreadCount: number;
+}
