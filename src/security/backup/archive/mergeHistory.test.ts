@@ -107,20 +107,22 @@ it("a change that waits for its message finds it on the other device", async () 
   expect(await here.getRecentMessages(CHAT, 9)).toMatchObject([edited]);
 });
 
-/** Messages at the times 1 to `count`, all but `unread` of which were read. */
-async function fill(db: ChatDb, count: number, unread: number): Promise<void> {
-  const times = Array.from({ length: count }, (_, index) => index + 1);
+/** Messages at the times 1 to `count`. When the last `unread` were counted, there were only `counted`. */
+async function fill(db: ChatDb, [count, unreadCount, counted = count]: readonly number[]): Promise<void> {
+  const times = Array.from({ length: count ?? 0 }, (_, index) => index + 1);
   await db.insertMessagesWithIds(times.map((sentAt) => message(`m${sentAt}`, { sentAt })));
-  await db.applyProtocolColumns(CHAT, { unreadCount: unread, lastMessagePreview: "in another language" });
+  const lastMessagePreview = "in another language";
+  await db.applyProtocolColumns(CHAT, { unreadCount, lastMessagePreview, lastMessageAt: counted });
 }
 
 it.each([
   ["on the other device", [3, 3], [5, 1], 1],
   ["on this device", [5, 1], [5, 4], 1],
   ["on neither", [0, 0], [5, 2], 2],
+  ["before the last came during the export", [0, 0], [5, 2, 4], 3],
 ])("what was read %s is read, and the list shows the newest message", async (_, own, other, unreadCount) => {
-  await fill(here, own[0]!, own[1]!);
-  await fill(there, other[0]!, other[1]!);
+  await fill(here, own);
+  await fill(there, other);
   await takeIn();
   expect(await here.getConversation(CHAT)).toMatchObject({
     unreadCount,

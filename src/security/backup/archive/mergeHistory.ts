@@ -11,6 +11,8 @@ const CHATS_PER_WRITE = 100;
 
 interface OtherMark {
   unreadCount: number;
+  /** What came while the archive was written may be in it, but was not counted. */
+  countedAt: number;
   receivedAt: number[];
 }
 
@@ -27,12 +29,16 @@ export function createMerge(stay: Stay) {
   let ownMarks: ReadMark[] | undefined;
 
   function note(table: ArchiveTable, row: SqlRow): void {
-    if (table === "conversations")
-      others.set(String(row.id), { unreadCount: Number(row.unread_count), receivedAt: [] });
+    if (table === "conversations") {
+      const [unreadCount, countedAt] = [Number(row.unread_count), Number(row.last_message_at)];
+      others.set(String(row.id), { unreadCount, countedAt, receivedAt: [] });
+    }
     if (table !== "messages") return;
-    if (row.deleted) tombstones.push(row);
-    else if (row.status === "received" && row.kind !== "system")
-      others.get(String(row.conversation_id))?.receivedAt.push(Number(row.sent_at));
+    if (row.deleted) return void tombstones.push(row);
+    const other = others.get(String(row.conversation_id));
+    const sentAt = Number(row.sent_at);
+    const isCounted = row.status === "received" && row.kind !== "system" && sentAt <= (other?.countedAt ?? 0);
+    if (isCounted) other?.receivedAt.push(sentAt);
   }
 
   /** A deletion takes the files and the reactions along. */
@@ -64,7 +70,7 @@ export function createMerge(stay: Stay) {
         if (change?.edit) await writer.applyEdit(change.edit);
         if (change?.deletion) await writer.applyDelete(change.deletion);
       }
-      const marks = (ownMarks ?? []).map((mark) => {
+      const marks = (ownMarks ?? (await db.readMarks())).map((mark) => {
         const readThere = readUpTo(others.get(mark.conversationId));
         return { ...mark, readUpTo: Math.max(mark.readUpTo, readThere) };
       });
@@ -74,6 +80,6 @@ export function createMerge(stay: Stay) {
 }
 
 /** The unread messages are the newest received ones. */
-function readUpTo({ unreadCount, receivedAt }: OtherMark = { unreadCount: 0, receivedAt: [] }): number {
-  return receivedAt.sort((a, b) => b - a)[unreadCount] ?? 0;
+function readUpTo(other: OtherMark | undefined): number {
+  return other?.receivedAt.sort((a, b) => b - a)[other.unreadCount] ?? 0;
 }
