@@ -131,6 +131,14 @@ it.each([
   });
 });
 
+it("a deletion of an unread message is no sign that the user has read on", async () => {
+  await fill(here, [3, 3]);
+  await fill(there, [4, 3]);
+  await there.markMessageDeleted(CHAT, "peer", "m2");
+  await takeIn();
+  expect(await here.getConversation(CHAT)).toMatchObject({ unreadCount: 3 });
+});
+
 it("a line about a change is there once, though an earlier build has named it after its place in the log", async () => {
   const line = { senderId: "", kind: "system", body: "Anna joined" } as const;
   await here.insertMessageWithId(message("update:1+1", line));

@@ -65,16 +65,17 @@ export function createMerge(stay: Stay) {
     takeChange: (change: HeldChange): void => void changes.push(change),
 
     async settle(): Promise<void> {
-      await applyDeletions();
-      for (const change of [...changes, ...(await db.listHeldChanges())]) {
-        if (change?.edit) await writer.applyEdit(change.edit);
-        if (change?.deletion) await writer.applyDelete(change.deletion);
-      }
       const marks = (ownMarks ?? (await db.readMarks())).map((mark) => {
         const readThere = readUpTo(others.get(mark.conversationId));
         return { ...mark, readUpTo: Math.max(mark.readUpTo, readThere) };
       });
       while (marks.length > 0) await writer.followImport(marks.splice(0, CHATS_PER_WRITE));
+      // Each of these lowers the count of what is unread, if its message was.
+      await applyDeletions();
+      for (const change of [...changes, ...(await db.listHeldChanges())]) {
+        if (change?.edit) await writer.applyEdit(change.edit);
+        if (change?.deletion) await writer.applyDelete(change.deletion);
+      }
     },
   };
 }
