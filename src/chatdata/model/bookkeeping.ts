@@ -75,3 +75,10 @@ export interface SuspiciousWindow extends TimeSpan {
  * the latest so many are kept in a chat, or they could fill the phone.
  */
 export const MAX_UNSEEN_OF_SENDER = 300;
+
+/** How far a conversation has been read: up to that time, and all but so many received messages. */
+export interface ReadMark {
+  conversationId: string;
+  readUpTo: number;
+  unreadCount: number;
+}

@@ -36,6 +36,16 @@ export function reactionQueries(sql: Sql) {
         [conversationId, reactorId, MAX_UNSEEN_OF_SENDER],
       ),
 
+    /** They came with a history in which those messages were still there. */
+    dropReactionsToDeleted: (conversationId: string) =>
+      sql.run(
+        `DELETE FROM reactions WHERE conversation_id = ?1 AND EXISTS (
+           SELECT 1 FROM messages
+           WHERE ${keptIn("messages")} AND sender_id = target_sender_id AND msg_id = target_msg_id AND deleted = 1
+         )`,
+        [conversationId],
+      ),
+
     /** Oldest first, without those that were withdrawn. */
     getReactions: (conversationId: string) =>
       sql.all(

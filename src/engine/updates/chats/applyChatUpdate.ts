@@ -137,6 +137,7 @@ async function createDirect(
   // The first messages that the user has written go into the chat as it comes, or the next would overtake them.
   await context.chat().ensureDirectConversation(conversationId, peerUserId);
   await context.chat().mergeServerConversations([conversation], { authoritative: true });
+  effects.isListOutdated = true;
   if (!context.hasUser(peerUserId)) effects.chatCreatedPeers.push(peerUserId);
 }
 

@@ -1,4 +1,4 @@
-import { chatWriter, useChatStore } from "../../../chatdata/chatData";
+import { useChatStore, useReactionsStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import { mergeServerList } from "../../../engine/chatEngine";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
@@ -9,6 +9,7 @@ import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
 import { type ArchiveLink, downloadArchive } from "./downloadArchive";
 import { type ArchiveCounts, totalRows } from "./format";
+import { createMerge } from "./mergeHistory";
 import { type ArchiveSummary, readArchive, splitLines, verifyArchive } from "./readArchive";
 import { removeFile, sweepArchiveFiles, withTemporaryFile } from "./temporaryFiles";
 import { writeArchive } from "./writeArchive";
@@ -90,25 +91,19 @@ export async function importEncryptedArchive(
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
-    const counts = await readArchive(lines(), stay.guard(chatDbLazy), stay.userId, report);
-    await applyHeldChanges(stay);
+    const merge = createMerge(stay);
+    const counts = await readArchive(lines(), merge, stay.userId, report);
+    await merge.settle();
     return { ...verified, counts };
   });
 }
 
 export async function showImported(stay: Stay): Promise<void> {
   await stay.guard(useChatStore.getState()).rehydrate();
+  // An open chat then loads its reactions anew.
+  useReactionsStore.getState().clear();
   // The user may be out of some of its groups by now.
   void mergeServerList();
-}
-
-/** The device receives while it waits for the history, which is as old as its archive. */
-async function applyHeldChanges(stay: Stay): Promise<void> {
-  const writer = stay.guard(chatWriter);
-  for (const held of await stay.guard(chatDbLazy).listHeldChanges()) {
-    if (held?.edit) await writer.applyEdit(held.edit);
-    if (held?.deletion) await writer.applyDelete(held.deletion);
-  }
 }
 
 function downloadAndDecrypt(
