@@ -139,9 +139,8 @@ it("gives a pending device updates and pushes only, until it is let in", async (
   ]);
   const afterApproval = await callsOf(() => setSession({ deviceRole: "primary" }));
   expect(afterApproval).toEqual(
-    expect.arrayContaining(["startChat", "reconcileLiveSharing", "maybeAutoBackup"]),
+    expect.arrayContaining(["startUpdates", "startChat", "reconcileLiveSharing", "maybeAutoBackup"]),
   );
-  expect(afterApproval).not.toContain("startUpdates");
 });
 
 it("leaves the loads to a running bootstrap, and catches up as soon as that fails", async () => {

@@ -150,6 +150,19 @@ describe("incoming messages", () => {
     ]);
   });
 
+  it("takes a message for sent that came as failed from the device on which it had been sent", async () => {
+    const { db, writer, sink, chat } = await setUp();
+    await writer.ensureDirectConversation("chat", "peer");
+    await writer.appendOutgoing(outgoing("mine"));
+    await writer.setStatus({ msgId: "mine", status: "failed" });
+
+    await writer.appendIncoming([incoming("mine", { senderId: "me", own: true, sentAt: 300 })]);
+    const sent = { status: "sent", serverId: "server-mine", sentAt: 300 };
+    expect(await db.getRecentMessages("chat", 9)).toMatchObject([sent]);
+    expect(sink.statusChanged.mock.lastCall?.[0]).toEqual({ msgId: "mine", ...sent });
+    expect(await chat()).toMatchObject({ lastMessageStatus: "sent" });
+  });
+
   it("only ever lowers the unread count", async () => {
     const { writer } = await setUp();
     await writer.appendIncoming([1, 2, 3].map((sentAt) => incoming(`m${sentAt}`, { sentAt })));

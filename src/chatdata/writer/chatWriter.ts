@@ -2,6 +2,7 @@ import type { MediaDescriptor } from "../../content/envelope/payloads";
 import { quietly } from "../../foundation/async/quietly";
 import { serverClock } from "../../session/serverClock";
 import type { ChatDb } from "../db/chatDb";
+import type { ReadMark } from "../model/bookkeeping";
 import type { ConversationPatch } from "../model/conversation";
 import type { ChatMessage } from "../model/message";
 import type { ReactionRow } from "../model/reaction";
@@ -105,7 +106,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
       const batch = await write(
         "appendIncoming",
         (context) => incoming.appendIncoming(context, messages),
-        ({ committed, patches }) => sink()?.incomingCommitted(committed, patches, pending),
+        ({ committed, patches, confirmed }) => {
+          sink()?.incomingCommitted(committed, patches, pending);
+          for (const { change, sent, patch } of confirmed) sink()?.statusChanged(change, sent, patch);
+        },
         ingested,
       );
       return batch.committed;
@@ -207,7 +211,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
     applyReaction: (row: ReactionRow, { force = false, ingested }: FromEnvelope & { force?: boolean } = {}) =>
       write(
         "applyReaction",
-        ({ db }) => db.upsertReaction(row, force),
+        (context) => changes.applyReaction(context, row, force),
         () => deps.reactionApplied?.(row, force),
         ingested,
       ),
@@ -298,6 +302,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
         (context) => previews.translatePreviews(context, language),
         announceAll,
       );
+    },
+
+    async followImport(marks: readonly ReadMark[]) {
+      await write("followImport", (context) => previews.followImport(context, marks), announceAll);
     },
 
     /** Completes with the new unread count, or with null when it did not go down. */

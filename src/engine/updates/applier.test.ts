@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { annas, chats, incoming, receive, shown, withFreshHistory } from "../../../tests/support/chatHistory";
 import { chatUpdateWrites, chatWriter } from "../../chatdata/chatData";
+import { t } from "../../foundation/i18n/translate";
 import { announceConnection } from "../../foundation/onReturn";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import type { Update, UpdateOf } from "../../wire/updates";
@@ -31,6 +32,7 @@ async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContex
     rememberUsers: vi.fn(),
     outdateAnswers: vi.fn(),
     fetchOrForget: vi.fn(async () => undefined),
+    mergeServerList: vi.fn(async () => true),
     resetGroupSession: vi.fn(async () => undefined),
     resetDevicesOf: vi.fn(async () => false),
     flushQueuedMessages: vi.fn(async () => undefined),
@@ -101,8 +103,8 @@ describe("an update about a chat", () => {
     await expect(applyBatch([created])).rejects.toThrow("disk full");
   });
 
-  it("fetches the unknown peers of new direct chats in one call", async () => {
-    const { getUsers } = await applyBatch(
+  it("fetches the unknown peers of new direct chats in one call, and whether the chats are muted or pinned", async () => {
+    const { getUsers, mergeServerList } = await applyBatch(
       ["anna", "boris", "vera", undefined].map((peerUserId) => ({
         type: "updateChatCreated",
         conversationId: `with ${peerUserId}`,
@@ -112,6 +114,7 @@ describe("an update about a chat", () => {
     );
     expect(Object.keys(chats().conversations)).toEqual(["with anna", "with boris", "with vera"]);
     expect(getUsers).toHaveBeenCalledExactlyOnceWith(["boris", "vera"]);
+    expect(mergeServerList).toHaveBeenCalledOnce();
   });
 
   it("brings the first messages into their new chat", async () => {
@@ -165,6 +168,28 @@ describe("a change of members", () => {
       keyDropped: vi.mocked(context.resetGroupSession).mock.calls.length,
       fetched: vi.mocked(context.fetchOrForget).mock.calls.length,
     }).toEqual(expected);
+  });
+
+  it("is told of once when it is read again from another place in the log, also by a later build", async () => {
+    await createGroup();
+    const who = { userId: "boris", byUserId: "boris", date: iso(5) };
+    const left: Update = { ...inChat, ...who, type: "updateChatParticipants", action: { type: "deleted" } };
+    const renamed: Update = { ...inChat, type: "updateChatTitle", title: "New", date: iso(6) };
+    await applyBatch([left, renamed]);
+    const told = await lines();
+    await applyBatch([left, renamed]);
+    expect(await lines()).toEqual(told);
+
+    const { conversationId } = inChat;
+    const earlier = {
+      conversationId,
+      lineId: "update:1+0",
+      body: t("chats.system.titleChanged", { title: "Old" }),
+      sentAt: 4,
+    };
+    await chats().appendSystem(earlier);
+    await applyBatch([{ ...renamed, title: "Old", date: iso(4) }]);
+    expect(await lines()).toEqual([earlier.body, ...told]);
   });
 
   it("is not applied until the key that the leaver holds is dropped", async () => {

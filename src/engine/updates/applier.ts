@@ -1,4 +1,5 @@
 import { useChatStore } from "../../chatdata/chatData";
+import type { Update } from "../../wire/updates";
 import { type AccountEffects, flushAccountEffects, newAccountEffects } from "./account/accountEffects";
 import { routeUpdate } from "./account/routeUpdate";
 import type { UpdatesApplier } from "./batchRunner";
@@ -17,7 +18,7 @@ export function createUpdatesApplier(context: ChatUpdateContext): UpdatesApplier
       if (!isChatUpdate(update)) return routeUpdate(update, effects);
       // The first catch-up can outrun the chat list, from which names and direct conversations are read.
       await useChatStore.getState().hydrate();
-      return applyChatUpdate(update, effects, context, `update:${place}`);
+      return applyChatUpdate(update, effects, context, lineIdOf(update, place));
     },
 
     async flush(effects) {
@@ -25,4 +26,19 @@ export function createUpdatesApplier(context: ChatUpdateContext): UpdatesApplier
       await flushChatEffects(effects, context);
     },
   };
+}
+
+/**
+ * The line that tells of an update has the same id on all of the account's devices, whose histories may meet. Without a
+ * date, only its place in the log tells an update from another that says the same.
+ */
+function lineIdOf(update: Update, place: string): string {
+  switch (update.type) {
+    case "updateChatParticipants":
+      return `participant:${update.action.type}:${update.userId}:${update.date}`;
+    case "updateChatTitle":
+      return `title:${update.date}`;
+    default:
+      return `update:${place}`;
+  }
 }

@@ -97,6 +97,27 @@ describe("catching up", () => {
     expect(events).toEqual(["anna at 5"]);
   });
 
+  it.each([
+    ["where its wait began", "1", [2, 3, 4, 5]],
+    ["at the present of that time, if it is new", undefined, [4, 5]],
+  ])("lets a phone that has waited read on %s", async (_, left, owed) => {
+    const { engine, cursors, log, tried } = setUp(3);
+    engine.stop();
+    cursors.clear();
+    if (left) cursors.set("anna", left);
+    engine.start("anna", true);
+    await engine.catchUp("start");
+    log.length = 5;
+    await engine.catchUp("channel");
+    engine.stop();
+    const shownWhileWaiting = tried().length;
+
+    engine.start("anna");
+    await engine.catchUp("start");
+    expect(tried().slice(shownWhileWaiting)).toEqual(owed);
+    expect(cursors.get("anna")).toBe("5");
+  });
+
   it("leaves what lies beyond fifty pages to the next trigger", async () => {
     const { engine, cursors, getDifference } = setUp(160);
     await engine.catchUp("start");

@@ -15,12 +15,14 @@ const FAILED_PASS = "pass";
 
 export type CatchUpReason = "start" | "foreground" | "channel" | "push" | "mutation" | "manual";
 
+interface Cursor {
+  load(owner: string): Promise<string | null>;
+  save(owner: string, pts: string): Promise<void>;
+}
+
 export interface UpdatesEngineDeps<Effects> {
   api: UpdatesApi;
-  cursor: {
-    load(owner: string): Promise<string | null>;
-    save(owner: string, pts: string): Promise<void>;
-  };
+  cursor: Cursor;
   applier: UpdatesApplier<Effects>;
   /** Reads everything anew, when the gap is too long to page. If it fails, the cursor stays. */
   resync(): Promise<void>;
@@ -42,8 +44,10 @@ interface FirstPage {
 }
 
 export interface UpdatesEngine {
-  /** Starts no catch-up. Before another owner is given, the engine must be stopped. */
-  start(owner: string): void;
+  /**
+   * Starts no catch-up. Before another owner is given, or a phone that waits has been let in, the engine must be stopped.
+   */
+  start(owner: string, isWaiting?: boolean): void;
   stop(): void;
   owner(): string | undefined;
   /** Never fails. Requests that arrive during a pass share one further pass, and their pages are not used. */
@@ -64,8 +68,9 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
   }
 
   return {
-    start(owner) {
-      follower = followLog(deps, owner, lastRun);
+    start(owner, isWaiting = false) {
+      const cursor = isWaiting ? keptInPlace(deps.cursor) : deps.cursor;
+      follower = followLog({ ...deps, cursor }, owner, lastRun);
     },
     stop() {
       if (follower) lastRun = follower.stop();
@@ -77,6 +82,21 @@ export function createUpdatesEngine<Effects>(deps: UpdatesEngineDeps<Effects>): 
     async notePushPts(pts) {
       if (!pts) return;
       await notePts(pts, "push").catch((error) => console.warn("[updates] догон по пушу не прошёл:", error));
+    },
+  };
+}
+
+/**
+ * A phone that waits to be let in is shown nothing of the log but its own switch. So it follows the log in memory, and the
+ * stored position stays where the wait began: from there the phone reads on once it is in.
+ */
+function keptInPlace(stored: Cursor): Cursor {
+  let reached: string | undefined;
+  return {
+    load: async (owner) => reached ?? stored.load(owner),
+    async save(owner, pts) {
+      if ((await stored.load(owner)) === null) await stored.save(owner, pts);
+      reached = pts;
     },
   };
 }

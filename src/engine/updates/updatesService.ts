@@ -34,11 +34,11 @@ const engine = createUpdatesEngine({
 
 export const { catchUp, notePushPts } = engine;
 
-/** For any signed-in user, whatever the device's role. */
-export function startUpdates(userId: string): () => void {
+/** For any signed-in user. It has to start anew when a phone that waits has been let in. */
+export function startUpdates(userId: string, isWaiting = false): () => void {
   if (engine.owner() === userId) return stopUpdates;
   stopUpdates();
-  engine.start(userId);
+  engine.start(userId, isWaiting);
   setPtsSink((pts) => {
     engine.notePts(pts, "mutation").catch((error) => console.warn("[updates] курсор не прочитан:", error));
   });

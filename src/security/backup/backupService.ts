@@ -3,7 +3,7 @@ import { getNetworkState } from "../../platform/networkState";
 import { currentStay } from "../../session/account/stay";
 import { backupStoreOf, useBackupStore } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
-import { isRecoveryKeyNew } from "./keys/keyStorage";
+import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
 import { BackupPinRequiredError } from "./pinEntry";
 import { isSavedBackupProtected, savedBackupOf, shouldAutoBackup } from "./policy";
 import { makesBackups, refreshBackupState, refreshRemote } from "./restoreQuestion";
@@ -28,7 +28,9 @@ export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOu
     );
     atStart.setRemote(result.state);
     atStart.setPinNeeded(null);
-    atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
+    // Whoever has asked for a new key is shown it at once.
+    if (!options?.rotateRecoveryKey)
+      atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
     await atStart.update({ lastSuccessAt: now(), failedRuns: 0, lastFailureAt: null });
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };

@@ -12,8 +12,8 @@ import type { BackupState } from "../../wire/backup";
 import { backupApi } from "./backupApi";
 import { fetchMissingPinSecret } from "./backupPin";
 import { backupStoreOf, type OwnBackupStore } from "./backupStore";
-import { isRecoveryKeyNew } from "./keys/keyStorage";
 import { withBackupKeys } from "./keys/keysInForce";
+import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
 import { backsUpOnThisDevice, savedBackupOf, shouldOfferRestore } from "./policy";
 
 const ANSWER_KEY = "backup.answeredFor";

@@ -1,4 +1,4 @@
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { oneRunPerStay } from "../../session/account/stay";
 import type { PrimarySwitchState } from "../../wire/account";
 import type { BackupProgress } from "../backup/progress";
@@ -16,13 +16,13 @@ interface PrimarySwitchStore {
   refresh(): Promise<PrimarySwitchState>;
   setState(state: PrimarySwitchState): void;
   setProgress(progress: BackupProgress | null): void;
-  clear(): void;
 }
 
-const EMPTY = { state: null, loaded: false, progress: null, postponedId: null };
-
-export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => ({
-  ...EMPTY,
+export const usePrimarySwitchStore = createAccountStore<PrimarySwitchStore>((set, get) => ({
+  state: null,
+  loaded: false,
+  progress: null,
+  postponedId: null,
 
   refresh: oneRunPerStay(async () => {
     const { data } = await primarySwitchApi.get();
@@ -32,6 +32,4 @@ export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => 
 
   setState: (state) => set({ state, loaded: true }),
   setProgress: (progress) => set({ progress }),
-
-  clear: () => set(EMPTY),
 }));

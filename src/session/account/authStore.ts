@@ -71,7 +71,7 @@ export function bindSessionKeyIfNeeded(): Promise<void> {
 
 /** A sign-out that the server has not heard of can be told only with the old key, which serves the new session too. */
 async function bindNewSession(): Promise<void> {
-  if (await renewSessionKey({ keepsOld: isSignOutOwed() })) await bindSessionKeyIfNeeded();
+  if (await renewSessionKey({ keepsOld: await isSignOutOwed() })) await bindSessionKeyIfNeeded();
 }
 
 export const useAuthStore = create<AuthState>()((set, get) => {

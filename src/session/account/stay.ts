@@ -34,12 +34,18 @@ export const currentStay = (): Stay => current;
 /** A sign-in to the account that is in already, as after a change of its phone number, goes on with the stay. */
 export function beginStay(userId: string): void {
   if (current.userId === userId && !current.isOver) return;
-  endStay();
+  current.end();
   current = new MutableStay(userId);
 }
 
+const signOutListeners: (() => void)[] = [];
+
+/** For stores, which exist as long as the app runs. */
+export const onSignOut = (listener: () => void) => void signOutListeners.push(listener);
+
 export function endStay(): void {
   current.end();
+  for (const listener of signOutListeners) listener();
 }
 
 /** A start that finds a session goes on with the stay in which the stores have begun to read. */

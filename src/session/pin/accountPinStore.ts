@@ -1,5 +1,5 @@
-import { create } from "../../platform/store";
 import type { AccountPinState, IsoTime } from "../../wire/records";
+import { createAccountStore } from "../account/accountStore";
 import { readUntilKnown } from "../account/stay";
 import { accountPinApi } from "./accountPinApi";
 import { pinRetryAtFromState } from "./pinRules";
@@ -14,10 +14,9 @@ interface AccountPinStore {
   setState(state: AccountPinState): void;
   /** Null ends the pause. */
   pause(retryAt: IsoTime | null): void;
-  clear(): void;
 }
 
-export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
+export const useAccountPinStore = createAccountStore<AccountPinStore>((set, get) => ({
   state: null,
   retryAt: null,
   load: readUntilKnown(
@@ -32,5 +31,4 @@ export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
       state: state?.type === "accountPinSet" ? { ...state, retryAt: retryAt ?? undefined } : state,
     });
   },
-  clear: () => set({ state: null, retryAt: null }),
 }));

@@ -51,7 +51,7 @@ vi.mock("./lazyScreen", async () => {
 
 beforeEach(() => {
   resetShell();
-  usePrimarySwitchStore.getState().clear();
+  usePrimarySwitchStore.setState({ state: null, loaded: false });
   useBackupStore.getState().clear();
 });
 

@@ -86,7 +86,7 @@ function presentServices(handleLaunchPress: () => void) {
     service(startProcessServices),
     user && service(() => hydrateAccount(user.id, isPending), user, isPending),
     service(() => setAnalyticsUser(userId ?? null), userId),
-    userId && service(() => startUpdates(userId), userId),
+    userId && service(() => startUpdates(userId, isPending), userId, isPending),
     isIn && service(startMessaging, userId),
     isIn && service(() => bestEffort(translatePreviews(), "[chat] превью не переведены:"), userId, language),
     isIn && bootstrap.phase !== "running" && service(startForegroundChecks, userId),

@@ -1,5 +1,8 @@
+import type { ReadMark } from "../../model/bookkeeping";
+import type { ChatMessage } from "../../model/message";
+import { number, text } from "../rows/columns";
 import { rowToMessage, rowToMsgId } from "../rows/messageRow";
-import { placeholders, type Sql, type SqlParams } from "../sql";
+import { placeholders, type Sql, type SqlParams, type SqlRow } from "../sql";
 import {
   AT_ADDRESS,
   cursorWhere,
@@ -34,6 +37,12 @@ export function messageReads(sql: Sql) {
 
     getMessageByServerId: (serverId: string) => first(`server_id = ? AND ${KEPT}`, [serverId]),
 
+    async hasSystemLine({ conversationId, sentAt, body }: ChatMessage) {
+      const statement = `SELECT 1 FROM messages
+        WHERE ${IN_CONVERSATION} AND sent_at = ? AND kind = 'system' AND body = ? LIMIT 1`;
+      return (await sql.number(statement, [conversationId, sentAt, body])) !== null;
+    },
+
     getMessageByAddress: (conversationId: string, senderId: string, msgId: string) =>
       first(AT_ADDRESS, [conversationId, senderId, msgId]),
 
@@ -65,6 +74,23 @@ export function messageReads(sql: Sql) {
     async countIncomingAfter(conversationId: string, time: number) {
       const statement = `SELECT count(*) FROM messages WHERE ${RECEIVED} AND sent_at > ?`;
       return (await sql.number(statement, [conversationId, time])) ?? 0;
+    },
+
+    /** The unread messages are the newest received ones. */
+    async readMarks(): Promise<ReadMark[]> {
+      const readConversation = (row: SqlRow) => ({
+        conversationId: text(row.id),
+        unreadCount: number(row.unread_count),
+      });
+      const conversations = await sql.all(readConversation, "SELECT id, unread_count FROM conversations");
+      const lastRead = `SELECT sent_at FROM messages WHERE ${RECEIVED} ${NEWEST_FIRST} LIMIT 1 OFFSET ?`;
+      return Promise.all(
+        conversations.map(async (conversation) => {
+          const { conversationId, unreadCount } = conversation;
+          const readUpTo = (await sql.number(lastRead, [conversationId, unreadCount])) ?? 0;
+          return { ...conversation, readUpTo };
+        }),
+      );
     },
 
     /** The first unread message when `n` are unread; the oldest received one when there are fewer. */

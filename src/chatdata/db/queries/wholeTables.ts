@@ -2,6 +2,7 @@ import { isFilledString } from "../../../content/envelope/members";
 import { number } from "../rows/columns";
 import { CHAT_TABLES, type ChatTable } from "../schema";
 import { columnNames, ROWS_PER_INSERT, type Sql, type SqlParams, type SqlRow, valueRows } from "../sql";
+import { KEPT } from "./clauses";
 import { kept } from "./deletedRows";
 
 /** Every column as it is stored, and the row id from which the next page starts. */
@@ -23,6 +24,23 @@ const WIPED_TABLES: readonly ChatTable[] = [
  */
 const USUAL_LOG_PAGES = 1000;
 const IMPORT_LOG_PAGES = 10_000;
+
+const HAS_ARRIVED = "status IN ('sent', 'received')";
+
+/**
+ * What happens to a row that is there already. "Sent" beats "failed", and otherwise the later edit wins. A deletion takes
+ * more along than columns, and is left to the writer.
+ */
+const WHEN_THERE: Partial<Record<ChatTable, string>> = {
+  messages: `ON CONFLICT DO UPDATE SET
+      body = excluded.body, entities = excluded.entities, edited_at = excluded.edited_at, franking = excluded.franking,
+      sent_at = iif(${HAS_ARRIVED}, sent_at, excluded.sent_at), server_id = coalesce(server_id, excluded.server_id),
+      status = excluded.status
+    WHERE deleted = 0 AND excluded.deleted = 0 AND excluded.${HAS_ARRIVED}
+      AND (NOT ${HAS_ARRIVED} OR excluded.edited_at > coalesce(edited_at, 0))`,
+  reactions: `ON CONFLICT DO UPDATE SET emoji = excluded.emoji, reacted_at = excluded.reacted_at
+    WHERE excluded.reacted_at > reacted_at`,
+};
 
 /**
  * To pass over all rows of a deleted history in one statement would hold the database for a second. A message that
@@ -50,8 +68,8 @@ export function wholeTableQueries(sql: Sql) {
   }
 
   /**
-   * Inserts the rows that are missing. Existing rows are not changed, except that an empty preview is filled
-   * in, and that the placeholder of an unreadable message gives way to the message.
+   * Inserts the rows that are missing, and lets the newer version of a message or a reaction win. The placeholder of an
+   * unreadable message gives way to the message. Of a conversation that is there, the update log knows more.
    */
   async function importTableRows(table: ChatTable, rows: readonly SqlRow[]) {
     if (rows.length === 0) return;
@@ -64,8 +82,10 @@ export function wholeTableQueries(sql: Sql) {
           ...(table === "messages" ? dropPlaceholdersOf(tx, rows) : []),
           ...runsOfLikeRows(rows, columns).map(({ names, values }) => {
             const { text, params } = valueRows(values);
-            return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text}`, params);
+            const whenThere = WHEN_THERE[table] ?? "";
+            return tx.run(`INSERT OR IGNORE INTO ${table} (${names}) VALUES ${text} ${whenThere}`, params);
           }),
+          ...(table === "messages" ? dropDoubledLines(tx, rows) : []),
           ...(table === "conversations" ? rows.map((row) => fillEmptyPreview(tx, row)) : []),
         ]),
       );
@@ -113,12 +133,32 @@ function dropPlaceholdersOf(sql: Sql, rows: readonly SqlRow[]): Promise<void>[] 
   ].map((statement) => sql.run(statement, [JSON.stringify(readable)]));
 }
 
-/** A conversation that came from the server's list before the import has no preview yet. */
-async function fillEmptyPreview(sql: Sql, { id, last_message_preview: preview }: SqlRow) {
+/**
+ * Earlier builds named a system line after its place in the log as their device had read it. So the line of another device
+ * is the same if it says the same at the same time.
+ */
+function dropDoubledLines(sql: Sql, rows: readonly SqlRow[]): Promise<void>[] {
+  const lines = rows.filter(({ kind }) => kind === "system");
+  if (lines.length === 0) return [];
+  const isSame = "conversation_id = ? AND sent_at = ? AND kind = 'system' AND body = ?";
+  return lines.map(({ conversation_id, sent_at, body }) =>
+    sql.run(
+      `DELETE FROM messages WHERE ${isSame} AND id > (SELECT min(id) FROM messages WHERE ${isSame} AND ${KEPT})`,
+      [conversation_id, sent_at, body, conversation_id, sent_at, body],
+    ),
+  );
+}
+
+/** A conversation that came from the server's list before the import has no preview yet, and no unread messages. */
+async function fillEmptyPreview(
+  sql: Sql,
+  { id, last_message_preview: preview, unread_count: unread }: SqlRow,
+) {
   if (!isFilledString(preview)) return;
   await sql.run(
-    "UPDATE conversations SET last_message_preview = ? WHERE id = ? AND coalesce(last_message_preview, '') = ''",
-    [preview, id],
+    `UPDATE conversations SET last_message_preview = ?, unread_count = coalesce(?, 0)
+     WHERE id = ? AND coalesce(last_message_preview, '') = ''`,
+    [preview, unread, id],
   );
 }
 

@@ -1,12 +1,13 @@
 import { type ConversationPatch, PROTOCOL_KEYS, type ProtocolColumns } from "../../model/conversation";
 import type { StoredMessage } from "../../model/message";
 import { applyFieldPatch, patchOf } from "../../model/patch";
-import { type IncomingMessage, incomingMessageOf } from "../inputs";
+import { type IncomingMessage, incomingMessageOf, type StatusChange } from "../inputs";
 import { inSuspiciousWindow } from "../peerSecurity";
 import type { CommittedIncoming } from "../sink";
 import type { WriteContext } from "./context";
 import { createConversation } from "./conversations";
 import { newestOf, shownInList } from "./lastMessage";
+import { setStatus } from "./outgoing";
 
 /** What a batch has newly stored in one conversation. */
 interface Arrivals {
@@ -26,11 +27,13 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
   ]);
 
   const committed: CommittedIncoming[] = [];
+  const arrived: IncomingMessage[] = [];
   const byConversation = new Map<string, Arrivals>();
   for (const [index, input] of inputs.entries()) {
     const dbId = dbIds[index];
     if (!dbId) {
       await db.noteRepeat(input);
+      if (input.own) arrived.push(input);
       continue;
     }
     const own = input.own === true;
@@ -54,7 +57,16 @@ export async function appendIncoming(context: WriteContext, inputs: readonly Inc
       return countArrivals(context, before, items);
     }),
   );
-  return { committed, patches };
+  const confirmed = await Promise.all(arrived.map((copy) => confirmSent(context, copy)));
+  return { committed, patches, confirmed: confirmed.filter((each) => each !== undefined) };
+}
+
+/** A message that came from the user's other device as failed had been sent there after all: here is its copy. */
+async function confirmSent(context: WriteContext, { msgId, serverId, sentAt }: IncomingMessage) {
+  const message = await context.db.getOwnMessageByMsgId(msgId);
+  if (message?.status !== "failed") return undefined;
+  const change: StatusChange = { msgId, status: "sent", serverId, sentAt };
+  return { change, ...(await setStatus(context, change)) };
 }
 
 async function countArrivals(

@@ -59,7 +59,7 @@ function isSharedWith({ type, peerUserId, members = [] }: ConversationMeta, user
   return type === "direct" ? peerUserId === userId : members.some((member) => member.userId === userId);
 }
 
-/** Null when the conversation already has a line with this id. */
+/** Null when the conversation has the line already. Earlier builds gave it an id that differs from device to device. */
 async function insertLine(
   { db, now }: WriteContext,
   { lineId = uuid(), conversationId, body, sentAt }: SystemLineRequest,
@@ -77,6 +77,7 @@ async function insertLine(
     const place = await db.insertNewest(line);
     return place && { ...line, ...place };
   }
+  if (await db.hasSystemLine(line)) return null;
   const dbId = await db.insertMessageWithId(line);
   return dbId === null ? null : { ...line, dbId };
 }

@@ -84,6 +84,29 @@ describe("a group message without its key", () => {
     );
   });
 
+  it("stays as it is when it came meanwhile with another device's history", async () => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("typo", GROUP);
+    const lateKey = boris.inbox.shift()!;
+    await boris.receive();
+    const { msgId, serverId = "", sentAt } = (await anna.rows(GROUP))[0]!;
+    const kept = (await boris.db.getUndecryptableById(serverId))!;
+    const address = { conversation_id: GROUP, sender_id: "anna", msg_id: msgId, server_id: serverId };
+    const edited = {
+      kind: "text",
+      body: "fixed",
+      status: "received",
+      sent_at: sentAt,
+      edited_at: sentAt + 1,
+    };
+    await boris.db.importRows("messages", [{ ...address, ...edited }]);
+    await boris.db.insertUndecryptable(kept);
+
+    await boris.receive([lateKey]);
+    expect((await boris.db.getMessageByServerId(serverId))?.body).toBe("fixed");
+    expect(await boris.db.countAllUndecryptable()).toBe(0);
+  });
+
   it.each([
     ["of a later build's kind", '{"v":1,"kind":"poll"}', "chats.unsupportedMessage"],
     ["of another chat", encodeTextEnvelope(DIRECT, { body: "moved" }, "moved"), "chats.crossChatMessage"],
@@ -126,7 +149,7 @@ describe("a group message without its key", () => {
     const { anna, boris } = await annaAndBoris();
     for (const body of ["not delivered", "one", "two"]) await anna.write(body, GROUP);
     await boris.receive(boris.inbox.splice(0).slice(2).toReversed());
-    expect(await boris.db.getDueHealRequests(Number.MAX_SAFE_INTEGER)).toMatchObject([{ fromIndex: 1 }]);
+    expect(await boris.db.getDueHealRequests(Number.MAX_SAFE_INTEGER, 1)).toMatchObject([{ fromIndex: 1 }]);
     await letAsk(boris);
     await exchange(anna, boris);
     expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);

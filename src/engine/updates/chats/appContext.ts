@@ -3,7 +3,13 @@ import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectory
 import { usersApi } from "../../../chatdata/directory/usersApi";
 import { useAuthStore } from "../../../session/account/authStore";
 import { appConfig } from "../../../session/config/appConfigStore";
-import { fetchOrForget, finishArrived, flushQueuedMessages, noteConversationUpdate } from "../../chatEngine";
+import {
+  fetchOrForget,
+  finishArrived,
+  flushQueuedMessages,
+  mergeServerList,
+  noteConversationUpdate,
+} from "../../chatEngine";
 import { e2ee } from "../../e2ee/e2ee";
 import { updatesPorts } from "../ports";
 import { directConversationIdOf, readOnlyChanged } from "../watchedPeer";
@@ -24,6 +30,7 @@ export const appContext: ChatUpdateContext = {
   getUsers: (userIds) => usersApi.getUsers(userIds),
   rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
   fetchOrForget: (id) => fetchOrForget(id),
+  mergeServerList: () => mergeServerList(),
   outdateAnswers: (id) => noteConversationUpdate(id),
   resetGroupSession: (id) => e2ee.resetGroupSession(id),
   resetDevicesOf: (...peer) => e2ee.resetDevicesOf(...peer),

@@ -13,19 +13,22 @@ export interface ChatEffects {
   /** Peers of new direct conversations whom the directory lacks. */
   chatCreatedPeers: string[];
   e2eeKeysChangedPeers: PeerWithNewKeys[];
+  /** The news of a direct chat does not tell whether it is muted or pinned, as one that comes back can be. */
+  isListOutdated: boolean;
 }
 
 export function newChatEffects(): ChatEffects {
-  return { chatCreatedPeers: [], e2eeKeysChangedPeers: [] };
+  return { chatCreatedPeers: [], e2eeKeysChangedPeers: [], isListOutdated: false };
 }
 
 /** Fails only when the storage does, so that the whole batch is repeated. */
 export async function flushChatEffects(effects: ChatEffects, context: ChatUpdateContext): Promise<void> {
-  const { chatCreatedPeers, e2eeKeysChangedPeers } = effects;
+  const { chatCreatedPeers, e2eeKeysChangedPeers, isListOutdated } = effects;
   for (const peer of e2eeKeysChangedPeers) await resetSessionsWith(peer, context);
   if (e2eeKeysChangedPeers.length > 0) {
     void warnOnFailure("флаш отложенных после смены ключей не удался", context.flushQueuedMessages);
   }
+  if (isListOutdated) void context.mergeServerList();
   if (chatCreatedPeers.length > 0) {
     await warnOnFailure("не удалось догрузить карточки собеседников чата", async () =>
       context.rememberUsers(await context.getUsers(chatCreatedPeers)),

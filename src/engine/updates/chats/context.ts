@@ -18,6 +18,8 @@ export interface ChatUpdateContext {
   rememberUsers(cards: readonly UserCard[]): void;
   /** Fetches the conversation with its members from the server, and writes it; or removes it, if it is not the user's. */
   fetchOrForget(conversationId: string): Promise<unknown>;
+  /** Never fails, and repeats by itself what could not be read. */
+  mergeServerList(): Promise<unknown>;
   /** Makes a fetch that is under way ask again. */
   outdateAnswers(conversationId: string): void;
   resetGroupSession(conversationId: string): Promise<void>;

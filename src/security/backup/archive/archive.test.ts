@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { message, openTestDb } from "../../../../tests/support/chatDatabase";
+import type { ChatDb } from "../../../chatdata/db/chatDb";
 import { now } from "../../../platform/clock";
 import { ArchiveFormatError } from "./format";
 import { readArchive, splitLines, verifyArchive } from "./readArchive";
@@ -9,6 +10,8 @@ import { writeArchive } from "./writeArchive";
 const HEADER = { t: "header", v: 1, userId: "anna" };
 const CHAT = { t: "conversations", row: { id: "chat", type: "direct", last_message_at: 1 } };
 const END = { t: "end", conversations: 1 };
+
+const into = ({ importRows }: Pick<ChatDb, "importRows">) => ({ importRows, takeChange: () => undefined });
 
 /** The chunks cut through the lines, as a file's do. */
 function linesOf(text: string) {
@@ -22,11 +25,12 @@ function linesOf(text: string) {
 const archiveOf = (...records: unknown[]) =>
   linesOf(records.map((record) => JSON.stringify(record)).join("\r\n\n"));
 
-it("carries a history over several batches, once however often it is read, and without the unsent", async () => {
+it("carries a history over several batches, once however often it is read", async () => {
   const [from, to] = [await openTestDb(), await openTestDb()];
   await from.db.importRows("conversations", [CHAT.row]);
   const sent = Array.from({ length: 1100 }, (_, n) => message(`m${n}`, { serverId: `s${n}` }));
-  await from.db.insertMessagesWithIds([...sent, message("unsent", { status: "queued" })]);
+  const upload = message("not uploaded", { kind: "media", status: "sending" });
+  await from.db.insertMessagesWithIds([...sent, upload]);
   // This row has the local key of the archive's first message.
   await to.insert(message("already here"));
 
@@ -40,8 +44,11 @@ it("carries a history over several batches, once however often it is read, and w
   expect(await verifyArchive(linesOf(text), "anna")).toEqual({ counts: written, createdAt: 5 });
 
   const progress = vi.fn();
-  await readArchive(linesOf(text), to.db, "anna");
-  expect(await readArchive(linesOf(text), to.db, "anna", progress)).toEqual({ ...written, messages: 1100 });
+  await readArchive(linesOf(text), into(to.db), "anna");
+  expect(await readArchive(linesOf(text), into(to.db), "anna", progress)).toEqual({
+    ...written,
+    messages: 1100,
+  });
   expect(progress.mock.calls.flat()).toEqual([500, 1000, 1102]);
   const stored = await to.db.getRecentMessages("chat", 5000);
   expect(stored.map(({ msgId }) => msgId).sort()).toEqual(
@@ -91,7 +98,7 @@ it.each([
     if (++batches === refused) throw new Error("disk full");
   }
   const lines = archiveOf(HEADER, ...chats, { ...END, conversations: chats.length });
-  await expect(readArchive(lines, { importRows }, "anna")).rejects.toThrow("disk full");
+  await expect(readArchive(lines, into({ importRows }), "anna")).rejects.toThrow("disk full");
   expect(batches).toBe(refused);
 });
 
@@ -99,7 +106,7 @@ it("lets no unknown table, column or value reach the database", async () => {
   const { db } = await openTestDb();
   const row = { ...CHAT.row, "title) VALUES (1); --": 1, members: { nested: true } };
   const foreign = [{ t: "kv", row: { key: "k", value: "v" } }, { t: "messages" }, 7];
-  await readArchive(archiveOf(HEADER, ...foreign, { ...CHAT, row }, END), db, "anna");
+  await readArchive(archiveOf(HEADER, ...foreign, { ...CHAT, row }, END), into(db), "anna");
   expect(await db.exportPage("conversations", 0, 9)).toMatchObject([
     { id: "chat", title: null, members: null },
   ]);
@@ -107,6 +114,15 @@ it("lets no unknown table, column or value reach the database", async () => {
 });
 
 describe("cleaning a row", () => {
+  it.each([
+    ["a text", { kind: "text" }, "failed"],
+    ["an uploaded file", { kind: "media", media_meta: "{}" }, "failed"],
+    ["a file that only the old phone has", { kind: "media", media_meta: null }, undefined],
+  ])("leaves it to the author whether to send %s again", (_, row, status) => {
+    for (const unsent of ["queued", "sending", "failed"])
+      expect(sanitizeMessageRow({ ...row, status: unsent })?.status).toBe(status);
+  });
+
   it("keeps what describes the media, and drops what names the old phone's files", () => {
     const row = {
       id: 1,

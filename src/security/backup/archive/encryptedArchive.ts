@@ -1,13 +1,15 @@
-import { chatWriter, useChatStore } from "../../../chatdata/chatData";
+import { useChatStore, useReactionsStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import { mergeServerList } from "../../../engine/chatEngine";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
-import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
+import { putEncrypted } from "../../../media/transfer/blobTransfer";
 import { now } from "../../../platform/clock";
 import { openTextWriter, readTextChunks } from "../../../platform/files";
 import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
+import { type ArchiveLink, downloadArchive } from "./downloadArchive";
 import { type ArchiveCounts, totalRows } from "./format";
+import { createMerge } from "./mergeHistory";
 import { type ArchiveSummary, readArchive, splitLines, verifyArchive } from "./readArchive";
 import { removeFile, sweepArchiveFiles, withTemporaryFile } from "./temporaryFiles";
 import { writeArchive } from "./writeArchive";
@@ -21,8 +23,7 @@ export interface EncryptedArchive extends EncryptedFile {
   counts: ArchiveCounts;
 }
 
-export interface ArchiveSource {
-  downloadUrl: string;
+export interface ArchiveSource extends ArchiveLink {
   size: number;
   keyB64: string;
   iv: string;
@@ -83,40 +84,39 @@ export async function importEncryptedArchive(
 ): Promise<ArchiveSummary> {
   await sweepArchiveFiles();
   return withTemporaryFile("jsonl", async (plainPath) => {
-    await downloadAndDecrypt(source, plainPath, onProgress);
+    await downloadAndDecrypt(stay, source, plainPath, onProgress);
     const lines = () => splitLines(readTextChunks(plainPath, READ_CHUNK_BYTES));
     const verified = await verifyArchive(lines(), stay.userId);
     const total = totalRows(verified.counts);
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
-    const counts = await readArchive(lines(), stay.guard(chatDbLazy), stay.userId, report);
-    await applyHeldChanges(stay);
+    const merge = createMerge(stay);
+    const counts = await readArchive(lines(), merge, stay.userId, report);
+    await merge.settle();
     return { ...verified, counts };
   });
 }
 
 export async function showImported(stay: Stay): Promise<void> {
   await stay.guard(useChatStore.getState()).rehydrate();
+  // An open chat then loads its reactions anew.
+  useReactionsStore.getState().clear();
   // The user may be out of some of its groups by now.
   void mergeServerList();
 }
 
-/** The device receives while it waits for the history, which is as old as its archive. */
-async function applyHeldChanges(stay: Stay): Promise<void> {
-  const writer = stay.guard(chatWriter);
-  for (const held of await stay.guard(chatDbLazy).listHeldChanges()) {
-    if (held?.edit) await writer.applyEdit(held.edit);
-    if (held?.deletion) await writer.applyDelete(held.deletion);
-  }
-}
-
-function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {
+function downloadAndDecrypt(
+  stay: Stay,
+  source: ArchiveSource,
+  plainPath: string,
+  onProgress?: OnBackupProgress,
+) {
   const report = (done: number, total: number) =>
     onProgress?.({ stage: "downloading", done, total: total || source.size });
   return withTemporaryFile("enc", async (encryptedPath) => {
     report(0, source.size);
-    await fetchToFile(source.downloadUrl, encryptedPath, report);
+    await downloadArchive(stay, source, encryptedPath, report);
     onProgress?.({ stage: "verifying" });
     await decryptFile(encryptedPath, source.keyB64, source.iv, source.sha256, plainPath);
   });

@@ -1,5 +1,8 @@
 // An archive is the chat history as JSON Lines: a header, one record for each row, and an end record that
 // counts them. Backups and transfers to another device carry it, always encrypted. It is a stored format.
+//
+// Before the end record also stand the edits and deletions that still wait for their message. They are not counted, so
+// that a build which does not know them passes over them.
 
 export const ARCHIVE_FORMAT_VERSION = 1;
 
@@ -8,6 +11,8 @@ export const ARCHIVE_TABLES = ["conversations", "messages", "reactions"] as cons
 
 /** This many rows make an exported page, an imported batch, and a step of the progress. */
 export const ARCHIVE_BATCH_ROWS = 500;
+
+export const HELD_CHANGE = "heldChange";
 
 export type ArchiveTable = (typeof ARCHIVE_TABLES)[number];
 export type ArchiveCounts = Record<ArchiveTable, number>;

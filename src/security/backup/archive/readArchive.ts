@@ -1,5 +1,6 @@
-import type { ChatDb } from "../../../chatdata/db/chatDb";
 import type { SqlRow } from "../../../chatdata/db/sql";
+import type { HeldChange } from "../../../chatdata/writer/inputs";
+import { isFilledString } from "../../../content/envelope/members";
 import { quietly } from "../../../foundation/async/quietly";
 import { isRecord, type JsonRecord } from "../../../foundation/json";
 import {
@@ -9,11 +10,16 @@ import {
   type ArchiveCounts,
   ArchiveFormatError,
   type ArchiveTable,
+  HELD_CHANGE,
   noRows,
 } from "./format";
 import { sanitizeMessageRow, sanitizeRow } from "./sanitizeRows";
 
 type Lines = AsyncIterable<string>;
+
+type ArchiveRecord =
+  | { table: ArchiveTable; row: JsonRecord; change?: undefined }
+  | { change: HeldChange; table?: undefined; row?: undefined };
 
 export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator<string> {
   let tail = "";
@@ -23,6 +29,12 @@ export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator
     yield* lines;
   }
   if (tail) yield tail;
+}
+
+/** Takes in what an archive holds. */
+export interface ArchiveReceiver {
+  importRows(table: ArchiveTable, rows: readonly SqlRow[]): Promise<void>;
+  takeChange(change: HeldChange): void;
 }
 
 export interface ArchiveSummary {
@@ -36,7 +48,7 @@ export async function verifyArchive(lines: Lines, userId: string): Promise<Archi
   const counts = noRows();
   const records = parseArchive(lines, userId);
   let next = await records.next();
-  for (; !next.done; next = await records.next()) counts[next.value.table] += 1;
+  for (; !next.done; next = await records.next()) if (next.value.table) counts[next.value.table] += 1;
   return { counts, createdAt: next.value };
 }
 
@@ -46,7 +58,7 @@ export async function verifyArchive(lines: Lines, userId: string): Promise<Archi
  */
 export async function readArchive(
   lines: Lines,
-  db: Pick<ChatDb, "importRows">,
+  receiver: ArchiveReceiver,
   userId: string,
   onProgress?: (records: number) => void,
 ): Promise<ArchiveCounts> {
@@ -59,13 +71,15 @@ export async function readArchive(
   async function flush(table: ArchiveTable): Promise<void> {
     if (batches[table].length === 0) return;
     await writing;
-    writing = db.importRows(table, batches[table].splice(0));
+    writing = receiver.importRows(table, batches[table].splice(0));
     // A failure is thrown where `writing` is awaited next; until then it must not count as unhandled.
     void quietly(writing);
   }
 
   try {
-    for await (const { table, row } of parseArchive(lines, userId)) {
+    for await (const { table, row, change } of parseArchive(lines, userId)) {
+      if (change) receiver.takeChange(change);
+      if (!table) continue;
       const clean = table === "messages" ? sanitizeMessageRow(row) : sanitizeRow(table, row);
       if (clean) {
         if (table === "messages") await flush("conversations");
@@ -85,8 +99,8 @@ export async function readArchive(
   return counts;
 }
 
-/** Yields the rows of the known tables, and skips every other record. Returns when the archive was made. */
-async function* parseArchive(lines: Lines, userId: string) {
+/** Yields what this build knows, and skips every other record. Returns when the archive was made. */
+async function* parseArchive(lines: Lines, userId: string): AsyncGenerator<ArchiveRecord, number> {
   const seen = noRows();
   let createdAt: number | undefined;
   let end: JsonRecord | undefined;
@@ -107,12 +121,23 @@ async function* parseArchive(lines: Lines, userId: string) {
     } else if (table && isRecord(record.row)) {
       seen[table] += 1;
       yield { table, row: record.row };
+    } else if (record.t === HELD_CHANGE) {
+      const change = heldChangeOf(record.change);
+      if (change) yield { change };
     }
   }
 
   if (createdAt === undefined) throw new ArchiveFormatError("пустой архив");
   checkEnd(end, seen);
   return createdAt;
+}
+
+function heldChangeOf(value: unknown): HeldChange | undefined {
+  const change = isRecord(value) ? (value.edit ?? value.deletion) : undefined;
+  const isAddressed =
+    isRecord(change) && [change.conversationId, change.senderId, change.targetMsgId].every(isFilledString);
+  // The device that made the archive has checked the rest when the change came.
+  return isAddressed ? (value as HeldChange) : undefined;
 }
 
 function checkHeader(header: JsonRecord, userId: string): void {

@@ -37,10 +37,17 @@ export function sanitizeRow(table: ArchiveTable, row: JsonRecord): SqlRow {
   return clean;
 }
 
-/** Gives null for a message that was never sent. The importing database gives the others keys of its own. */
+/**
+ * An unsent message comes along as failed: it may have arrived all the same, and else its author can send it from here.
+ * Gives null for one whose file has not been uploaded, and is left on the other device. The importing database gives the
+ * messages keys of its own.
+ */
 export function sanitizeMessageRow({ id: _localKey, ...row }: JsonRecord): SqlRow | null {
-  if (UNSENT_STATUSES.includes(row.status)) return null;
   const clean = sanitizeRow("messages", row);
+  if (UNSENT_STATUSES.includes(row.status)) {
+    if (row.kind === "media" && !row.media_meta) return null;
+    clean.status = "failed";
+  }
   for (const column of LOCAL_MEDIA_COLUMNS) if (column in clean) clean[column] = null;
   return clean;
 }

@@ -5,6 +5,7 @@ import {
   ARCHIVE_FORMAT_VERSION,
   ARCHIVE_TABLES,
   type ArchiveCounts,
+  HELD_CHANGE,
   noRows,
   totalRows,
 } from "./format";
@@ -13,7 +14,7 @@ const line = (record: object) => `${JSON.stringify(record)}\n`;
 
 /** Copies the rows as they are, a page at a time; it is the reader that cleans them. */
 export async function writeArchive(
-  db: Pick<ChatDb, "exportPage">,
+  db: Pick<ChatDb, "exportPage" | "listHeldChanges">,
   write: (text: string) => Promise<void>,
   { userId, createdAt }: { userId: string; createdAt: number },
   onProgress?: (rows: number) => void,
@@ -35,6 +36,7 @@ export async function writeArchive(
       onProgress?.(totalRows(counts));
     }
   }
-  await write(unwritten + line({ t: "end", ...counts }));
+  const held = (await db.listHeldChanges()).map((change) => line({ t: HELD_CHANGE, change }));
+  await write(unwritten + held.join("") + line({ t: "end", ...counts }));
   return counts;
 }

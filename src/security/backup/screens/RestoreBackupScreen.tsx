@@ -84,6 +84,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
         visible={offer.isPinOpen}
         busy={offer.busy}
         error={offer.isPinOpen ? offer.error : null}
+        isPinWrong={offer.isPinWrong}
         onSubmit={offer.submitPin}
         onCancel={offer.cancelPin}
       />
