@@ -104,7 +104,7 @@ describe("a deleted history that is not erased yet", () => {
     [
       "is opened late",
       async (db) => {
-        await db.insertMessageWithId(message("placeholder", { serverId: "late" }));
+        await db.insertMessageWithId(message("late", { serverId: "late" }));
         await db.applyRetroDecrypted("late", { msgId: "text", kind: "text", body: "text" });
       },
     ],
