@@ -29,6 +29,7 @@ async function loadApp() {
     ...(await import("../../src/chats/contacts/personLookup")),
     ...(await import("../../src/chats/reports/reportActions")),
     ...(await import("../../src/engine/chatEngine")),
+    ...(await import("../../src/engine/e2ee/e2ee")),
     ...(await import("../../src/engine/hub/appHub")),
     ...(await import("../../src/location/live/liveLocationStore")),
     ...(await import("../../src/location/live/liveSharing")),
