@@ -2,7 +2,7 @@ import { chatWriter } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import type { SqlRow } from "../../../chatdata/db/sql";
 import type { ReadMark, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
-import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
+import { isUndecryptablePlaceholder, parseHiddenNotice } from "../../../chatdata/model/message";
 import type { HeldChange } from "../../../chatdata/writer/inputs";
 import { requestPlaceholderAgain } from "../../../engine/chatEngine";
 import { bestEffort } from "../../../foundation/async/bestEffort";
@@ -52,10 +52,11 @@ export function createMerge(stay: Stay) {
         db.getMessageByAddress(String(row.conversation_id), String(row.sender_id), String(row.msg_id)),
       ),
     );
-    for (const message of messages) {
+    for (const [index, message] of messages.entries()) {
       if (!message || message.deleted) continue;
       const { conversationId, senderId, msgId } = message;
-      await writer.applyDelete({ conversationId, senderId, targetMsgId: msgId });
+      const notice = parseHiddenNotice(tombstones[index]?.deleted_notice);
+      await writer.applyDelete({ conversationId, senderId, targetMsgId: msgId, notice });
     }
   }
 
