@@ -27,6 +27,7 @@ export async function sweep(backend: Backend): Promise<void> {
     state.floodWindows,
     state.links,
     state.consoleLogins,
+    state.identityKeys,
     state.directCalls,
     state.uploadTickets,
     state.downloadTickets,

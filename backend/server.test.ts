@@ -147,8 +147,8 @@ describe("the hub's socket", () => {
       title: "g",
       userIds: [],
     });
-    for (const letter of "abcdefghij") {
-      const target = { senderId: letter.repeat(1000), msgId: letter.repeat(1000) };
+    for (let n = 0; n < 80; n++) {
+      const target = { senderId: `${n}`.padEnd(128), msgId: `${n}`.padEnd(128) };
       await alice.call("chat.updatePinnedMessage", { conversationId, target, scope: "self", pinned: true });
     }
     const { socket } = await openFor(alice);

@@ -12,6 +12,7 @@ import { handleRequest } from "./http/router";
 import { acceptSockets } from "./http/sockets";
 import { startLiveTimer } from "./location/sessions";
 import { createTileCutter } from "./maps/tileCutter";
+import { enterIdentityKeys } from "./messaging/identityKeys";
 import { startMoodTimer } from "./moods/moods";
 import { OPERATOR_PATH } from "./operator/operator";
 import { type BackendOptions, DEFAULT_GUARDS } from "./settings";
@@ -63,6 +64,7 @@ function openBackend({
     now: () => Date.now() + backend.state.clockOffsetMs,
     log,
   };
+  enterIdentityKeys(backend);
   return { backend, store };
 }
 

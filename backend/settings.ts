@@ -22,6 +22,12 @@ export interface Guards {
   strangerNoticesPerHour: number;
   /** From one account. */
   reportsPerDay: number;
+  /** Of all devices of an account. Until others have heard of new keys, what they send to it is refused. */
+  keyPublicationsPerHour: number;
+  /** Of one user into the room of one call: each entry makes all others connect anew. */
+  roomEntriesPerMinute: number;
+  /** By one user on the phone of another, in whatever group. */
+  groupCallRingsPerFiveMinutes: number;
   /** The N of scrypt: a power of two, at least 2. */
   hashCost: number;
 }
@@ -38,6 +44,9 @@ export const DEFAULT_GUARDS: Guards = {
   moodChangesPerMinute: 10,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
+  keyPublicationsPerHour: 20,
+  roomEntriesPerMinute: 30,
+  groupCallRingsPerFiveMinutes: 5,
   hashCost: 2 ** 15,
 };
 
@@ -53,6 +62,9 @@ export const NO_GUARDS: Guards = {
   moodChangesPerMinute: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
+  keyPublicationsPerHour: 0,
+  roomEntriesPerMinute: 0,
+  groupCallRingsPerFiveMinutes: 0,
   hashCost: 2,
 };
 

@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished } from "vitest";
 import { startTestBackend } from "./support/backend";
 import { startPhone, stopPhones } from "./support/phone";
+import { pngBomb } from "./support/pictures";
 import { signUp } from "./support/signIn";
 
 it("finds an uploaded avatar at the address built from its id, in both sizes", async () => {
@@ -21,11 +22,15 @@ it("finds an uploaded avatar at the address built from its id, in both sizes", a
     }),
   });
   const userId = await signUp(phone, backend, "annushka");
-  const { cacheDir, writeText, readText } = phone.files;
-  await writeText(`${cacheDir}/full.jpg`, "full");
-  await writeText(`${cacheDir}/small.jpg`, "small");
+  const { cacheDir, writeBytes, readBytes } = phone.files;
+  const pictures = { full: pngBomb(16), small: pngBomb(8) };
+  await writeBytes(`${cacheDir}/full.jpg`, pictures.full);
+  await writeBytes(`${cacheDir}/small.jpg`, pictures.small);
 
-  const slots = await phone.requestUploadUrls({ sizeFull: 4, sizeSmall: 5 });
+  const slots = await phone.requestUploadUrls({
+    sizeFull: pictures.full.length,
+    sizeSmall: pictures.small.length,
+  });
   await phone.putToPresigned(slots.uploadUrl, `file://${cacheDir}/full.jpg`, slots.maxBytes);
   await phone.putToPresigned(slots.uploadUrlSmall, `file://${cacheDir}/small.jpg`, slots.maxBytes);
   expect((await phone.confirmAvatar(slots.avatarId)).user.avatarId).toBe(slots.avatarId);
@@ -34,7 +39,8 @@ it("finds an uploaded avatar at the address built from its id, in both sizes", a
   const { providers } = phone.useAvatarProvidersStore.getState();
   for (const size of ["full", "small"] as const) {
     const url = phone.buildAvatarUrl(providers, userId, slots.avatarId, size)!;
-    expect(await readText((await phone.ensureCachedAvatar(url, userId, slots.avatarId, size))!)).toBe(size);
+    const file = await phone.ensureCachedAvatar(url, userId, slots.avatarId, size);
+    expect(Buffer.from(await readBytes(file!))).toEqual(pictures[size]);
   }
 
   expect((await phone.deleteAvatar()).user.avatarId).toBeNull();

@@ -23,6 +23,8 @@ async function load() {
     ...(await import("../src/security/backup/backupService")),
     ...(await import("../src/security/backup/backupStore")),
     ...(await import("../src/security/backup/keys/keyStorage")),
+    ...(await import("../src/security/backup/keys/recoveryKey")),
+    ...(await import("../src/security/backup/keys/recoveryKeyStorage")),
     ...(await import("../src/security/backup/recoveryKeyToShow")),
     ...(await import("../src/security/backup/restoreBackup")),
     ...(await import("../src/security/backup/restoreAnswer")),
@@ -51,9 +53,13 @@ async function annasPhone(texts = ["hello"]) {
 
   /** The phone is left as a new one would be, with no keys but the cloud's. */
   async function forgetKeys() {
-    for (const kind of ["rk", "pin"])
+    for (const kind of ["recovery", "pin"])
       await app.credentials.removeCredential(`com.dozezer.backup.${kind}.${userId}`);
   }
+
+  /** This is how the phone finds itself when the account returns to it. */
+  const returnWithKey = (key: string) =>
+    app.changeRecoveryKey(userId, () => ({ ...app.NO_RECOVERY_KEY, key }));
 
   function signInAnew() {
     app.endStay();
@@ -67,7 +73,7 @@ async function annasPhone(texts = ["hello"]) {
   }
 
   return {
-    ...{ app, userId, saved, history, forgetKeys, signInAnew, loseHistory },
+    ...{ app, userId, saved, history, forgetKeys, returnWithKey, signInAnew, loseHistory },
     store: app.useBackupStore.getState,
     backUp: (options?: Parameters<typeof app.runBackupNow>[0]) => app.runBackupNow(options),
     cachedFiles: () => app.testPlatform.files.tree().filter((path) => path.startsWith(app.cacheDir)),
@@ -96,7 +102,7 @@ describe("the PIN", () => {
     await forgetKeys();
     await expect(restore({ kind: "cloud" })).rejects.toThrow("PIN_REQUIRED");
     await expect(restore({ kind: "cloud", pin: "1111" })).rejects.toMatchObject(
-      refusedWith("BACKUP_PIN_INVALID"),
+      refusedWith("ACCOUNT_PIN_INVALID"),
     );
     for (const version of [0, 1])
       expect(await restore({ kind: "cloud", pin: "2222" }, version)).toEqual(["hello"]);
@@ -222,15 +228,14 @@ describe("the PIN", () => {
   });
 
   it("that another phone has removed has no part in the next one", async () => {
-    const { app, userId, backUp, restore } = await annasPhone();
+    const { app, userId, backUp, restore, returnWithKey } = await annasPhone();
     await backUp();
     await app.applyAccountPin("1111");
     const [secret, recoveryKey] = [await app.readPinSecret(userId), await app.readRecoveryKey(userId)];
     await app.removeAccountPin({ currentPin: "1111" });
     await backUp({ rotateRecoveryKey: true });
-    // This is how the phone finds itself when the account returns to it.
     await app.savePinSecret(userId, secret!);
-    await app.saveRecoveryKey(userId, recoveryKey!);
+    await returnWithKey(recoveryKey!);
 
     await app.applyAccountPin("2222");
     expect(await restore({ kind: "cloud", pin: "2222" })).toEqual(["hello"]);
@@ -309,6 +314,33 @@ describe("a phone of another platform, which has none of the old keys,", () => {
     await app.noteRecoveryKeySeen(userId);
     await backUp();
     expect(store().hasNewRecoveryKey).toBe(false);
+  });
+
+  it("leaves the first one with a PIN that is right, and whose tries are not wasted there", async () => {
+    const { app, userId, backUp, restore, saved, forgetKeys, loseKeys } = await movedPhone();
+    await app.applyAccountPin("1111");
+    await loseKeys();
+    await app.markRestoredByTransfer(app.currentStay());
+    await backUp(typing("1111"));
+    // This is how the first phone finds itself when the account returns to it.
+    app.testPlatform.native.restore("CloudKey");
+    await forgetKeys();
+
+    const show = typing("1111");
+    expect(await app.restorePathOf(userId, await saved())).toBe("cloudWithPin");
+    for (let tries = 0; tries < 7; tries++) {
+      await expect(restore({ kind: "cloud", pin: "1111" })).rejects.toThrow("CLOUD_KEY_MISSING");
+      expect(await app.recoveryKeyToShow(app.fetchBackupState, true, show.askPin)).toBeUndefined();
+    }
+    expect(show.askPin).not.toHaveBeenCalled();
+    expect(await app.restorePathOf(userId, await saved())).toBe("recovery");
+    await expect(app.backupApi.unlock("a guess")).rejects.toMatchObject({
+      response: { data: { attemptsLeft: 3 } },
+    });
+
+    await app.chatDbLazy.insertMessagesWithIds([message("hello")]);
+    await backUp(typing("1111"));
+    expect(await restore({ kind: "cloud", pin: "1111" })).toEqual(["hello"]);
   });
 
   it("can set the PIN that the app demands, and restore afterwards", async () => {
@@ -395,14 +427,13 @@ describe("the recovery key", () => {
   it.each(["backup", "PIN change", "reset of the PIN by mail"])(
     "that another phone has replaced does not come back with a %s",
     async (step) => {
-      const { app, userId, backUp, restore, saved } = await annasPhone();
+      const { app, userId, backUp, restore, saved, returnWithKey } = await annasPhone();
       await backUp();
       await app.applyAccountPin("1111");
       const old = (await app.readRecoveryKey(userId))!;
       await backUp({ rotateRecoveryKey: true });
       const recoveryKey = (await app.readRecoveryKey(userId))!;
-      // This is how the phone finds itself when the account returns to it.
-      await app.saveRecoveryKey(userId, old);
+      await returnWithKey(old);
 
       if (step === "PIN change") await app.applyAccountPin("2222", "1111");
       if (step === "reset of the PIN by mail") {
@@ -426,7 +457,7 @@ describe("the recovery key", () => {
     await forgetKeys();
     const show = (pin: string) => app.recoveryKeyToShow(app.fetchBackupState, true, typing(pin).askPin);
     await expect(show("")).rejects.toThrow("BACKUP_PIN_REQUIRED");
-    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await app.readRecoveryKey(userId)).toBeUndefined();
     expect(await show("1111")).toBe(recoveryKey);
   });
 
@@ -443,7 +474,23 @@ describe("the recovery key", () => {
       );
     await expect(backUp({ rotateRecoveryKey: true })).rejects.toThrow("lost");
     save.mockRestore();
+    app.testPlatform.credentials.locked = true;
+    await expect(backUp()).rejects.toThrow("locked");
+    app.testPlatform.credentials.locked = false;
     await backUp();
+    expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
+  });
+
+  it("that the user has replaced does not come back when the server offers it again", async () => {
+    const { app, userId, backUp, restore } = await annasPhone();
+    await backUp();
+    const old = await app.backupApi.getBackup();
+    await backUp({ rotateRecoveryKey: true });
+    const recoveryKey = (await app.readRecoveryKey(userId))!;
+    const getBackup = vi.spyOn(app.backupApi, "getBackup").mockResolvedValue(old);
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, true)).toBe(recoveryKey);
+    await backUp();
+    getBackup.mockRestore();
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
@@ -467,8 +514,8 @@ describe("the recovery key", () => {
 
     await forgetKeys();
     app.testPlatform.native.set("CloudKey", null);
-    expect(await app.recoveryKeyToShow(app.fetchBackupState, false)).toBeNull();
-    expect(await app.readRecoveryKey(userId)).toBeNull();
+    expect(await app.recoveryKeyToShow(app.fetchBackupState, false)).toBeUndefined();
+    expect(await app.readRecoveryKey(userId)).toBeUndefined();
   });
 });
 
@@ -501,6 +548,28 @@ it("does not build and send everything anew at the next return after a failed au
   await store().update({ lastFailureAt: 0 });
   await app.maybeAutoBackup();
   expect(store()).toMatchObject({ failedRuns: 0, lastSuccessAt: expect.any(Number) });
+});
+
+it("goes on with a restore where the line broke, for as long as more arrives", async () => {
+  const texts = Array.from({ length: 3000 }, () => uuid().repeat(9));
+  const { app, backUp, saved, history } = await annasPhone(texts);
+  await backUp();
+  await app.chatDbLazy.wipeChatDb();
+  const { network } = app.testPlatform;
+  const arrived: number[] = [];
+  let breaks = 0;
+  const getLink = vi.spyOn(app.backupApi, "getDownloadUrl");
+  await app.restoreBackup(app.currentStay(), await saved(), { kind: "cloud" }, undefined, (progress) => {
+    if (progress.stage !== "downloading") return;
+    arrived.push(progress.done);
+    if (progress.done === 0 || progress.done === progress.total || breaks === 2) return;
+    breaks += 1;
+    network.route(backend.origin, null);
+    network.route(backend.origin, backend.origin);
+  });
+  expect(getLink).toHaveBeenCalledTimes(3);
+  expect(arrived).toEqual([...arrived].sort((a, b) => a - b));
+  expect(await history()).toHaveLength(3000);
 });
 
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {

@@ -1,4 +1,5 @@
 import type { AccountLimits } from "../../src/wire/account";
+import { RING_TIMEOUT_S } from "../../src/wire/constants";
 import type { Backend } from "../backend";
 import { isRecord } from "../core/checks";
 import { MINUTE_MS, SECOND_MS } from "../core/time";
@@ -63,10 +64,8 @@ export function patchAppConfig(backend: Backend, patch: Config): void {
   raiseConfigVersion(backend);
 }
 
-const DEFAULT_RING_TIMEOUT_S = 60;
-
-/** How long a call rings. The client reads the same setting, and has the same default. */
+/** How long a call rings. The client reads the same setting. */
 export function ringTimeoutMs({ state }: Backend): number {
   const seconds = state.appConfig.callRingTimeoutSec;
-  return (typeof seconds === "number" && seconds > 0 ? seconds : DEFAULT_RING_TIMEOUT_S) * SECOND_MS;
+  return (typeof seconds === "number" && seconds > 0 ? seconds : RING_TIMEOUT_S) * SECOND_MS;
 }

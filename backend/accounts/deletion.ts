@@ -5,6 +5,7 @@ import { leaveAllGroups } from "../chats/groups";
 import { forgetPhoneBook } from "../contacts/phoneBook";
 import { endAllRelations } from "../contacts/relations";
 import { removeBlob } from "../files/blobs";
+import { setKeys } from "../messaging/identityKeys";
 import { forgetReportsBy } from "../moderation/reports";
 import { erasePurchases } from "../payments/products";
 import { erasePhoneNumber } from "../phoneChecks/numbers";
@@ -67,7 +68,7 @@ function eraseDevices(backend: Backend, account: Account): void {
   for (const [id, { userId }] of backend.state.links)
     if (userId === account.id) backend.state.links.delete(id);
   for (const device of account.devices.values()) {
-    device.published = undefined;
+    setKeys(backend, device);
     device.switchRequest = undefined;
     device.queue.clear();
     if (!device.session) continue;

@@ -1,7 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { InputOf } from "../../src/wire/api";
 import type { Authorization, AuthResult } from "../../src/wire/auth";
-import { withoutDirectionControls } from "../../src/wire/names";
+import { plainName } from "../../src/wire/names";
 import { PROFILE_NAME_MAX_LENGTH } from "../../src/wire/profile";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
@@ -30,7 +30,7 @@ const SUGGESTION_STEM_LENGTH = 24;
 export function identify(provider: string, credential: string, displayName?: string): ExternalIdentity {
   const login = credential.trim() || refuse("EXTERNAL_TOKEN_INVALID");
   const email = parseEmail(login) ?? null;
-  const given = withoutDirectionControls(displayName ?? "").trim();
+  const given = plainName(displayName ?? "").trim();
   const name = given || (email ? login.slice(0, login.indexOf("@")) : login);
   return { key: `${provider}:${email ?? login}`, name: name.slice(0, PROFILE_NAME_MAX_LENGTH), email };
 }

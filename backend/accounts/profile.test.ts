@@ -31,6 +31,24 @@ it("leaves nothing in a name that would turn around what others read beside it",
   expect((await boris.news()).at(-1)).toMatchObject({ type: "updateChatCreated", title: "Tea" });
 });
 
+it("keeps names on one line, where they cannot pass for a line about somebody else", async () => {
+  const forged = (name: string, blank: string) => `${name}${blank}Boris left the group`;
+  await alice.call("account.updateProfile", { displayName: forged("Alya", "\n") });
+  expect((await boris.news()).at(-1)).toMatchObject({ user: { displayName: forged("Alya", " ") } });
+  const userIds = [boris.asInput];
+  await alice.call("chat.createGroup", { randomId: "r", title: forged("Tea", "\u2028"), userIds });
+  expect((await boris.news()).at(-1)).toMatchObject({ title: forged("Tea", " ") });
+  const phone = { deviceId: alice.deviceId, platform: "Android", appVersion: "1", push: null } as const;
+  const deviceName = forged("phone", " ".repeat(60));
+  await alice.call("account.registerDevice", {
+    ...phone,
+    deviceName,
+    voipPushToken: null,
+    pushDiagnostics: null,
+  });
+  expect(await alice.call("account.getAuthorizations")).toMatchObject([{ deviceName: forged("phone", " ") }]);
+});
+
 it("gives a user name to one user at a time, whatever its case", async () => {
   const rename = (who: Person, userName: string) =>
     refusalOf(who.call("account.updateUsername", { userName }));

@@ -1,10 +1,12 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import { MAX_PINS_OF_MEMBER } from "../../src/wire/constants";
 import {
   addTablet,
   backendPerTest,
   befriend,
   type Hub,
   type Person,
+  refusalOf,
   signUp,
 } from "../../tests/support/wireClient";
 
@@ -37,6 +39,19 @@ beforeEach(async () => {
   await Promise.all([alice, boris, carol].map((person) => person.publishKeys()));
   group = { conversationId: (await create("first", boris, carol)).conversationId };
   await Promise.all([alice, boris, carol].map((person) => person.news()));
+});
+
+it("takes only so many pins for all from one member, until some are undone", async () => {
+  const ids = Array.from({ length: MAX_PINS_OF_MEMBER }, (_, n) => `made up ${n}`);
+  for (const id of ids) await pin(alice, id, "all");
+  const more = () => refusalOf(pin(alice, "one more", "all"));
+  expect([await more(), await refusalOf(pin(alice, "x".repeat(129), "self"))]).toEqual([
+    "INPUT_INVALID",
+    "INPUT_INVALID",
+  ]);
+  await setRole(alice, boris, "admin");
+  await Promise.all([pin(boris, "his", "all"), pin(alice, "own", "self"), pin(alice, ids[0]!, "all", false)]);
+  expect(await more()).toBe("ok");
 });
 
 describe("managing a group", () => {

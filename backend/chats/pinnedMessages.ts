@@ -1,5 +1,6 @@
 import type { InputOf } from "../../src/wire/api";
 import type { WirePin } from "../../src/wire/chat";
+import { MAX_PINS_OF_MEMBER } from "../../src/wire/constants";
 import type { IsoTime } from "../../src/wire/records";
 import type { Caller } from "../backend";
 import { refuse } from "../core/refusal";
@@ -28,6 +29,11 @@ export function setPinned(caller: Caller, input: InputOf<"chat.updatePinnedMessa
     (pin) => pin.scope === scope && pin.senderId === target.senderId && pin.msgId === target.msgId,
   );
   if (pinned === (existing !== undefined)) return existing?.pinnedAt;
+
+  // The messages are unknown here, and pins of made-up ones show nowhere, but each fills every member's phone.
+  const isOwnForAll = (pin: WirePin) => pin.scope === "all" && pin.pinnedById === account.id;
+  const isFull = conversation.pins.filter(isOwnForAll).length >= MAX_PINS_OF_MEMBER;
+  if (pinned && scope === "all" && isFull) refuse("INPUT_INVALID");
 
   const pin = { ...target, scope, pinnedById: account.id };
   const pinnedAt = pinned ? iso(backend.now()) : undefined;

@@ -1,5 +1,5 @@
 import type { Empty } from "../../src/wire/method";
-import { withoutDirectionControls } from "../../src/wire/names";
+import { plainName } from "../../src/wire/names";
 import type { InputUser, IsoTime } from "../../src/wire/records";
 import { refuse } from "./refusal";
 import { iso } from "./time";
@@ -42,7 +42,7 @@ export const integer: Check<number> = (value) =>
 export const positive = where(integer, (value) => value > 0);
 
 /** What others will read among words of their own, such as the name of a device. */
-export const label: Check<string> = (value) => withoutDirectionControls(text(value)).trim();
+export const label: Check<string> = (value) => plainName(text(value)).trim();
 
 /** A label that must not be empty. */
 export const name = (maxLength: number): Check<string> =>

@@ -28,6 +28,9 @@ const RULES = {
   mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
+  keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
+  roomEntry: (guards) => upTo(guards.roomEntriesPerMinute, MINUTE_MS),
+  groupCallRing: (guards) => upTo(guards.groupCallRingsPerFiveMinutes, 5 * MINUTE_MS),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 
 type Purpose = keyof typeof RULES;

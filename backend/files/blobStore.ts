@@ -9,7 +9,7 @@ import { randomHex } from "../core/secrets";
 export interface BlobStore {
   /** When the pieces end in an error, or the server dies, whatever had that name stays as it was. */
   write(name: string, pieces: AsyncIterable<Uint8Array>): Promise<void>;
-  read(name: string): Readable;
+  read(name: string, start: number): Readable;
   copy(from: string, to: string): Promise<void>;
   remove(name: string): Promise<void>;
 }
@@ -30,7 +30,7 @@ export function blobsOnDisk(folder: string): BlobStore {
         await rm(draft, { force: true });
       }
     },
-    read: (name) => createReadStream(join(folder, name), { highWaterMark: READ_PIECE_BYTES }),
+    read: (name, start) => createReadStream(join(folder, name), { start, highWaterMark: READ_PIECE_BYTES }),
     // A blob is replaced but never changed in place, so two names can share its bytes.
     copy: (from, to) => link(join(folder, from), join(folder, to)),
     remove: (name) => rm(join(folder, name), { force: true }),
@@ -46,7 +46,7 @@ export function blobsInMemory(): BlobStore {
   }
   return {
     write: async (name, pieces) => void blobs.set(name, await buffer(pieces)),
-    read: (name) => Readable.from(bytesOf(name)),
+    read: (name, start) => Readable.from(bytesOf(name).subarray(start)),
     copy: async (from, to) => void blobs.set(to, bytesOf(from)),
     remove: async (name) => void blobs.delete(name),
   };

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { GroupCallRing } from "../../src/wire/phone";
-import { ROOM_REFUSED_CODE } from "../../src/wire/rooms";
+import { ROOM_BUSY_CODE, ROOM_REFUSED_CODE } from "../../src/wire/rooms";
 import { enterRoom } from "../../tests/support/roomClient";
 import { addTablet, backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
 
-const backend = backendPerTest();
+const backend = backendPerTest({ guards: { roomEntriesPerMinute: 30, groupCallRingsPerFiveMinutes: 5 } });
 
 const PHONE = {
   deviceName: "phone",
@@ -138,6 +138,25 @@ describe("ringing", () => {
     expect(await pushesTo(boris)).toHaveLength(1);
   });
 
+  it("falls silent for whom one member rings again and again, from one call, group or another", async () => {
+    const userIds = [boris.asInput, vera.asInput];
+    const second = await anna.call("chat.createGroup", { randomId: "g2", title: "Climbers", userIds });
+    const rings = async (who: Person) =>
+      (await pushesTo(who)).filter(({ type }) => type === "group_call_incoming").length;
+
+    for (const groupId of [conversationId, second.conversationId, conversationId, second.conversationId]) {
+      conversationId = groupId;
+      const ofCall = await start(vera, { type: "ringAll" });
+      await boris.call("phone.discardGroupCallInvite", ofCall);
+      await vera.call("phone.inviteToGroupCall", { ...ofCall, userIds: [boris.userId] });
+      await vera.call("phone.discardGroupCall", ofCall);
+    }
+    expect([await rings(boris), await rings(anna)]).toEqual([5, 4]);
+
+    await start(anna, { type: "ringAll" });
+    expect(await rings(boris)).toBe(6);
+  });
+
   it("does not reach somebody who has blocked the inviter", async () => {
     await boris.call("contacts.block", { id: vera.asInput });
     await start(vera, { type: "ringAll" });
@@ -240,6 +259,30 @@ describe("the call's room", () => {
     expect((await moderator.heard()).at(-1)).toEqual({ type: "peerLeft", id: member.id });
     expect(await member.closed).toBe(ROOM_REFUSED_CODE);
     expect((await enterRoom(pass)).id).toBeUndefined();
+  });
+
+  it("lets nobody wear the others out by entering again and again", async () => {
+    const { pass, moderator } = await meet();
+    const entries = await Promise.all(Array.from({ length: 40 }, () => enterRoom(pass)));
+    expect(entries.filter(({ id }) => id)).toHaveLength(29);
+    expect(await entries.find(({ id }) => !id)?.closed).toBe(ROOM_BUSY_CODE);
+    expect((await moderator.heard()).filter(({ type }) => type === "peerJoined")).toHaveLength(30);
+
+    expect((await enterRoom(await create(vera))).id).toBeDefined();
+    await backend.shiftClock(61_000);
+    expect((await enterRoom(pass)).id).toBeDefined();
+  });
+
+  it("hides nobody who listens there without pinging", async () => {
+    const { callId, member } = await meet();
+    await create(vera);
+    await backend.shiftClock(151_000);
+    await expectParticipants({ callId }, anna, boris);
+
+    member.leave();
+    await member.closed;
+    await backend.shiftClock(167_000);
+    await expectParticipants({ callId }, anna);
   });
 
   it("gives up who is out of it for some seconds, and takes them back when they return", async () => {

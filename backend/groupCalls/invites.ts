@@ -1,5 +1,6 @@
 import { ringTimeoutMs } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
+import { hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { iso, SECOND_MS } from "../core/time";
 import { pushToAccount, withdrawPushes } from "../push/pushes";
@@ -30,8 +31,9 @@ export function ring(
   for (const { userId, muteUntil } of members) {
     call.invites.set(userId, { state: "ringing", ringsUntil });
     const account = backend.state.accounts.get(userId);
-    // To a blocked inviter it looks like a ring that nobody answers.
+    // To a blocked inviter, and to one who rings again and again, it looks like a ring that nobody answers.
     if (!account || account.blocked.has(inviter.id)) continue;
+    if (!hasTryLeft(backend, "groupCallRing", `${inviter.id}:${userId}`)) continue;
     appendUpdate(backend, account, { type: "updateGroupCallInvite", ...about, expiresAt: iso(ringsUntil) });
     pushToAccount(backend, account, {
       type: "group_call_incoming",

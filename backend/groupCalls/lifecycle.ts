@@ -81,7 +81,8 @@ export function joinCall(backend: Backend, call: GroupCall, { userId, deviceId }
 export function noteAttendance(backend: Backend, call: GroupCall, device: DeviceAddress): void {
   const isThere = isInRoom(backend, call.id, device.userId);
   const participant = call.participants.get(device.userId);
-  if (participant) participant.leftRoomAt = isThere ? undefined : backend.now();
+  if (participant)
+    Object.assign(participant, { seenAt: backend.now(), leftRoomAt: isThere ? undefined : backend.now() });
   else if (isThere) joinCall(backend, call, device);
 }
 
@@ -138,7 +139,9 @@ export function settleGroupCall(backend: Backend, groupId: string): void {
   for (const [userId, { deviceId, seenAt, leftRoomAt = now }] of call.participants) {
     const device = findDevice(backend, { userId, deviceId });
     const isAwaited = now < seenAt + SILENCE_LIMIT_MS && now < leftRoomAt + ABSENCE_LIMIT_MS;
-    const isThere = isAwaited && group.members.has(userId) && device && isAdmitted(device);
+    // Whoever can hear the others is shown to them, even if their app has ceased to ping.
+    const takesPart = isInRoom(backend, call.id, userId) || isAwaited;
+    const isThere = takesPart && group.members.has(userId) && device && isAdmitted(device);
     if (!isThere) dropParticipant(backend, call, userId, Math.min(leftRoomAt, seenAt + SILENCE_LIMIT_MS));
   }
 }

@@ -50,14 +50,14 @@ async function receiveUpload({ state, blobs, now }: Backend, { request, response
   sendJson(response, 200, {});
 }
 
-function serveDownload(backend: Backend, { response }: Exchange, token: string): Promise<void> {
+/** A download that broke off takes a new address, and goes on there with `Range: bytes=<what it has>-`. */
+function serveDownload(backend: Backend, { request, response }: Exchange, token: string): Promise<void> {
   const { downloadTickets } = backend.state;
   const { name } = findUnexpired(downloadTickets, token, backend.now()) ?? refuse("FORBIDDEN");
   downloadTickets.delete(token);
-  return stream(backend, response, name, {
-    "content-type": "application/octet-stream",
-    "cache-control": "no-store",
-  });
+  const [, start] = /^bytes=(\d+)-$/.exec(request.headers.range ?? "") ?? [];
+  const headers = { "content-type": "application/octet-stream", "cache-control": "no-store" };
+  return stream(backend, response, name, headers, Number(start ?? 0));
 }
 
 async function stream(
@@ -65,13 +65,20 @@ async function stream(
   response: ServerResponse,
   name: string,
   headers: OutgoingHttpHeaders,
+  start = 0,
 ) {
   const size = uploadedSize(backend, name) ?? refuse("NOT_FOUND");
-  const content = backend.blobs.read(name);
+  if (start > 0 && start >= size) refuse("INPUT_INVALID", {}, 416);
+  const content = backend.blobs.read(name, start);
   try {
     // A file that cannot be read fails here, while the answer can still say so.
     await once(content, "readable");
-    response.writeHead(200, { ...headers, "content-length": size, "x-content-type-options": "nosniff" });
+    response.writeHead(start > 0 ? 206 : 200, {
+      ...headers,
+      ...(start > 0 && { "content-range": `bytes ${start}-${size - 1}/${size}` }),
+      "content-length": size - start,
+      "x-content-type-options": "nosniff",
+    });
     content.on("error", () => response.destroy()).pipe(response);
     if (!response.closed) await once(response, "close");
   } finally {

@@ -12,7 +12,7 @@ const CROSS_ORIGIN_HEADERS = {
   "access-control-allow-credentials": "true",
   "access-control-allow-methods": "GET, POST, PUT, OPTIONS",
   "access-control-allow-headers": [
-    "Authorization, Content-Type, If-None-Match, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
+    "Authorization, Content-Type, If-None-Match, Range, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
     "X-App-Lang, X-App-Country, X-App-Store, X-App-Version, X-App-Build, X-App-Hardware",
   ].join(", "),
   "access-control-expose-headers": "etag, x-config-version, content-length",

@@ -138,8 +138,10 @@ export const accountMethods: Served<Omit<AccountMethods, "account.getResourceTok
   "account.checkPin": {
     verb: "POST",
     input: object({ pin: text }),
-    async run({ backend, account }, { pin }) {
-      await verifyPin(backend, account, pin);
+    async run(caller, { pin }) {
+      // A wrong PIN costs its owner a try, and only the primary phone needs to ask.
+      requirePrimary(caller);
+      await verifyPin(caller.backend, caller.account, pin);
       return {};
     },
   },

@@ -22,7 +22,7 @@ import {
 } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { signedInDevices } from "../sessions/devices";
-import { logOut, signIn, signOutOther } from "../sessions/lifecycle";
+import { logOut, maySignOut, signIn, signOutOther } from "../sessions/lifecycle";
 import { refresh } from "../sessions/refresh";
 import { withPts } from "../updates/log";
 import type { Served } from "./empty";
@@ -190,7 +190,9 @@ export const authMethods: Served<AuthMethods> = {
     verb: "POST",
     input: nothing,
     run(caller) {
-      const others = signedInDevices(caller.account).filter((device) => device !== caller.device);
+      const others = signedInDevices(caller.account).filter(
+        (device) => device !== caller.device && maySignOut(caller, device),
+      );
       for (const device of others) signOutOther(caller, device);
       return withPts(caller);
     },

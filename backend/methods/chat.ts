@@ -1,5 +1,5 @@
 import type { ChatMethods } from "../../src/wire/chat";
-import { GROUP_TITLE_MAX_LENGTH, MAX_IDS_PER_ACK } from "../../src/wire/constants";
+import { GROUP_TITLE_MAX_LENGTH, MAX_IDS_PER_ACK, REFERENCE_MAX_LENGTH } from "../../src/wire/constants";
 import type { InputUser } from "../../src/wire/records";
 import { resolveUser } from "../accounts/accounts";
 import type { Caller } from "../backend";
@@ -32,6 +32,7 @@ import {
   oneOf,
   text,
   time,
+  where,
 } from "../core/checks";
 import { iso } from "../core/time";
 import { acknowledge } from "../messaging/queue";
@@ -41,6 +42,8 @@ import type { Service } from "./method";
 const inConversation = object({ conversationId: id });
 const participants = object({ conversationId: id, userIds: list(inputUser) });
 const title = name(GROUP_TITLE_MAX_LENGTH);
+
+const reference = where(id, ({ length }) => length <= REFERENCE_MAX_LENGTH);
 
 const resolveUsers = (caller: Caller, users: InputUser[]) => users.map((user) => resolveUser(caller, user));
 
@@ -132,7 +135,7 @@ export const chatMethods: Service<keyof ChatMethods> = {
     verb: "POST",
     input: object({
       conversationId: id,
-      target: object({ senderId: id, msgId: id }),
+      target: object({ senderId: reference, msgId: reference }),
       scope: oneOf("self", "all"),
       pinned: flag,
     }),

@@ -2,7 +2,9 @@ import { MAX_DEVICES_PER_CLAIM } from "../../src/wire/constants";
 import type { E2eeMethods } from "../../src/wire/e2ee";
 import { resolveUser } from "../accounts/accounts";
 import { id, inputUser, list, nothing, object, where } from "../core/checks";
+import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
+import { belongsToAnother, setKeys } from "../messaging/identityKeys";
 import {
   addOneTimeKeys,
   announceKeys,
@@ -42,9 +44,11 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
       oneTimeKeys,
     }),
     run({ backend, account, device }, { oneTimeKeys, ...keys }) {
-      if (!isSelfSigned(keys)) refuse("INPUT_INVALID");
-      device.published = { keys, oneTimeKeys: new Map(), heldSessions: new Set() };
-      addOneTimeKeys(device.published, oneTimeKeys);
+      const published = { keys, oneTimeKeys: new Map(), heldSessions: new Set<string>() };
+      if (!isSelfSigned(keys) || belongsToAnother(backend, device, published)) refuse("INPUT_INVALID");
+      countTry(backend, "keys", account.id);
+      addOneTimeKeys(published, oneTimeKeys);
+      setKeys(backend, device, published);
       if (isListed(device)) announceKeys(backend, account);
       return {};
     },
@@ -60,8 +64,8 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
   "e2ee.dropKeys": {
     verb: "POST",
     input: nothing,
-    run({ device }) {
-      device.published = undefined;
+    run({ backend, device }) {
+      setKeys(backend, device);
       return {};
     },
   },

@@ -1,10 +1,18 @@
 import { beforeEach, expect, it } from "vitest";
-import { apiOf, backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
+import {
+  addTablet,
+  apiOf,
+  backendPerTest,
+  befriend,
+  type Person,
+  signUp,
+} from "../../tests/support/wireClient";
+import { SECOND_MS } from "../core/time";
 import { isMethodName, methods } from "./table";
 
 // These go through the whole table, so a new method is tried without anybody thinking of it.
 
-const backend = backendPerTest();
+const backend = backendPerTest({ guards: { pinPauseMs: 30 * SECOND_MS } });
 const NAMES = Object.keys(methods).filter(isMethodName);
 const OPEN = /^(auth\.(?!logOut|resetAuthorizations)|help\.|langpack\.|account\.checkUsername)/;
 /** Those that name a blob in place of a chat are tried beside the media. */
@@ -72,4 +80,18 @@ it("leaves the running of a group to its admins", async () => {
     /^chat\.(.*(Participant(s|Role)|Title|Avatar|PinnedMessage|StreakStyle)|(export|reset)Invite|deleteConversation)$/;
   const names = NAMES.filter((name) => managing.test(name) && methods[name].verb === "POST");
   expect(await outcomes(boris.call, names)).toEqual(each(names, "CHAT_NOT_ADMIN"));
+});
+
+it("lets a stolen tablet use up none of the tries of the PIN", async () => {
+  await alice.call("account.setPin", { pin: "2468" });
+  const tablet = await addTablet(backend, alice);
+  Object.assign(input, { pin: "0000", currentPin: "0000", newPassword: "battery staple" });
+  await outcomes(
+    tablet.call,
+    NAMES.filter((name) => !name.startsWith("auth.")),
+  );
+
+  const wrongTry = () => alice.call("account.checkPin", { pin: "0000" }).catch((refusal) => refusal);
+  expect(await wrongTry()).toMatchObject({ error: "ACCOUNT_PIN_INVALID", retryAfter: 0 });
+  expect(await wrongTry()).toMatchObject({ error: "ACCOUNT_PIN_INVALID", retryAfter: 0 });
 });

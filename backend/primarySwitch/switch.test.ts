@@ -189,6 +189,16 @@ describe("a thief with a tablet and the password", () => {
     expect(await fateOf(await signIn(backend, "alice", old.deviceId))).toBe("primary");
   });
 
+  it.each([
+    ["by its id", () => tablet.call("account.resetAuthorization", { deviceId: next.deviceId }), "primary"],
+    ["along with all others", () => tablet.call("auth.resetAuthorizations"), undefined],
+  ])("cannot end the session of the owner's new phone %s", async (_, end, fateOfOld) => {
+    await end().catch(({ error }) => expect(error).toBe("DEVICE_NOT_PRIMARY"));
+    expect(await fatesOf(old, next)).toEqual([fateOfOld, "pending"]);
+    await next.call("account.confirmPrimarySwitchPin", { switchId, pin: "2468" });
+    expect(await fatesOf(next, tablet)).toEqual(["primary", fateOfOld ? "linked" : "primary_gone"]);
+  });
+
   it("cannot let their phone in by their own number either", async () => {
     const phoneNumber = "+79990000000";
     const { authHash } = await tablet.call("account.sendConfirmPhoneCode", {
@@ -301,6 +311,26 @@ describe("two new phones", () => {
     ).rejects.toMatchObject({ error: "PRIMARY_SWITCH_CONTESTED" });
     await bySms();
     expect(await fatesOf(old, next, rival)).toEqual(["replaced", "primary", "superseded"]);
+  });
+
+  it("do not hand the account to the one that has waited longest when the old one signs out", async () => {
+    await old.call("auth.logOut");
+    expect(await fatesOf(next, rival, await enterAs(old.deviceId))).toEqual([
+      "pending",
+      "pending",
+      "pending",
+    ]);
+    await pass(DAY_MS);
+    await bySms();
+    expect(await fatesOf(next, rival)).toEqual(["primary", "superseded"]);
+  });
+
+  it("let the old one back in after it has signed out", async () => {
+    await old.call("auth.logOut");
+    await expect(old.call("updates.getState")).rejects.toMatchObject({ error: "SESSION_REVOKED" });
+    await backend.restart();
+    old = await signIn(backend, "alice", old.deviceId);
+    expect(await fatesOf(old, next, rival)).toEqual(["primary", "pending", "pending"]);
   });
 
   it("do not hand the account to the one that stays when the other steps back to recover it", async () => {

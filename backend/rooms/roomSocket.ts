@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import type { WebSocket } from "ws";
 import type { DeviceAddress } from "../../src/wire/records";
-import { MAX_ROOM_FRAME_BYTES, ROOM_REFUSED_CODE, ROOMS_PATH } from "../../src/wire/rooms";
+import { MAX_ROOM_FRAME_BYTES, ROOM_BUSY_CODE, ROOM_REFUSED_CODE, ROOMS_PATH } from "../../src/wire/rooms";
 import type { Backend, Occupant } from "../backend";
 import { isRecord } from "../core/checks";
+import { hasTryLeft } from "../core/flood";
 import { SECOND_MS } from "../core/time";
 import { findDevice, isAdmitted } from "../sessions/devices";
 import { enter, isPresent, leave, occupantsOf, send } from "./rooms";
@@ -39,6 +40,10 @@ export function serveRoomSocket(
   }
 
   const { roomId, userId, deviceId } = pass;
+  if (!hasTryLeft(backend, "roomEntry", `${roomId}:${userId}`)) {
+    socket.close(ROOM_BUSY_CODE);
+    return;
+  }
   const occupant: Occupant = { id: randomUUID(), roomId, userId, deviceId, socket };
   const rules = () => findRules(backend, roomId);
 

@@ -157,8 +157,17 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
     revokeSession(backend, linked, "primary_gone");
 }
 
-export function signOutOther({ backend, account, device: caller }: Caller, device: Device): void {
-  if (device !== caller && liveSession(device)?.role === "primary") account.oustedPhone = device.id;
+/**
+ * Only the primary phone judges a waiting one. Else whoever has stolen it together with a tablet could keep out the new
+ * phone with which the owner returns.
+ */
+export const maySignOut = ({ session }: Caller, device: Device): boolean =>
+  session.role === "primary" || liveSession(device)?.role !== "pending";
+
+export function signOutOther(caller: Caller, device: Device): void {
+  const { backend, account } = caller;
+  if (!maySignOut(caller, device)) refuse("DEVICE_NOT_PRIMARY");
+  if (device !== caller.device && liveSession(device)?.role === "primary") account.oustedPhone = device.id;
   revokeSession(backend, device);
 }
 
@@ -185,9 +194,14 @@ export function logOut({ backend, account, device, session }: Caller): void {
   // It knows why, and needs no nudge to find out.
   backend.connections.get(device)?.close();
   revokeSession(backend, device);
+  const [heir, rival] = session.role === "primary" ? waitingPhones(account) : [];
+  if (rival) {
+    // Either may be a thief's. The session stays, since the phone is recognised by its hardware when it returns.
+    account.oustedPhone = device.id;
+    return;
+  }
   device.session = undefined;
-  const [heir] = waitingPhones(account);
-  if (heir && session.role === "primary") completeSwitch(backend, heir, "unconfirmed");
+  if (heir) completeSwitch(backend, heir, "unconfirmed");
 }
 
 export function changeRole(backend: Backend, device: Device, role: DeviceRole): void {

@@ -110,7 +110,10 @@ export interface Account {
   password?: SlowHash;
   /** The digests of the hardware ids of all phones and tablets that were ever let in. */
   knownHardware?: Set<string>;
-  /** The id of the primary phone that another device has signed out. It is forgotten once there is a new one. */
+  /**
+   * The id of the primary phone that another device has signed out, or that left while several waited for its place. It
+   * is forgotten once there is a new one.
+   */
   oustedPhone?: string;
   /** An intruder got in with the password, or through these providers, and the owner has denied it. */
   isPasswordRevoked?: true;

@@ -104,6 +104,9 @@ export interface State {
   links: Map<string, Link>;
   consoleLogins: Map<string, ConsoleLogin>;
 
+  /** Whose each identity key is, or was lately, by its bytes. */
+  identityKeys: Map<string, Expiring & { userId: string }>;
+
   conversations: Map<string, Conversation>;
   /** Conversation ids by the pair of their members. */
   directChats: Map<string, string>;
@@ -169,6 +172,7 @@ export function emptyState(secrets = newSecrets()): State {
     cabinetVisits: new Map(),
     links: new Map(),
     consoleLogins: new Map(),
+    identityKeys: new Map(),
     conversations: new Map(),
     directChats: new Map(),
     invites: new Map(),

@@ -16,6 +16,7 @@ import { createReadReceipts } from "./receipts/readReceipts";
 import { useTypingStore } from "./typing/typingStore";
 
 export type { IncomingNotice, IncomingResult } from "./protocol/receive/incomingResult";
+export { encodeRow } from "./protocol/send/encodeExisting";
 export { isNothingAppended } from "./protocol/send/nothingAppended";
 export {
   sendCallReaction,

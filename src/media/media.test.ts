@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { removeAccountMedia, unsentDir } from "../chatdata/files/mediaDirectory";
+import { readSettings } from "../foundation/settings";
 import { cacheDir } from "../platform/files";
 import { setItem } from "../platform/keyValueStore";
 import { testPlatform } from "../platform/testing";
@@ -102,7 +103,7 @@ it("copies photos and videos to the gallery, under harmless names, until that is
   for (const kind of ["photo", "file", "videoNote"] as const)
     await exportToGalleryIfEnabled(kind, "/a", "../a", "");
   await Promise.all([setItem("media.saveToGallery", "false"), setItem("media.voiceRate", "1.25")]);
-  await useMediaSettingsStore.getState().hydrate();
+  await readSettings();
   await exportToGalleryIfEnabled("photo", "/a", "a", "");
   expect(testPlatform.gallery).toMatchObject([{ collection: "image", name: "a" }, { collection: "video" }]);
   expect(useMediaSettingsStore.getState().voiceRate).toBe(1);

@@ -7,8 +7,8 @@ export function nextVoiceRate(rate: number): VoiceRate {
   return VOICE_RATES[rates.indexOf(rate) + 1] ?? 1;
 }
 
-export function parseVoiceRate(stored: string | null | undefined): VoiceRate {
-  return VOICE_RATES.find((rate) => rate === Number(stored)) ?? 1;
+export function parseVoiceRate(stored: unknown): VoiceRate {
+  return VOICE_RATES.find((rate) => rate === stored) ?? 1;
 }
 
 export function voiceRateLabel(rate: number): string {

@@ -1,5 +1,7 @@
 import { cacheDir, exists, move, unlink } from "./files";
+import { blobAt } from "./internal/files/largeFiles";
 import { defineNativeModule } from "./internal/nativeModules";
+import { checkPictureHeader } from "./internal/pictures/header";
 import { PlatformError } from "./nativeModule";
 import { uuid } from "./random";
 import { transfer } from "./transfers";
@@ -12,6 +14,8 @@ export interface AvatarCacheModule {
 }
 
 const DOWNLOAD_TIMEOUT_MS = 30_000;
+/** Anybody may give themselves a picture, and a list shows dozens at once. This many pixels take 64 MB. */
+const MAX_PIXELS = 4096 ** 2;
 
 const avatarsDir = `${cacheDir}/avatars`;
 const downloads = new Map<string, Promise<string>>();
@@ -20,13 +24,14 @@ async function removeIfThere(path: string): Promise<void> {
   if (await exists(path)) await unlink(path);
 }
 
-/** The file gets its name only when it is whole, so one that exists can be shown. */
+/** The file gets its name only when it is whole and has been checked, so one that exists can be shown. */
 async function fetchOnce(url: string, path: string): Promise<string> {
   if (await exists(path)) return `file://${path}`;
   const toPath = `${avatarsDir}/${uuid()}.part`;
   try {
     const { status } = await transfer({ method: "GET", url, toPath, timeoutMs: DOWNLOAD_TIMEOUT_MS }).done;
     if (status !== 200) throw new PlatformError("HTTP", `the avatar was answered with HTTP ${status}`);
+    await checkPictureHeader(await blobAt(toPath), MAX_PIXELS);
     await move(toPath, path);
     return `file://${path}`;
   } finally {

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
+import { pngBomb } from "../../tests/support/pictures";
 import { AvatarCache } from "./avatarCache";
 import { cacheDir, readText } from "./files";
 import { type AxiosError, createHttp, requestOf } from "./http";
@@ -124,13 +125,28 @@ describe("a transfer", () => {
     await expect(running.done).rejects.toMatchObject({ code });
     expect(await readText(path)).toBe("half");
   });
+
+  it.each([
+    ["goes on where the last one broke off", 206, "rest"],
+    ["begins anew with a server that knows no ranges", 200, "half rest"],
+  ])("%s", async (_, status, body) => {
+    await serve(({ headers }, response) => {
+      response.writeHead(status, { "Content-Length": body.length }).end(body);
+      expect(headers.range).toBe("bytes=5-");
+    });
+    testPlatform.files.put(path, "half ");
+    const onProgress = vi.fn();
+    expect(await transfer({ ...download, isContinued: true, onProgress }).done).toEqual({ status });
+    expect(onProgress).toHaveBeenLastCalledWith(9, 9);
+    expect(await readText(path)).toBe("half rest");
+  });
 });
 
 describe("the avatar cache", () => {
   const { ensureFile, avatarsDir } = AvatarCache.get()!;
 
   it("downloads a key once, into a file whose name cannot leave the folder", async () => {
-    const server = vi.fn(() => ({ status: 200, data: "picture" }));
+    const server = vi.fn(() => ({ status: 200, data: pngBomb(8) }));
     testPlatform.transfers.answer(server);
     const ensure = () => ensureFile!(`${API}/a`, "../u:1");
     const uris = [...(await Promise.all([ensure(), ensure()])), await ensure()];
@@ -138,9 +154,13 @@ describe("the avatar cache", () => {
     expect(server).toHaveBeenCalledOnce();
   });
 
-  it("keeps nothing of a download that failed", async () => {
-    testPlatform.transfers.answer(() => ({ status: 404, data: "not found" }));
-    await expect(ensureFile!(`${API}/a`, "u")).rejects.toThrow("404");
+  it.each([
+    ["a download that failed", { status: 404, data: "not found" }, "404"],
+    ["what is no picture", { status: 200, data: "<svg/>" }, "no picture"],
+    ["a picture that would take hundreds of megabytes", { status: 200, data: pngBomb(4104) }, "too large"],
+  ])("keeps nothing of %s", async (_, answer, message) => {
+    testPlatform.transfers.answer(() => answer);
+    await expect(ensureFile!(`${API}/a`, "u")).rejects.toThrow(message);
     expect(testPlatform.files.tree()).toEqual([]);
   });
 });

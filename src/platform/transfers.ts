@@ -16,6 +16,8 @@ export interface TransferRequest {
   fromPath?: string;
   /** GET: a successful answer is streamed into this file. */
   toPath?: string;
+  /** GET: what is at `toPath` already is the answer's beginning, and only the rest is asked for. */
+  isContinued?: boolean;
   /** GET: a longer answer is cut off, and fails with "TOO_LARGE". */
   maxBytes?: number;
   /** The longest time without any byte moving. */
@@ -38,6 +40,7 @@ export interface Transfer {
 
 type Progress = (done: number, total: number) => void;
 
+const PARTIAL_CONTENT = 206;
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
 /** Passes on a report at most once an interval, the final one always, and none twice. */
@@ -50,18 +53,20 @@ function throttled({ onProgress, progressEveryMs = 0 }: TransferRequest): Progre
   };
 }
 
-async function* counted({ body, length }: Incoming, maxBytes: number, onMoved: Progress) {
-  let done = 0;
+async function* counted({ body, length }: Incoming, from: number, maxBytes: number, onMoved: Progress) {
+  let done = from;
   for await (const piece of body) {
     done += piece.length;
     if (done > maxBytes) throw new PlatformError("TOO_LARGE", `the answer has over ${maxBytes} bytes`);
     yield piece;
-    onMoved(done, length);
+    onMoved(done, length && from + length);
   }
 }
 
 async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progress): Promise<number> {
-  const { method, url, headers = {}, fromPath, toPath, maxBytes = Number.POSITIVE_INFINITY } = request;
+  const { method, url, fromPath, toPath, isContinued, maxBytes = Number.POSITIVE_INFINITY } = request;
+  const held = (isContinued && toPath && (await disk.stat(resolvePath(toPath)))?.size) || 0;
+  const headers = { ...request.headers, ...(held > 0 && { Range: `bytes=${held}-` }) };
   const file = fromPath === undefined ? undefined : await disk.read(resolvePath(fromPath));
   const onSent = (done: number) => onMoved(done, file?.size ?? 0);
   signal.throwIfAborted();
@@ -69,7 +74,12 @@ async function run(request: TransferRequest, signal: AbortSignal, onMoved: Progr
   const incoming = await Promise.race([exchange({ method, url, headers, file, signal, onSent }), aborted]);
   if (!isSuccess(incoming.status)) return incoming.status;
   if (file) onSent(file.size);
-  if (toPath !== undefined) await savePieces(counted(incoming, maxBytes, onMoved), toPath, incoming.length);
+  if (toPath !== undefined) {
+    // A server that knows no ranges sends everything anew.
+    const from = incoming.status === PARTIAL_CONTENT ? held : 0;
+    const pieces = counted(incoming, from, maxBytes, onMoved);
+    await savePieces(pieces, toPath, incoming.length, { append: from > 0 });
+  }
   signal.throwIfAborted();
   return incoming.status;
 }

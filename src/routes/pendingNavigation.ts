@@ -6,7 +6,6 @@ export type PendingNavTarget =
   | { kind: "serviceChat" }
   /** A call was missed because the phone slept. */
   | { kind: "missedWake"; callerId: string }
-  | { kind: "restoreBackup" }
   | { kind: "sharePicker" }
   | { kind: "userByName"; userName: string };
 

@@ -8,7 +8,7 @@ import { type ScriptedAnswer, testPlatform } from "../platform/testing";
 import { setActiveAccount } from "../session/account/accountScope";
 import { useAuthStore } from "../session/account/authStore";
 import { beginStay, endStay } from "../session/account/stay";
-import { rememberedPin, rememberPin } from "../session/pin/rememberedPin";
+import { forgetRememberedPin, rememberedPin, rememberPin } from "../session/pin/rememberedPin";
 import type { PrimarySwitchPending } from "../wire/account";
 import type { SavedBackup } from "../wire/backup";
 import { deviceLockSession, startDeviceLock } from "./account/deviceLock";
@@ -18,11 +18,14 @@ import { PasswordSetupScreen } from "./account/proof/PasswordSetupScreen";
 import { SettingsSecurityScreen } from "./account/settings/SettingsSecurityScreen";
 import { useBackupStore } from "./backup/backupStore";
 import { deriveCloudKek, randomKeyB64, wrapKey } from "./backup/keys/backupCrypto";
-import { ensureCloudKey, ensureRecoveryKey, noteNewRecoveryKey } from "./backup/keys/keyStorage";
+import { ensureCloudKey } from "./backup/keys/keyStorage";
+import { type KeyNews, NO_RECOVERY_KEY } from "./backup/keys/recoveryKey";
+import { changeRecoveryKey } from "./backup/keys/recoveryKeyStorage";
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 import { DevicesScreen } from "./devices/DevicesScreen";
+import { useDevicesStore } from "./devices/devicesStore";
 import { primarySwitchApi } from "./primarySwitch/primarySwitchApi";
 import { usePrimarySwitchStore } from "./primarySwitch/primarySwitchStore";
 import { PrimarySwitchRequestScreen } from "./primarySwitch/screens/PrimarySwitchRequestScreen";
@@ -48,6 +51,8 @@ let answers: Record<string, ScriptedAnswer | Promise<ScriptedAnswer>>;
 const press = (name: string | RegExp) => settle(() => screen.getByRole("button", { name }).click());
 const type = (label: string, value: string) =>
   settle(() => fireEvent.change(screen.getByLabelText(label), { target: { value } }));
+const keepRecoveryKey = (news: KeyNews = "known") =>
+  changeRecoveryKey("anna", () => ({ ...NO_RECOVERY_KEY, key: randomKeyB64(), news }));
 const alertTitles = () => testPlatform.alerts.shown.map(({ title }) => title);
 
 async function open(...[Screen, options]: Parameters<typeof renderScreen>) {
@@ -65,6 +70,7 @@ beforeEach(async () => {
   useChatStore.setState({ e2eeState: "this-device" });
   await setActiveAccount("anna");
   deviceLockSession.reset();
+  forgetRememberedPin();
   useBackupStore.getState().clear();
   endStay();
   beginStay("anna");
@@ -81,7 +87,7 @@ describe("the backup screen", () => {
   });
 
   it("ends a run whose question for the PIN was open when the screen went", async () => {
-    useBackupStore.getState().setRestoreResolved(true);
+    useBackupStore.getState().noteOwnHistory();
     const { unmount } = await open(BackupScreen);
     await press("Создать копию сейчас");
     await screen.findByText("Введите PIN Zuna, чтобы продолжить копии.");
@@ -105,8 +111,7 @@ describe("the backup screen", () => {
 
   it("tells of a recovery key that has replaced the user's, until they have seen it", async () => {
     answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
-    await ensureRecoveryKey("anna");
-    await noteNewRecoveryKey("anna");
+    await keepRecoveryKey("added");
     await open(BackupScreen);
     await press("Показать ключ");
     screen.getByText("Новый ключ восстановления");
@@ -117,7 +122,7 @@ describe("the backup screen", () => {
 
   it("does not call the old key new when another run has come before the replacement", async () => {
     answers["backup.getBackup"] = ok({ type: "backup.backupEmpty" });
-    await ensureRecoveryKey("anna");
+    await keepRecoveryKey();
     await open(BackupScreen);
     await press(/^Ключ восстановления/);
     await press("Сменить ключ");
@@ -162,11 +167,22 @@ it("the restore offer keeps the field for the recovery key when the backup's sta
   screen.getByPlaceholderText("XXXX-XXXX-…");
 });
 
+it("the restore offer blames no PIN for a broken line, and keeps it typed", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  answers["account.checkPin"] = "network";
+  await open(RestoreBackupScreen);
+  await press("Восстановить");
+  await type("Введите PIN Zuna", "1111");
+  await vi.waitFor(() => expect(screen.getAllByText(/^Не получилось. Проверьте соединение/)).toHaveLength(2));
+  expect(screen.getByLabelText("Введите PIN Zuna")).toHaveProperty("value", "1111");
+});
+
 it("the restore offer asks for a PIN when the remembered one is refused, and for the key once it is locked", async () => {
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);
   rememberPin("anna", "0000");
-  answers["backup.unlock"] = refusal(400, "BACKUP_PIN_INVALID", { attemptsLeft: 1 });
+  answers["account.checkPin"] = refusal(400, "ACCOUNT_PIN_INVALID");
   const { stack } = await open(RestoreBackupScreen);
   await settle(testPlatform.back);
   expect(stack()).toEqual(["Main", "Backup"]);
@@ -174,6 +190,7 @@ it("the restore offer asks for a PIN when the remembered one is refused, and for
   await press("Восстановить");
   await screen.findByLabelText("Введите PIN Zuna");
   expect(rememberedPin("anna")).toBeNull();
+  answers["account.checkPin"] = ok();
   answers["backup.unlock"] = refusal(400, "BACKUP_PIN_LOCKED");
   await type("Введите PIN Zuna", "1111");
   await screen.findByPlaceholderText("XXXX-XXXX-…");
@@ -299,11 +316,21 @@ it("the old phone tells when it has stopped sending its chats, so that the new o
   expect(cancel).toHaveBeenCalledWith("s");
 });
 
-it("a linked device offers to end neither the primary phone nor everything at once", async () => {
+it("the list of devices is read anew whenever it is opened: it may be older than this phone's push token", async () => {
+  const device = { deviceId: "phone", deviceName: "", platform: "Android", lastSeenAt: "", role: "primary" };
+  answers["account.getAuthorizations"] = ok([{ ...device, hasPushToken: false }]);
+  await settle(() => useDevicesStore.getState().refresh());
+  answers["account.getAuthorizations"] = ok([{ ...device, hasPushToken: true }]);
+  await open(DevicesScreen);
+  expect(screen.queryByText(/^Push-токена нет/)).toBeNull();
+});
+
+it("a linked device offers to end neither the primary phone, nor a waiting one, nor everything at once", async () => {
   useAuthStore.setState({ linked: true });
   const device = { deviceName: "", platform: "Android", lastSeenAt: "", hasPushToken: true };
   answers["account.getAuthorizations"] = ok([
     { ...device, deviceId: "phone", role: "primary" },
+    { ...device, deviceId: "new phone", role: "pending" },
     { ...device, deviceId: "other tablet", role: "linked" },
   ]);
   await open(DevicesScreen);

@@ -25,17 +25,9 @@ export interface SignOutSteps {
   clearGroupCalls(): void;
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
   clearCallHistory(options: ClearOptions): Promise<void>;
-  clearContacts(options: ClearOptions): Promise<void>;
-  clearUserDirectory(options: ClearOptions): Promise<void>;
-  clearServiceChat(options: ClearOptions): Promise<void>;
-  clearDevices(): void;
-  clearPhonePayment(): void;
   clearBackup(): void;
   resetDeviceLock(): void;
-  clearPresence(): void;
-  clearPrimarySwitch(): void;
   clearChats(options: ClearOptions): Promise<void>;
-  clearPinnedMessages(): void;
 }
 
 /** `account/accountWipe.ts` runs these steps in this order, when no account is active any more. */
@@ -66,17 +58,9 @@ export const sessionPorts: SessionPorts = {
   clearGroupCalls: nothing,
   resetLiveLocation: nothingLater,
   clearCallHistory: nothingLater,
-  clearContacts: nothingLater,
-  clearUserDirectory: nothingLater,
-  clearServiceChat: nothingLater,
-  clearDevices: nothing,
-  clearPhonePayment: nothing,
   clearBackup: nothing,
   resetDeviceLock: nothing,
-  clearPresence: nothing,
-  clearPrimarySwitch: nothing,
   clearChats: nothingLater,
-  clearPinnedMessages: nothing,
 
   deleteDbFor: nothingLater,
   removeAccountMedia: nothingLater,

@@ -21,7 +21,7 @@ import { t } from "../foundation/i18n/translate";
 import { Alert, Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
-import { usePendingNavStore } from "../routes/pendingNavigation";
+import { useBackupStore } from "../security/backup/backupStore";
 import { checkRestoreOffer } from "../security/backup/restoreQuestion";
 import { useDeviceLinkStore } from "../security/link/deviceLinkStore";
 import { takeLinkTransfer } from "../security/link/tabletSide";
@@ -78,6 +78,7 @@ beforeEach(async () => {
   vi.mocked(takeLinkTransfer).mockResolvedValue(null);
   vi.mocked(takeTransferIfAny).mockResolvedValue(null);
   useContactsDisclosurePrompt.setState({ visible: false });
+  useBackupStore.getState().clear();
   useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");
@@ -168,22 +169,24 @@ describe("the history of another device", () => {
   });
 
   it.each([
-    [true, takeLinkTransfer, "Чаты с телефона на месте", undefined],
-    [false, takeTransferIfAny, "Теперь этот телефон основной", { kind: "restoreBackup" }],
+    [true, takeLinkTransfer, "Чаты с телефона на месте", false],
+    [false, takeTransferIfAny, "Теперь этот телефон основной", true],
   ])(
     "is announced, and hides no open question about the backup (linked: %s)",
-    async (linked, take, title, target) => {
+    async (linked, take, title, isRestoreOffered) => {
       vi.mocked(take).mockResolvedValue(MOVED);
       await enter(linked);
       expect(testPlatform.alerts.shown).toMatchObject([{ title, message: expect.stringContaining("42") }]);
-      expect(usePendingNavStore.getState().target).toEqual(target);
+      expect(useBackupStore.getState()).toMatchObject({ isRestoreOffered });
     },
   );
 
   it("gives way to the offer of a backup when it cannot arrive any more", async () => {
     vi.mocked(takeTransferIfAny).mockRejectedValue({ response: { status: 410 } });
+    vi.mocked(checkRestoreOffer).mockRejectedValueOnce(new Error("503"));
     await enter();
-    expect(usePendingNavStore.getState().target).toEqual({ kind: "restoreBackup" });
+    await settle(comeBack);
+    expect(useBackupStore.getState().isRestoreOffered).toBe(true);
     expect(useLateHistoryStore.getState().isLost).toBe(true);
   });
 

@@ -156,7 +156,7 @@ describe("the conversation on screen", () => {
     await open();
     act(() => useUserDirectoryStore.getState().rememberUsers([{ id: "anna", displayName: "Anya" }]));
     screen.getByRole("heading", { name: "Anya" });
-    await act(useUserDirectoryStore.getState().clear);
+    act(() => useUserDirectoryStore.setState({ byId: {} }));
   });
 
   it("keeps what is typed when a draft becomes a real conversation", async () => {

@@ -9,6 +9,9 @@ export const MAX_ROOM_FRAME_BYTES = 64 * 1024;
 /** The close code of a socket that is not admitted, or not any longer. To open it again is useless. */
 export const ROOM_REFUSED_CODE = 4403;
 
+/** The close code of a socket whose user has entered too often. Later it will be admitted. */
+export const ROOM_BUSY_CODE = 1013;
+
 export interface RoomMember {
   /** Every socket has a new one. */
   id: string;

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { startTestBackend, type TestBackend } from "../support/backend";
+import { startTestBackend, type TestBackend, USERS_GUARDS } from "../support/backend";
 import { directChat, groupChat, linkDevice, type Messenger, newUser } from "../support/messengers";
 import { type SeededRandom, seededRandom } from "../support/seededRandom";
 import type { BundledBackend, ServerProcess } from "../support/serverProcess";
@@ -88,7 +88,7 @@ export function watchSends({ written }: World, author: Person): void {
 /** Four people, one with a tablet, in a group and three direct chats, around a server in a process of its own. */
 export async function createWorld(bundle: BundledBackend, seed: number): Promise<World> {
   let server: ServerProcess;
-  const backend = await startTestBackend({}, async (options) => {
+  const backend = await startTestBackend({ guards: USERS_GUARDS }, async (options) => {
     server = await bundle.start(options);
     return server;
   });

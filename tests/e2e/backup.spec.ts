@@ -112,7 +112,7 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await expect(second.getByText("Backup found")).toBeVisible(SLOW);
       expect(await archiveFilesOf(second, "second")).toEqual([]);
       await restoreWithPin(second, "1357");
-      await expect(second.getByText("Wrong Zuna PIN. 4 attempts left.").last()).toBeVisible();
+      await expect(second.getByText("Wrong Zuna PIN.", { exact: true }).last()).toBeVisible();
       await restoreWithPin(second, PIN);
       await expectWholeHistory(second);
       expect(await archiveFilesOf(second, "second")).toEqual([]);

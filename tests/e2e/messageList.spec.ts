@@ -261,3 +261,33 @@ test("a row answers fingers and mice", async ({ page }) => {
   await page.getByRole("button", { name: "Повторить отправку" }).tap();
   await expect.poll(taken).toEqual(["retry failed"]);
 });
+
+/** The letters in the order in which the eye finds them. */
+const readOffScreen = (texts: Locator) =>
+  texts.evaluateAll((elements) => {
+    const letters: { letter: string | undefined; top: number; left: number }[] = [];
+    for (const element of elements) {
+      const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+      for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+        for (let index = 0; index < (node.textContent ?? "").length; index++) {
+          const range = document.createRange();
+          range.setStart(node, index);
+          range.setEnd(node, index + 1);
+          const { top, left } = range.getBoundingClientRect();
+          letters.push({ letter: node.textContent?.[index], top: Math.round(top), left });
+        }
+      }
+    }
+    letters.sort((one, other) => one.top - other.top || one.left - other.left);
+    return letters.map(({ letter }) => letter).join("");
+  });
+
+test("direction characters turn no link around, nor its bold part", async ({ page }) => {
+  const { harness } = await open(page);
+  const address = "https://evil.ru/https://bank.ru/";
+  await harness.evaluate((h, body) => {
+    const offset = body.lastIndexOf("https");
+    h.showText({ body, entities: [{ type: "bold", offset, length: body.length - offset }] });
+  }, `\u202e${address}`);
+  expect(await readOffScreen(page.getByRole("link"))).toBe(address);
+});

@@ -296,6 +296,26 @@ it.each([
   expect(await nextDay(emptied)).not.toEqual(before);
 });
 
+it("a recovery key that was written down before the first backup opens it after a move", async () => {
+  const first = await newUser(backend, "boris");
+  const recoveryKey = (await first.app.recoveryKeyToShow(first.app.fetchBackupState, true))!;
+  await first.app.noteRecoveryKeySeen(first.userId);
+
+  const { app, ...second } = await handOverAccount(backend, first);
+  await app.takeTransferIfAny();
+  await nextDay({ app, ...second });
+  expect(app.useBackupStore.getState().hasNewRecoveryKey).toBe(false);
+  const saved = await app.fetchBackupState();
+  if (saved.type !== "backup.backup") expect.fail("there is no backup");
+  await app.restoreBackup(app.currentStay(), saved, { kind: "recovery", recoveryKey });
+});
+
+it("a phone that got no chats tells that the recovery key is another, though it never had one", async () => {
+  const second = await moveWithoutChats(await newUser(backend, "boris"));
+  await nextDay(second);
+  expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
+});
+
 it("a phone that gets the account back tells of its recovery key, when no saved backup confirms it", async () => {
   const first = await newUser(backend, "boris");
   const saved = await nextDay(first);
@@ -320,7 +340,7 @@ it("a phone that got its chats from one with a PIN goes on with the backups by i
 it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) => void]>([
   [
     "one download has failed",
-    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 503 }) : null),
+    ({ transfers }, isFailing) => transfers.answer(isFailing ? () => ({ status: 403 }) : null),
   ],
   [
     "the key could not be read while the phone was locked",
@@ -341,6 +361,16 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   fail(app.testPlatform, false);
   expect(await taking).toMatchObject({ conversations: 1 });
   expect(await newPhone.bodies(chat)).toEqual(["before"]);
+});
+
+it("a moved history takes a new address when its download breaks off", async () => {
+  const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
+  const { transfers } = app.testPlatform;
+  transfers.answer(() => {
+    transfers.answer(null);
+    return "network";
+  });
+  expect(await app.takeTransferIfAny()).not.toBeNull();
 });
 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {

@@ -32,7 +32,6 @@ async function chatOn(app: App, id: string): Promise<Line> {
     const marks = [
       row.mediaState && `${row.media?.mediaKind} ${row.mediaState}`,
       row.editedAt !== undefined && "edited",
-      row.deleted && "deleted",
       row.reportedAt !== undefined && "reported",
       pins.some(({ msgId }) => msgId === row.msgId) && "pinned",
       ...(reactions[app.reactionKey(row)] ?? []).map(
@@ -40,7 +39,7 @@ async function chatOn(app: App, id: string): Promise<Line> {
       ),
     ].filter((mark) => mark !== undefined && mark !== false);
     const tick = app.statusGlyph(row, chat)?.glyph ?? "";
-    const text = `${nameOf(app, row.senderId)}: ${row.body || row.kind}${tick}`;
+    const text = `${nameOf(app, row.senderId)}: ${app.messagePreviewText(row)}${tick}`;
     return marks.length > 0 ? `${text} (${marks.join(", ")})` : text;
   }
 

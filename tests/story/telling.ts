@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, vi } from "vitest";
-import { startTestBackend } from "../support/backend";
+import { startTestBackend, USERS_GUARDS } from "../support/backend";
 import { pause, soon, startClock } from "./clock";
 import { type Fault, strikeOnce } from "./faults";
 import { whatIsSeenOn } from "./seen";
@@ -35,7 +35,7 @@ export async function tellStory(
   for (const level of ["log", "info"] as const) vi.spyOn(console, level).mockReturnValue();
   for (const level of ["warn", "error"] as const) vi.spyOn(console, level).mockImplementation(note);
   const stopClock = startClock();
-  const backend = await startTestBackend({ dataDir: undefined });
+  const backend = await startTestBackend({ dataDir: undefined, guards: USERS_GUARDS });
   const cast = gather(backend, () =>
     strikeOnce(fault, (call, nth, failure) => {
       calls.set(call, Math.max(nth, calls.get(call) ?? 0));

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import type { MailedCode } from "../../backend/backend";
 import { startBackend } from "../../backend/server";
-import { type BackendOptions, NO_GUARDS } from "../../backend/settings";
+import { type BackendOptions, DEFAULT_GUARDS, NO_GUARDS } from "../../backend/settings";
 import type { Report } from "../../backend/state/report";
 import type { DeviceAddress } from "../../src/wire/records";
 
@@ -20,6 +20,9 @@ type Control =
   | "service"
   | "cut"
   | "reset";
+
+/** The limits that users meet, for tests with whole phones. Only the hashes of their passwords cost no time. */
+export const USERS_GUARDS = { ...DEFAULT_GUARDS, hashCost: NO_GUARDS.hashCost };
 
 export interface SentPush {
   id: string;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, vi } from "vitest";
 import type { startBackend } from "../../backend/server";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { uuid } from "../../src/platform/random";
-import { startTestBackend, type TestBackend } from "./backend";
+import { startTestBackend, type TestBackend, USERS_GUARDS } from "./backend";
 import { startPhone, stopPhones } from "./phone";
 import { signIn, signUp } from "./signIn";
 
@@ -27,7 +27,7 @@ export function backendForMessengers(start?: typeof startBackend): TestBackend {
   beforeEach(async () => {
     for (const level of ["log", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
     vi.spyOn(console, "error").mockImplementation((...line) => void errors.push(line));
-    Object.assign(backend, await startTestBackend({}, start));
+    Object.assign(backend, await startTestBackend({ guards: USERS_GUARDS }, start));
   });
   afterEach(async () => {
     const logged = errors.splice(0);
@@ -59,6 +59,7 @@ async function loadApp() {
     ...(await import("../../src/chats/actions/directChats")),
     ...(await import("../../src/chats/actions/firstMessages")),
     ...(await import("../../src/chats/actions/groupActions")),
+    ...(await import("../../src/chats/reports/reportActions")),
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/hub/appHub")),
     ...(await import("../../src/engine/updates/updatesService")),
@@ -75,6 +76,8 @@ async function loadApp() {
     ...(await import("../../src/security/backup/backupApi")),
     ...(await import("../../src/security/backup/backupService")),
     ...(await import("../../src/security/backup/backupStore")),
+    ...(await import("../../src/security/backup/keys/recoveryKeyStorage")),
+    ...(await import("../../src/security/backup/recoveryKeyToShow")),
     ...(await import("../../src/security/backup/restoreAnswer")),
     ...(await import("../../src/security/backup/restoreBackup")),
     ...(await import("../../src/security/backup/restoreQuestion")),

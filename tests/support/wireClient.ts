@@ -139,9 +139,12 @@ export function personOf(backend: TestBackend, authorization: Authorization, dev
 
 export const emailOf = (userName: string) => `${userName}@example.com`;
 
-export async function signUp(backend: TestBackend, userName: string): Promise<Person> {
+export async function signUp(
+  backend: TestBackend,
+  userName: string,
+  deviceId = `${userName}-phone`,
+): Promise<Person> {
   const email = emailOf(userName);
-  const deviceId = `${userName}-phone`;
   const call = signedOutPhone(backend, deviceId);
   const { authHash } = await call("auth.sendCode", { email, purpose: "signUp" });
   const code = await backend.latestCode(email);

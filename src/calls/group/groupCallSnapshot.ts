@@ -1,7 +1,8 @@
 import { Lifetime } from "../../foundation/async/lifetime";
+import { quietly } from "../../foundation/async/quietly";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
-import { isRecord, parseJson } from "../../foundation/json";
-import { createSerialQueue } from "../../platform/serialQueue";
+import { isRecord } from "../../foundation/json";
+import type { Kept } from "../../foundation/keepValue";
 import type { RealtimeEvent } from "../../wire/hub";
 import type { GroupCallState } from "../../wire/phone";
 
@@ -14,22 +15,18 @@ export type GroupCallSummary =
   | { kind: "active"; participants: readonly string[] }
   | { kind: "ended"; durationSec: number; participantsCount: number };
 
-interface KnownCalls {
-  /** By conversation. A removed entry stays as `undefined`, so that it wins over the stored copy. */
+export interface KnownCalls {
+  /** By conversation. */
   live: Record<string, GroupCallLive | undefined>;
   /** By call. */
   summaries: Record<string, GroupCallSummary>;
-}
-
-export interface GroupCallSnapshotState extends KnownCalls {
-  hydrated: boolean;
 }
 
 type ParticipantsEvent = Omit<Extract<RealtimeEvent, { type: "groupCallParticipants" }>, "type">;
 
 /** None of these ever fails. */
 export interface GroupCallSnapshot {
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   /** Asks the server for the call that runs in the conversation. */
   refresh(conversationId: string): Promise<void>;
   /** Asks the server about a call, unless it is known to have ended or not to exist. */
@@ -40,13 +37,7 @@ export interface GroupCallSnapshot {
 }
 
 export interface GroupCallSnapshotDeps {
-  state: { get(): GroupCallSnapshotState; set(change: Partial<GroupCallSnapshotState>): void };
-  kv():
-    | {
-        get(key: string): Promise<string | null | undefined>;
-        set(key: string, text: string): Promise<unknown>;
-      }
-    | undefined;
+  calls(): Kept<KnownCalls>;
   api: {
     getByConversation(conversationId: string): Promise<GroupCallState>;
     getById(callId: string): Promise<GroupCallState>;
@@ -55,36 +46,47 @@ export interface GroupCallSnapshotDeps {
   warn(message: string, error: unknown): void;
 }
 
-const KV_KEY = "groupCalls";
-
-function overlaid(below: Partial<KnownCalls>, above: KnownCalls): KnownCalls {
-  return { live: { ...below.live, ...above.live }, summaries: { ...below.summaries, ...above.summaries } };
+export function parseKnownCalls(stored: unknown): KnownCalls {
+  const { live, summaries }: Partial<KnownCalls> = isRecord(stored) ? stored : {};
+  return { live: { ...live }, summaries: { ...summaries } };
 }
 
-function running(conversationId: string, callId: string, people: readonly { userId: string }[]): KnownCalls {
+function withRunning(
+  { live, summaries }: KnownCalls,
+  conversationId: string,
+  callId: string,
+  people: readonly { userId: string }[],
+): KnownCalls {
   const participants = people.map(({ userId }) => userId);
   return {
-    live: { [conversationId]: { callId, participants } },
-    summaries: { [callId]: { kind: "active", participants } },
+    live: { ...live, [conversationId]: { callId, participants } },
+    summaries: { ...summaries, [callId]: { kind: "active", participants } },
   };
 }
 
-/** `liveId` is the call that the conversation has been known to run. */
-function newsOf(call: GroupCallState, liveId: string | undefined): KnownCalls | undefined {
-  const removed = { [call.conversationId]: undefined };
+function withCall(known: KnownCalls, call: GroupCallState): KnownCalls {
+  const { live, summaries } = known;
+  const withoutLive = { ...live, [call.conversationId]: undefined };
   switch (call.type) {
     case "groupCall":
-      return running(call.conversationId, call.id, call.participants);
+      return withRunning(known, call.conversationId, call.id, call.participants);
     case "groupCallDiscarded": {
       const { id, duration: durationSec, participantsCount } = call;
-      const summaries = { [id]: { kind: "ended" as const, durationSec, participantsCount } };
-      return { live: liveId === id ? removed : {}, summaries };
+      return {
+        live: live[call.conversationId]?.callId === id ? withoutLive : live,
+        summaries: { ...summaries, [id]: { kind: "ended", durationSec, participantsCount } },
+      };
     }
     case "groupCallNone":
-      return { live: removed, summaries: {} };
+      return { live: withoutLive, summaries };
     default:
-      return unknownVariant(call, "groupCall.state", undefined);
+      return unknownVariant(call, "groupCall.state", known);
   }
+}
+
+function onlyEnded({ summaries }: KnownCalls): KnownCalls {
+  const ended = Object.entries(summaries).filter(([, { kind }]) => kind === "ended");
+  return { live: {}, summaries: Object.fromEntries(ended) };
 }
 
 /** What is being asked of the server, from one `clear` to the next. Later answers fail. */
@@ -96,52 +98,26 @@ const newQuestions = () => ({
 
 /** The device's picture of group calls. It only reads: nothing here starts, joins or leaves a call. */
 export function createGroupCallSnapshot({
-  state,
-  kv,
+  calls,
   api,
   isNotFound,
   warn,
 }: GroupCallSnapshotDeps): GroupCallSnapshot {
-  const writeChain = createSerialQueue();
   const notFound = new Set<string>();
   let questions = newQuestions();
 
-  const liveIdIn = (conversationId: string) => state.get().live[conversationId]?.callId;
-
-  /** It fails with the storage. Until it has succeeded, nothing is written over what is stored. */
-  async function load(): Promise<void> {
-    if (state.get().hydrated) return;
-    const stored = parseJson(await kv()?.get(KV_KEY));
-    const known = overlaid(isRecord(stored) ? stored : {}, state.get());
-    // A `clear` during the read has made the stored copy void.
-    if (!state.get().hydrated) state.set({ ...known, hydrated: true });
-  }
-
-  function persist(): void {
-    writeChain(async () => {
-      await load();
-      const { live, summaries } = state.get();
-      await kv()?.set(KV_KEY, JSON.stringify({ live, summaries }));
-    }).catch((error) => warn("[groupCall] снимок не записался:", error));
-  }
-
-  function learn(news: KnownCalls): void {
-    state.set(overlaid(state.get(), news));
-    persist();
-  }
+  const liveIdIn = (conversationId: string) => calls().known.live[conversationId]?.callId;
 
   function applyState(call: GroupCallState): void {
     const previousId = liveIdIn(call.conversationId);
-    const news = newsOf(call, previousId);
-    if (!news) return;
-    learn(news);
+    void calls().change((known) => withCall(known, call));
     const hasReplaced = call.type === "groupCall" && previousId && previousId !== call.id;
     if (hasReplaced) void ensureSummary(previousId, call.conversationId);
   }
 
   async function ensureSummary(callId: string, conversationId?: string): Promise<void> {
     const { lifetime, fetches } = questions;
-    if (state.get().summaries[callId]?.kind === "ended" || fetches.has(callId) || notFound.has(callId))
+    if (calls().known.summaries[callId]?.kind === "ended" || fetches.has(callId) || notFound.has(callId))
       return;
     fetches.add(callId);
     try {
@@ -180,23 +156,19 @@ export function createGroupCallSnapshot({
     ensureSummary,
     applyState,
 
-    hydrate: () => load().catch((error) => warn("[groupCall] снимок не прочитался:", error)),
+    hydrate: () => quietly(calls().read()),
 
     applyParticipants({ conversationId, callId, participants, ended }) {
       if (ended) void ensureSummary(callId, conversationId);
       else if (liveIdIn(conversationId) !== callId) void refresh(conversationId);
-      else learn(running(conversationId, callId, participants));
+      else void calls().change((known) => withRunning(known, conversationId, callId, participants));
     },
 
     clear(keepEnded = false) {
       questions.lifetime.end();
       questions = newQuestions();
       if (!keepEnded) notFound.clear();
-      const kept = Object.entries(state.get().summaries).filter(
-        ([, { kind }]) => keepEnded && kind === "ended",
-      );
-      state.set({ live: {}, summaries: Object.fromEntries(kept), hydrated: true });
-      persist();
+      void calls().change(keepEnded ? onlyEnded : () => parseKnownCalls(undefined));
     },
   };
 }

@@ -1,21 +1,19 @@
-import { getKv, setKv } from "../../chatdata/db/forwarded";
+import { databaseItem } from "../../chatdata/db/databaseItem";
 import { getStatus } from "../../foundation/errors/apiError";
 import { create } from "../../platform/store";
-import { ensureAccountScope } from "../../session/account/accountScope";
+import { keepForAccount } from "../../session/account/keepForAccount";
 import { groupCallApi } from "../api/groupCallApi";
 import {
   createGroupCallSnapshot,
   type GroupCallSnapshot,
-  type GroupCallSnapshotState,
+  type KnownCalls,
+  parseKnownCalls,
 } from "./groupCallSnapshot";
 
-export const useGroupCallStore = create<GroupCallSnapshotState & GroupCallSnapshot>()((set, get) => ({
-  live: {},
-  summaries: {},
-  hydrated: false,
+export const useGroupCallStore = create<KnownCalls & GroupCallSnapshot>()((set) => ({
+  ...parseKnownCalls(undefined),
   ...createGroupCallSnapshot({
-    state: { get, set },
-    kv: () => ({ get: async (key) => ((await ensureAccountScope()) ? getKv(key) : null), set: setKv }),
+    calls: keepForAccount(databaseItem("groupCalls"), parseKnownCalls, (known) => set(known)),
     api: groupCallApi,
     isNotFound: (error) => getStatus(error) === 404,
     warn: (message, error) => console.warn(message, error),

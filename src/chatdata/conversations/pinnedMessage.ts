@@ -1,4 +1,4 @@
-import { isString, optional, withoutAbsent } from "../../content/envelope/members";
+import { isReference, isString, optional, withoutAbsent } from "../../content/envelope/members";
 import { isRecord } from "../../foundation/json";
 import type { PinScope } from "../../wire/chat";
 import { parseIsoTime } from "../model/serverTimes";
@@ -18,7 +18,7 @@ export function parsePinnedMessage(raw: unknown): PinnedMessage | null {
   if (!isRecord(raw)) return null;
   const { senderId, msgId, scope } = raw;
   const pinnedAt = parseIsoTime(optional(raw.pinnedAt, isString));
-  if (!isString(senderId) || !isString(msgId) || pinnedAt === undefined) return null;
+  if (!isReference(senderId) || !isReference(msgId) || pinnedAt === undefined) return null;
   if (scope !== "self" && scope !== "all") return null;
   return withoutAbsent({
     senderId,

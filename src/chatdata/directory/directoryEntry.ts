@@ -77,10 +77,3 @@ function isEntry(value: unknown): boolean {
     isMoodRefShape(value.mood)
   );
 }
-
-/** What was learned in this run wins over what was stored, field by field. */
-export function mergeDirectories(stored: Directory, learned: Directory): Directory {
-  const merged = { ...stored };
-  for (const [userId, entry] of Object.entries(learned)) merged[userId] = { ...stored[userId], ...entry };
-  return merged;
-}

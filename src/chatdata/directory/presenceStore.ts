@@ -1,5 +1,5 @@
 import { now } from "../../platform/clock";
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import type { UserStatus } from "../../wire/users";
 import { presenceApi } from "./presenceApi";
 import { distinctUserIds } from "./usersApi";
@@ -17,10 +17,9 @@ export interface PresenceState {
   /** Never fails. Users that the answer leaves out keep their entries. */
   refresh(userIds: readonly string[]): Promise<void>;
   isOnline(userId: string): boolean;
-  clear(): void;
 }
 
-export const usePresenceStore = create<PresenceState>()((set, get) => ({
+export const usePresenceStore = createAccountStore<PresenceState>((set, get) => ({
   statuses: {},
 
   async refresh(userIds) {
@@ -38,6 +37,4 @@ export const usePresenceStore = create<PresenceState>()((set, get) => ({
   },
 
   isOnline: (userId) => get().statuses[userId]?.status.type === "userStatusOnline",
-
-  clear: () => set({ statuses: {} }),
 }));

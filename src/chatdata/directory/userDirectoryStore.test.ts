@@ -11,9 +11,9 @@ const onDisk = async () => JSON.parse((await getAccountItem("userDirectory")) ??
 
 beforeEach(async () => {
   testPlatform.reset();
+  endStay();
   await setActiveAccount("me");
   beginStay("me");
-  await directory().clear({ keepDisk: true });
 });
 
 it("keeps a known name that a card lacks, unless the account is deleted", () => {
@@ -34,17 +34,17 @@ it("tells nobody of a card or hint that says nothing new, and takes null for no 
   expect(directory().byId.anna).toEqual({ ...anna, avatarId: null });
 });
 
-it("holds writes back until the stored directory is merged under what was learned", async () => {
+it("lets the user in without the stored directory, which is read later and keeps what was learned", async () => {
   await putOnDisk({ anna, boris: { avatarId: null } });
   testPlatform.kv.fail(new Error("I/O error"));
   await directory().hydrate();
+  expect([directory().hydrated, directory().byId]).toEqual([true, {}]);
   testPlatform.kv.fail(null);
-  directory().rememberUsers([{ id: "anna", avatarId: "a2" }]);
-  await directory().hydrate();
+  directory().remember("anna", "a2");
 
   const merged = { anna: { ...anna, avatarId: "a2" }, boris: { avatarId: null } };
-  expect(directory().byId).toEqual(merged);
   await expect.poll(onDisk).toEqual(merged);
+  expect(directory().byId).toEqual(merged);
 });
 
 it.each([
@@ -56,15 +56,4 @@ it.each([
   await directory().hydrate();
   expect(directory().hydrated).toBe(true);
   expect(directory().byId).toEqual({});
-});
-
-it("drops a hydration that a sign-out overtook, and the disk copy only when told to", async () => {
-  await putOnDisk({ anna });
-  const hydration = directory().hydrate();
-  endStay();
-  await Promise.all([hydration, directory().clear({ keepDisk: true })]);
-  expect([directory().byId, directory().hydrated, await onDisk()]).toEqual([{}, false, { anna }]);
-
-  await directory().clear();
-  expect([directory().hydrated, await onDisk()]).toEqual([true, null]);
 });

@@ -80,7 +80,6 @@ it("asks again after the next sign-in, which gets no answer that was meant for t
   ensureUsers(["late"]);
 
   endStay();
-  await directory().clear({ keepDisk: true });
   beginStay("me");
   serveCards();
   lateAnswer.resolve({ status: 200, data: [{ id: "late", displayName: "late" }] });
@@ -103,7 +102,6 @@ it("drops statuses that arrive after a sign-out", async () => {
   serveStatus("anna", "userStatusOnline");
   const refreshed = presence().refresh(["anna"]);
   endStay();
-  presence().clear();
   await refreshed;
   expect(presence().statuses).toEqual({});
 });

@@ -70,6 +70,12 @@ export interface SuspiciousWindow extends TimeSpan {
   senderId: string;
 }
 
+/**
+ * What refers to messages that this phone lacks is kept, since they may come yet. Nobody sees it, so of each sender only
+ * the latest so many are kept in a chat, or they could fill the phone.
+ */
+export const MAX_UNSEEN_OF_SENDER = 300;
+
 /** How far a conversation has been read: up to that time, and all but so many received messages. */
 export interface ReadMark {
   conversationId: string;

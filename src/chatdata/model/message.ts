@@ -51,6 +51,18 @@ export interface MessageAttachments {
   groupCall?: { callId: string };
 }
 
+/** Where a message keeps what it carries. */
+export const ATTACHMENT_OF = {
+  text: undefined,
+  system: undefined,
+  media: "media",
+  contact: "contact",
+  sticker: "sticker",
+  location: "location",
+  live_location: "live",
+  group_call: "groupCall",
+} as const satisfies Record<MessageKind, keyof MessageAttachments | undefined>;
+
 /** What the sender wrote, as opposed to where, when and how it was delivered. */
 export interface MessageContent extends MessageAttachments {
   kind: MessageKind;

@@ -28,7 +28,8 @@ export function messagePreviewText(message: PreviewSource, stickerEmoji?: Sticke
       return liveLocationPreviewLabel();
     case "group_call":
       return groupCallPreviewLabel();
-    default:
+    case "text":
+    case "system":
       return message.body;
   }
 }

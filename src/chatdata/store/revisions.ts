@@ -43,14 +43,9 @@ export function afterDeletion(notice: HiddenNotice | undefined): Revision {
 }
 
 export function afterRetroDecrypt(content: RetroDecryptedMessage): Revision {
-  const { msgId, kind, body, entities, replyTo, forwardedFrom, groupId } = content;
-  const { media, mediaState, contact, sticker, location, live, groupCall } = content;
-  const written = { msgId, kind, body, entities, replyTo, forwardedFrom, groupId };
-  const attached = { media, mediaState, contact, sticker, location, live, groupCall };
   return (message) => ({
     ...message,
-    ...written,
-    ...attached,
+    ...content,
     ...(message.deleted && { body: "", entities: undefined }),
   });
 }

@@ -211,7 +211,7 @@ export function createChatWriter(deps: ChatWriterDeps) {
     applyReaction: (row: ReactionRow, { force = false, ingested }: FromEnvelope & { force?: boolean } = {}) =>
       write(
         "applyReaction",
-        ({ db }) => db.upsertReaction(row, force),
+        (context) => changes.applyReaction(context, row, force),
         () => deps.reactionApplied?.(row, force),
         ingested,
       ),

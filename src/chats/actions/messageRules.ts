@@ -1,11 +1,15 @@
-import { type ChatMessage, isUndecryptablePlaceholder } from "../../chatdata/model/message";
+import { type ChatMessage, isUndecryptablePlaceholder, type MessageKind } from "../../chatdata/model/message";
 
-const FORWARDABLE_KINDS: ReadonlySet<ChatMessage["kind"]> = new Set([
-  "text",
-  "contact",
-  "sticker",
-  "location",
-]);
+const FORWARDABLE: Record<MessageKind, boolean> = {
+  text: true,
+  system: false,
+  media: true,
+  contact: true,
+  sticker: true,
+  location: true,
+  live_location: false,
+  group_call: false,
+};
 
 /** The actions that would send something to the other side. */
 const WRITING_ACTIONS: ReadonlySet<string> = new Set([
@@ -35,7 +39,7 @@ export function canDeleteForMe({ status }: ChatMessage): boolean {
 export function isForwardable(message: ChatMessage): boolean {
   if (message.deleted || isUndecryptablePlaceholder(message)) return false;
   if (message.status !== "sent" && message.status !== "received") return false;
-  return message.kind === "media" ? message.media !== undefined : FORWARDABLE_KINDS.has(message.kind);
+  return FORWARDABLE[message.kind] && (message.kind !== "media" || message.media !== undefined);
 }
 
 export function isAllowedInThread(action: string, readOnly: boolean): boolean {

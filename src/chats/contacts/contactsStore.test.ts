@@ -75,7 +75,6 @@ describe("reading the contacts from the server", () => {
     server.on("contacts.getContacts", first.promise, second.promise);
     const old = store().refreshQuietly();
     endStay();
-    await store().clear({ keepDisk: true });
     beginStay("anna");
     const current = store().refresh();
 
@@ -92,15 +91,15 @@ describe("reading the contacts from the server", () => {
 });
 
 describe("the snapshot", () => {
-  it.each([
-    [true, [entry("boris")]],
-    [false, []],
-  ])("after a sign-out with keepDisk %s gives %j", async (keepDisk, contacts) => {
-    const { store } = await setUp();
+  it("is there again at the next sign-in", async () => {
+    const { store, db, CONTACTS_KV_KEY, endStay, beginStay } = await setUp();
     await store().refresh();
-    await store().clear({ keepDisk });
+    await expect.poll(() => db.getKv(CONTACTS_KV_KEY)).toContain("boris");
+    endStay();
+    expect(store()).toMatchObject({ contacts: [], hydrated: false, everLoaded: false });
+    beginStay("anna");
     await store().hydrate();
-    expect(store()).toMatchObject({ contacts, hydrated: true, everLoaded: keepDisk });
+    expect(store()).toMatchObject({ contacts: [entry("boris")], hydrated: true, everLoaded: true });
   });
 
   it.each(["{not json", '{"contacts":[{"userId":"boris"}],"incoming":[]}'])(

@@ -1,9 +1,10 @@
 import { trackActivity } from "../../chatdata/connection/connectionStore";
-import { chatDbLazy } from "../../chatdata/db/handle";
+import { databaseItem } from "../../chatdata/db/databaseItem";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
-import { onlyLatest } from "../../foundation/async/onlyLatest";
-import { isRecord, parseJson } from "../../foundation/json";
-import { create } from "../../platform/store";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import { createAccountStore } from "../../session/account/accountStore";
+import { keepForAccount } from "../../session/account/keepForAccount";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import type { ContactEntry } from "../../wire/contacts";
 import { contactsApi } from "./contactsApi";
@@ -25,7 +26,7 @@ export interface ContactsState extends ContactsSnapshot {
   refreshing: boolean;
   /** Rises whenever the set of blocked users may have changed. */
   blockedRevision: number;
-  /** Reads anew at every call, and never fails. */
+  /** Never fails. */
   hydrate(): Promise<void>;
   /** Callers share a read that is under way. */
   refresh(): Promise<void>;
@@ -36,25 +37,15 @@ export interface ContactsState extends ContactsSnapshot {
    */
   refreshAfterChange(): Promise<void>;
   markBlockedStale(): void;
-  clear(options?: { keepDisk?: boolean }): Promise<void>;
 }
-
-const NOBODY: ContactsSnapshot = { contacts: [], incoming: [], outgoing: [] };
 
 function isSnapshot(value: unknown): value is ContactsSnapshot {
   return isRecord(value) && [value.contacts, value.incoming, value.outgoing].every(Array.isArray);
 }
 
-function stateFromStored(text: string | undefined): Partial<ContactsState> {
-  if (text === undefined) return {};
-  const stored = parseJson(text);
-  if (!isSnapshot(stored)) return NOBODY;
-  return {
-    contacts: stored.contacts,
-    incoming: stored.incoming,
-    outgoing: stored.outgoing,
-    everLoaded: true,
-  };
+function parseSnapshot(stored: unknown): ContactsSnapshot | undefined {
+  if (!isSnapshot(stored)) return undefined;
+  return { contacts: stored.contacts, incoming: stored.incoming, outgoing: stored.outgoing };
 }
 
 async function fetchLists() {
@@ -68,9 +59,10 @@ async function fetchLists() {
   };
 }
 
-export const useContactsStore = create<ContactsState>()((set, get) => {
-  // Whatever sets the lists calls this, so that a slow read of the snapshot cannot undo it.
-  const replaceLists = onlyLatest();
+export const useContactsStore = createAccountStore<ContactsState>((set, get) => {
+  const kept = keepForAccount(databaseItem(CONTACTS_KV_KEY), parseSnapshot, (snapshot) => {
+    if (snapshot) set({ ...snapshot, everLoaded: true });
+  });
 
   async function readFromServer(stay: Stay) {
     set({ refreshing: true });
@@ -78,11 +70,8 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
       const { snapshot, users } = await fetchLists();
       // The cards are stored before the lists, so that no row is drawn without its name.
       useUserDirectoryStore.getState().rememberUsers(users);
-      replaceLists();
-      set({ ...snapshot, hydrated: true, everLoaded: true, refreshing: false });
-      chatDbLazy
-        .setKv(CONTACTS_KV_KEY, JSON.stringify(snapshot))
-        .catch((error) => console.warn("[contacts] снапшот не записался:", error));
+      set({ hydrated: true, refreshing: false });
+      void kept().change(() => snapshot);
     } catch (error) {
       if (!stay.isOver) set({ refreshing: false });
       throw error;
@@ -90,16 +79,18 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
   }
 
   return {
-    ...NOBODY,
+    contacts: [],
+    incoming: [],
+    outgoing: [],
     hydrated: false,
     everLoaded: false,
     refreshing: false,
     blockedRevision: 0,
 
     async hydrate() {
-      const isLatest = replaceLists();
-      const text = await chatDbLazy.getKv(CONTACTS_KV_KEY).catch(() => undefined);
-      if (isLatest()) set({ ...stateFromStored(text ?? undefined), hydrated: true });
+      const stay = currentStay();
+      await quietly(kept().read());
+      if (!stay.isOver) set({ hydrated: true });
     },
 
     refresh: oneRunPerStay((stay) => trackActivity("contacts.refresh", () => readFromServer(stay))),
@@ -116,14 +107,5 @@ export const useContactsStore = create<ContactsState>()((set, get) => {
     },
 
     markBlockedStale: () => set({ blockedRevision: get().blockedRevision + 1 }),
-
-    async clear({ keepDisk = false } = {}) {
-      replaceLists();
-      set({ ...NOBODY, hydrated: true, everLoaded: false, refreshing: false });
-      if (keepDisk) return;
-      await chatDbLazy
-        .deleteKv(CONTACTS_KV_KEY)
-        .catch((error) => console.warn("[contacts] снапшот не удалился:", error));
-    },
   };
 });

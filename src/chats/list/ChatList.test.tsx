@@ -8,6 +8,7 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import { usePlaceholderGraceStore } from "../../engine/protocol/heal/placeholderGraceStore";
 import { testPlatform } from "../../platform/testing";
 import * as streakLook from "../../profile/streaks/streakLook";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { useLateHistoryStore } from "../../security/transfer/untilTaken";
 import { beginStay, currentStay, endStay } from "../../session/account/stay";
 import { useAppConfigStore } from "../../session/config/appConfigStore";
@@ -43,7 +44,7 @@ function showList(props: Partial<ChatListProps> = {}) {
 
 function showScreen(e2eeState: E2eeState, { hydrated = true, everListed = true } = {}) {
   useChatStore.setState({ e2eeState, hydrated, everListed });
-  return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null } });
+  return renderScreen(ChatsScreen, { routes: { PrimarySwitch: null, Backup: null } });
 }
 
 afterEach(() => {
@@ -169,6 +170,16 @@ describe("the Chats screen", () => {
     const { route } = showScreen("pending-switch");
     press(/ждёт подтверждения/);
     expect(route().name).toBe("PrimarySwitch");
+  });
+
+  it("leads to the backups while they wait for the PIN, unless the user wants none", () => {
+    useBackupStore.getState().setPinNeeded("continue");
+    onTestFinished(() => useBackupStore.getState().clear());
+    const { stack } = showScreen("this-device");
+    press(/^Копия защищена PIN Zuna/);
+    expect(stack()).toEqual(expect.arrayContaining(["Backup"]));
+    act(() => useBackupStore.setState({ autoEnabled: false }));
+    expect(screen.queryByText(/^Копия защищена PIN Zuna/)).toBeNull();
   });
 
   it("says that the moved chats are lost until the user has closed that", () => {

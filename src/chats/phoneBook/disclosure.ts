@@ -1,5 +1,7 @@
-import { isRecord, parseJson } from "../../foundation/json";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import { keepValue } from "../../foundation/keepValue";
+import { deviceItem } from "../../foundation/places";
 import type { PermissionStatus } from "../../platform/permissions";
 import { create } from "../../platform/store";
 import { logContacts } from "./log";
@@ -14,18 +16,17 @@ export interface DisclosureState {
   deferred: boolean;
 }
 
-export const EMPTY_DISCLOSURE_STATE: DisclosureState = { systemAsked: false, deferred: false };
-
 /** `hosts` counts the mounted places that can show the card. */
 export const useContactsDisclosurePrompt = create(() => ({ visible: false, hosts: 0 }));
 
 const waitingRequests: ((answer: boolean) => void)[] = [];
 
-export function parseDisclosureState(text: string | null | undefined): DisclosureState {
-  const stored = parseJson(text);
-  if (!isRecord(stored)) return EMPTY_DISCLOSURE_STATE;
-  return { systemAsked: stored.systemAsked === true, deferred: stored.deferred === true };
+function parseDisclosureState(stored: unknown): DisclosureState {
+  const { systemAsked, deferred } = isRecord(stored) ? stored : {};
+  return { systemAsked: systemAsked === true, deferred: deferred === true };
 }
+
+const kept = keepValue(deviceItem(STORAGE_KEY), parseDisclosureState);
 
 /** A deferral silences only the flows that the user did not start. */
 export function contactsDisclosureAction(
@@ -42,7 +43,8 @@ export async function confirmContactsDisclosure(
   permission: PermissionStatus,
   interactive: boolean,
 ): Promise<boolean> {
-  const action = contactsDisclosureAction(permission, await readState(), interactive);
+  await quietly(kept.read());
+  const action = contactsDisclosureAction(permission, kept.known, interactive);
   logContacts(`пояснение: ${action} (interactive=${interactive})`);
   if (action !== "disclose") return action === "proceed";
   if (useContactsDisclosurePrompt.getState().hosts === 0) {
@@ -52,7 +54,8 @@ export async function confirmContactsDisclosure(
 
   const accepted = await showCard();
   logContacts(`ответ на пояснение: ${accepted ? "продолжить" : "не сейчас"}`);
-  await mergeState(accepted ? { systemAsked: true, deferred: false } : { deferred: true });
+  const answer = accepted ? { systemAsked: true, deferred: false } : { deferred: true };
+  await quietly(kept.change((state) => ({ ...state, ...answer })));
   return accepted;
 }
 
@@ -74,16 +77,4 @@ function showCard(): Promise<boolean> {
     waitingRequests.push(resolve);
     useContactsDisclosurePrompt.setState({ visible: true });
   });
-}
-
-function readState(): Promise<DisclosureState> {
-  return getItem(STORAGE_KEY).then(parseDisclosureState, () => EMPTY_DISCLOSURE_STATE);
-}
-
-async function mergeState(change: Partial<DisclosureState>): Promise<void> {
-  try {
-    await setItem(STORAGE_KEY, JSON.stringify({ ...(await readState()), ...change }));
-  } catch (error) {
-    console.warn("[contacts] состояние пояснения не записалось:", error);
-  }
 }

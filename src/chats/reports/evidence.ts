@@ -1,6 +1,6 @@
 import { addrKey, type ChatMessage } from "../../chatdata/model/message";
 import { messageMediaKind } from "../../chatdata/previews/messagePreview";
-import { attachmentKindOf } from "../../content/franking/canon";
+import { attachmentKindOf, frankingBodyDigest } from "../../content/franking/canon";
 import type { FrankingRecord } from "../../content/franking/record";
 import { t } from "../../foundation/i18n/translate";
 import {
@@ -38,8 +38,6 @@ export function buildReportEvidence(
 
 function evidenceOf(message: ChatMessage, selected: boolean): ReportEvidenceItem {
   const { msgId, senderId, sentAt, body, franking } = message;
-  // A record without a version commits to the whole text, so it proves nothing about a cut one.
-  const isProvable = franking && (body.length <= REPORT_TEXT_MAX || franking.v !== undefined);
   return {
     msgId,
     senderId,
@@ -47,8 +45,15 @@ function evidenceOf(message: ChatMessage, selected: boolean): ReportEvidenceItem
     text: body.slice(0, REPORT_TEXT_MAX) || null,
     mediaKind: mediaKindOf(message),
     selected,
-    ...(isProvable && { franking: frankingOf(franking) }),
+    ...(franking && isAbout(body, franking) && { franking: frankingOf(franking) }),
   };
+}
+
+/** The server takes a text beside the proof of another for a forgery. */
+function isAbout(body: string, { v, bodyDigest, edit }: FrankingRecord): boolean {
+  // A record without a version commits to the whole text, so it proves nothing about a cut one.
+  if (v === undefined) return body.length <= REPORT_TEXT_MAX;
+  return frankingBodyDigest(body) === (edit?.bodyDigest ?? bodyDigest);
 }
 
 function mediaKindOf(message: ChatMessage): string | null {

@@ -5,12 +5,14 @@ import { aMessage, asMedia } from "../../../tests/support/messages";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { later } from "../../../tests/support/scriptedPhone";
 import type { ChatMessage } from "../../chatdata/model/message";
+import { frankingBodyDigest } from "../../content/franking/canon";
 import type { ReportPeerRequest } from "../../wire/reports";
 import { buildReportEvidence, type ReportTarget, reportConfirmLines } from "./evidence";
 import { ReportDialog } from "./ReportDialog";
 import { createReportActions } from "./reportActions";
 
 const PROOF = { key: "key", commitment: "commitment", tag: "tag" };
+const proofOf = (body: string) => ({ v: 2, ...PROOF, bodyDigest: frankingBodyDigest(body) });
 const at = (sentAt: number, fields: Partial<ChatMessage> = {}) =>
   aMessage(`m${sentAt}`, { sentAt, ...fields });
 
@@ -29,11 +31,16 @@ describe("the evidence", () => {
   it.each<[string, Partial<ChatMessage>, unknown[]]>([
     [
       "a cut text of a versioned record",
-      { body: "x".repeat(5000), franking: { v: 2, ...PROOF } },
+      { body: "x".repeat(5000), franking: proofOf("x".repeat(5000)) },
       [4096, null, true],
     ],
     ["a cut text of an older record", { body: "x".repeat(4097), franking: PROOF }, [4096, null, false]],
     ["a whole text of an older record", { body: "x".repeat(4096), franking: PROOF }, [4096, null, true]],
+    [
+      "an edited text with the proof of the former",
+      { franking: proofOf("former") },
+      [undefined, null, false],
+    ],
     ["a sticker", { kind: "sticker" }, [undefined, "sticker", false]],
     ["a photo", asMedia("photo"), [undefined, "photo", false]],
     ["media of no known kind", { kind: "media" }, [undefined, "file", false]],
@@ -43,7 +50,7 @@ describe("the evidence", () => {
   });
 
   it("is announced with the files that the moderator can open", () => {
-    const attached = (attachment: string) => ({ franking: { v: 2, ...PROOF, attachment } });
+    const attached = (attachment: string) => ({ franking: { ...proofOf(""), attachment } });
     const thread = [at(1, attached('["media",1]')), at(2, attached('["sticker",1]')), at(3)];
     expect(reportConfirmLines("message", buildReportEvidence(thread, []))).toEqual([
       expect.stringContaining("3 сообщения"),

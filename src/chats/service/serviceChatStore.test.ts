@@ -7,7 +7,7 @@ import { registerAllBundles } from "../../foundation/i18n/registerAllBundles";
 import { t } from "../../foundation/i18n/translate";
 import { olmBuild } from "../../platform/olm";
 import { testPlatform } from "../../platform/testing";
-import { getAccountItem, setAccountItem, setActiveAccount } from "../../session/account/accountScope";
+import { setAccountItem, setActiveAccount } from "../../session/account/accountScope";
 import { beginStay, endStay } from "../../session/account/stay";
 import { buildCanonical, type ServiceHistoryPage, type ServiceNotice } from "../../wire/service";
 import { serviceMessageText, serviceMessageToChatMessage } from "./noticeTexts";
@@ -39,6 +39,11 @@ const held = () => store().messages.map(({ seq }) => seq);
 const page = (messages: ServiceNotice[], marks = {}) => ({ messages, startSeq: 0, lastReadSeq: 0, ...marks });
 const getHistory = vi.mocked(serviceChatApi.getHistory);
 
+function signInAnew(): void {
+  endStay();
+  beginStay("anna");
+}
+
 beforeEach(async () => {
   vi.resetAllMocks();
   testPlatform.reset();
@@ -46,7 +51,7 @@ beforeEach(async () => {
   configureOlm(olmBuild);
   registerAllBundles();
   await setActiveAccount("anna");
-  await store().clear({ keepDisk: true });
+  signInAnew();
 });
 
 it("signs ten lines, with absent fields empty and without the place in the history", () => {
@@ -79,32 +84,23 @@ it("believes nothing without a key", async () => {
   expect(store().isEmpty()).toBe(true);
 });
 
-it("writes nothing before it has read the snapshot, and keeps what arrived meanwhile", async () => {
-  const stored = JSON.stringify({ messages: [notice(1), notice(2)], startSeq: "0", lastReadSeq: 1 });
-  await setAccountItem("serviceChat", stored);
-  await store().apply(notice(2, { body: "held" }));
-  expect(await getAccountItem("serviceChat")).toBe(stored);
-
-  await Promise.all([store().apply(notice(3)), store().hydrate()]);
-  await store().clear({ keepDisk: true });
+it("keeps the stored notices when it could not read them before new ones came", async () => {
+  const stored = { messages: [notice(1), notice(2)], startSeq: "0", lastReadSeq: 1 };
+  await setAccountItem("serviceChat", JSON.stringify(stored));
+  testPlatform.kv.fail(new Error("I/O error"));
   await store().hydrate();
-  expect(store().messages.map(({ body }) => body)).toEqual(["Привет", "held", "Привет"]);
+  await store().apply(notice(2));
+  testPlatform.kv.fail(null);
+  await store().apply(notice(3));
+  await store().hydrate();
+
+  signInAnew();
+  await store().hydrate();
+  expect(held()).toEqual([1, 2, 3]);
   expect(store().unreadCount()).toBe(2);
 });
 
-it("does not write over a snapshot that cannot be read for a moment", async () => {
-  const stored = JSON.stringify(page([notice(1)]));
-  await setAccountItem("serviceChat", stored);
-  testPlatform.kv.fail(new Error("I/O error"));
-  await expect(store().hydrate()).rejects.toThrow("I/O error");
-  testPlatform.kv.fail(null);
-  await store().apply(notice(2));
-  expect(await getAccountItem("serviceChat")).toBe(stored);
-  await store().hydrate();
-  expect(held()).toEqual([1, 2]);
-});
-
-it.each(["apply", "refresh", "loadOlder", "hydrate"] as const)(
+it.each(["apply", "refresh", "loadOlder"] as const)(
   "lets a late %s bring nothing to the next sign-in",
   async (action) => {
     await store().hydrate();
@@ -112,12 +108,10 @@ it.each(["apply", "refresh", "loadOlder", "hydrate"] as const)(
     const answer = later<ServiceHistoryPage>();
     getHistory.mockReturnValue(answer.promise);
     const running = action === "apply" ? store().apply(notice(3)) : store()[action]();
-    endStay();
-    await store().clear({ keepDisk: true });
-    beginStay("anna");
+    signInAnew();
     answer.resolve(page([notice(1)], { lastReadSeq: 1 }));
     await expect(running).rejects.toThrow(StayOverError);
-    expect(store()).toMatchObject({ messages: [], lastReadSeq: 0, hydrated: false });
+    expect(store()).toMatchObject({ messages: [], lastReadSeq: 0 });
   },
 );
 

@@ -1,16 +1,16 @@
 // This folder is the read-only chat in which the service itself writes to the user. Its notices are not
 // encrypted but signed, and only those whose signature verifies are ever held.
 
-import { bestEffort } from "../../foundation/async/bestEffort";
-import { onlyLatest } from "../../foundation/async/onlyLatest";
-import { isRecord, parseJson } from "../../foundation/json";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import type { Change } from "../../foundation/keepValue";
 import { now } from "../../platform/clock";
-import { create } from "../../platform/store";
-import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
+import { createAccountStore } from "../../session/account/accountStore";
+import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
 import type { ServiceNotice } from "../../wire/service";
-import { isExpired, isNotice, mergeById } from "./notices";
+import { isNotice, mergeById } from "./notices";
 import { serviceChatApi } from "./serviceChatApi";
 import { ensureVerifierReady, verifyServiceMessage } from "./signature";
 
@@ -23,10 +23,8 @@ export interface ServiceChatSnapshot {
 }
 
 export interface ServiceChatState extends ServiceChatSnapshot {
-  /** Nothing is written before, or the stored snapshot would be overwritten unread. */
-  hydrated: boolean;
   apply(message: ServiceNotice): Promise<void>;
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   refresh(): Promise<void>;
   loadOlder(): Promise<void>;
   markRead(seq: number): Promise<void>;
@@ -34,10 +32,7 @@ export interface ServiceChatState extends ServiceChatSnapshot {
   clearChat(): Promise<void>;
   unreadCount(): number;
   isEmpty(): boolean;
-  clear(options?: { keepDisk?: boolean }): Promise<void>;
 }
-
-type Change = (held: ServiceChatSnapshot) => Partial<ServiceChatSnapshot>;
 
 const EMPTY: ServiceChatSnapshot = { messages: [], startSeq: 0, lastReadSeq: 0 };
 
@@ -58,8 +53,9 @@ function historyOf(source: unknown, isWanted: (value: unknown) => value is Servi
   };
 }
 
-async function readSnapshot(): Promise<ServiceChatSnapshot> {
-  return historyOf(parseJson(await getAccountItem("serviceChat")), isNotice) ?? EMPTY;
+function parseSnapshot(stored: unknown): ServiceChatSnapshot {
+  const snapshot = historyOf(stored, isNotice) ?? EMPTY;
+  return { ...snapshot, messages: mergeById(snapshot.messages, [], now()) };
 }
 
 async function fetchPage(offsetSeq?: number): Promise<ServiceChatSnapshot> {
@@ -69,50 +65,40 @@ async function fetchPage(offsetSeq?: number): Promise<ServiceChatSnapshot> {
   return { ...page, messages: page.messages.filter(isMine) };
 }
 
-export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
-  const beginHydration = onlyLatest();
+export const useServiceChatStore = createAccountStore<ServiceChatState>((set, get) => {
+  const snapshot = keepForAccount(accountItem("serviceChat"), parseSnapshot, (held) => set(held));
 
-  function commit(change: Change): void {
-    set(change);
-    const { hydrated, messages, startSeq, lastReadSeq } = get();
-    if (!hydrated) return;
-    const write = setAccountItem("serviceChat", JSON.stringify({ messages, startSeq, lastReadSeq }));
-    bestEffort(write, "[service-chat] снимок не записался:");
+  const change = (rule: Change<ServiceChatSnapshot>) => void snapshot().change(rule);
+
+  function take(notices: readonly ServiceNotice[]): void {
+    const at = now();
+    change((held) => {
+      const wanted = notices.filter(({ seq }) => seq > held.startSeq);
+      return { ...held, messages: mergeById(wanted, held.messages, at) };
+    });
   }
+
+  const noteRead = (seq: number) =>
+    change((held) => (seq > held.lastReadSeq ? { ...held, lastReadSeq: seq } : held));
 
   return {
     ...EMPTY,
-    hydrated: false,
 
     async apply(message) {
       const id = message?.id;
       await currentStay().within(ensureVerifierReady());
-      if (!isSigned(message)) {
-        console.warn("[service-chat] сообщение с невалидной подписью отброшено", id);
-        return;
-      }
-      const { messages, startSeq } = get();
-      const isNew = message.seq > startSeq && !messages.some((held) => held.id === id);
-      if (!isNew || !isMine(message) || isExpired(message, now())) return;
-      commit(() => ({ messages: [...messages, message].sort((a, b) => a.seq - b.seq) }));
+      if (!isSigned(message))
+        return console.warn("[service-chat] сообщение с невалидной подписью отброшено", id);
+      if (isMine(message)) take([message]);
     },
 
-    async hydrate() {
-      const isLatest = beginHydration();
-      const stored = await currentStay().within(ensureVerifierReady().then(readSnapshot));
-      if (!isLatest()) return;
-      set({ hydrated: true });
-      commit((held) => ({
-        messages: mergeById(stored.messages, held.messages, now()),
-        startSeq: Math.max(stored.startSeq, held.startSeq),
-        lastReadSeq: Math.max(stored.lastReadSeq, held.lastReadSeq),
-      }));
-    },
+    hydrate: () => quietly(snapshot().read()),
 
     async refresh() {
       const page = await currentStay().within(fetchPage());
-      commit((held) => ({
-        messages: mergeById(page.messages, held.messages, now()).filter(({ seq }) => seq > page.startSeq),
+      const at = now();
+      change((held) => ({
+        messages: mergeById(page.messages, held.messages, at).filter(({ seq }) => seq > page.startSeq),
         startSeq: page.startSeq,
         lastReadSeq: Math.max(page.lastReadSeq, held.lastReadSeq),
       }));
@@ -120,24 +106,20 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
 
     async loadOlder() {
       const [oldest] = get().messages;
-      if (!oldest) return;
-      const page = await currentStay().within(fetchPage(oldest.seq));
-      commit((held) => ({ messages: mergeById(page.messages, held.messages, now()) }));
+      if (oldest) take((await currentStay().within(fetchPage(oldest.seq))).messages);
     },
 
     async markRead(seq) {
       if (seq <= get().lastReadSeq) return;
-      commit(() => ({ lastReadSeq: seq }));
+      noteRead(seq);
       await serviceChatApi.readHistory(seq);
     },
 
-    applyRemoteRead(seq) {
-      if (seq > get().lastReadSeq) commit(() => ({ lastReadSeq: seq }));
-    },
+    applyRemoteRead: noteRead,
 
     async clearChat() {
       await serviceChatApi.deleteChat();
-      commit((held) => {
+      change((held) => {
         const startSeq = held.messages.at(-1)?.seq ?? held.startSeq;
         return { messages: [], startSeq, lastReadSeq: startSeq };
       });
@@ -145,10 +127,5 @@ export const useServiceChatStore = create<ServiceChatState>()((set, get) => {
 
     unreadCount: () => get().messages.filter(({ seq }) => seq > get().lastReadSeq).length,
     isEmpty: () => get().messages.length === 0,
-
-    async clear({ keepDisk = false } = {}) {
-      set({ ...EMPTY, hydrated: !keepDisk });
-      if (!keepDisk) await removeAccountItem("serviceChat");
-    },
   };
 });

@@ -180,6 +180,7 @@ describe("reading envelopes", () => {
       { phones: ["+7916\u202e4321"], userName: "\u202esirob" },
       { phones: ["+79164321"], userName: "sirob" },
     ],
+    ["the lines of a contact's name", "contact", { displayName: "Ann\nBob" }, { displayName: "Ann Bob" }],
     ["entities without a caption", "media", { body: 1 }, { body: undefined, entities: undefined }],
     [
       "bad details of media",

@@ -1,4 +1,5 @@
-import { withoutDirectionControls } from "../../wire/names";
+import { REFERENCE_MAX_LENGTH } from "../../wire/constants";
+import { plainName } from "../../wire/names";
 
 export function isString(value: unknown): value is string {
   return typeof value === "string";
@@ -6,6 +7,11 @@ export function isString(value: unknown): value is string {
 
 export function isFilledString(value: unknown): value is string {
   return isString(value) && value !== "";
+}
+
+/** Names something that the phone may not have, such as a message, and so is kept without anybody seeing it. */
+export function isReference(value: unknown): value is string {
+  return isString(value) && value.length <= REFERENCE_MAX_LENGTH;
 }
 
 /** JSON has no word for infinity, but "1e999" reads as one. */
@@ -36,7 +42,7 @@ export function optional<Value>(value: unknown, rule: (value: unknown) => value 
 
 /** A name or an address from somebody else, or undefined when nothing of it can be shown. */
 export function optionalName(value: unknown): string | undefined {
-  return (isString(value) && withoutDirectionControls(value)) || undefined;
+  return (isString(value) && plainName(value)) || undefined;
 }
 
 /**

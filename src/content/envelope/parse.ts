@@ -1,6 +1,6 @@
 import { noteUnknownVariant } from "../../foundation/errors/unknownVariant";
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
-import { withoutDirectionControls } from "../../wire/names";
+import { plainName } from "../../wire/names";
 import { validRichText } from "../rich/entities";
 import type { RichTextValue } from "../rich/value";
 import {
@@ -16,6 +16,7 @@ import {
   isIndex,
   isList,
   isNumber,
+  isReference,
   isString,
   matches,
   optional,
@@ -83,7 +84,7 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
     const displayName = optionalName(raw.displayName);
     if (!isString(clientMsgId) || !displayName) return null;
     if (!isList(raw.phones) || !raw.phones.every(isString)) return null;
-    const phones = raw.phones.map(withoutDirectionControls);
+    const phones = raw.phones.map(plainName);
     const userId = optional(raw.userId, isString);
     const userName = optionalName(raw.userName);
     return { clientMsgId, displayName, phones, userId, userName, ...forward(raw), ...series(raw) };
@@ -115,16 +116,17 @@ const READERS: { [Kind in EnvelopeKind]: (raw: JsonRecord) => EnvelopeMembers<Ki
   edit(raw) {
     const { targetMsgId } = raw;
     const text = richText(raw);
-    return text && isString(targetMsgId) ? { targetMsgId, ...text } : null;
+    return text && isReference(targetMsgId) ? { targetMsgId, ...text } : null;
   },
 
   delete({ targetMsgId }) {
-    return isString(targetMsgId) ? { targetMsgId } : null;
+    return isReference(targetMsgId) ? { targetMsgId } : null;
   },
 
   reaction(raw) {
     const target = parseReplyRef(raw.target);
     if (!target || !isList(raw.emoji)) return null;
+    if (!isReference(target.senderId) || !isReference(target.msgId)) return null;
     const emoji = [...new Set(raw.emoji.filter(isEmoji))].slice(0, REACTION_ENVELOPE_MAX);
     return { target: { senderId: target.senderId, msgId: target.msgId }, emoji };
   },

@@ -2,6 +2,7 @@ import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { toBase64 } from "../../platform/base64";
 import { sha256Bytes } from "../../platform/sha256";
 import { FRANKING_LABEL } from "../../wire/constants";
+import type { MessageEnvelope } from "../envelope/envelope";
 import { isFilledString, isFiniteNumber, isList, isString, optional } from "../envelope/members";
 
 const CANON_LAYOUT = 1;
@@ -15,7 +16,7 @@ type Primitive = string | number | boolean | null;
 export interface CanonicalContent {
   conversationId: string;
   msgId: string;
-  bodyDigest: string;
+  body: string;
   attachment: string;
 }
 
@@ -27,7 +28,7 @@ export function canonicalContent(envelope: JsonRecord): CanonicalContent {
   return {
     conversationId: optional(envelope.conversationId, isString) ?? "",
     msgId: optional(envelope.clientMsgId, isFilledString) ?? optional(envelope.targetMsgId, isString) ?? "",
-    bodyDigest: frankingBodyDigest(optional(envelope.body, isString) ?? ""),
+    body: optional(envelope.body, isString) ?? "",
     attachment: attachmentCanon(envelope),
   };
 }
@@ -64,29 +65,27 @@ function utf8(text: string): Uint8Array {
   return encoder.encode(wellFormed(text));
 }
 
-const attachmentCanonBuilders = new Map<unknown, (envelope: JsonRecord) => (Primitive | Primitive[])[]>([
-  [
-    "media",
-    ({ media }) => [
+type CanonBuilder = (envelope: JsonRecord) => (Primitive | Primitive[])[];
+
+const attachmentCanonBuilders = new Map<unknown, CanonBuilder>(
+  Object.entries({
+    media: ({ media }) => [
       ...primitives(media, ["mediaKind", "blobId", "key", "iv", "sha256", "mime", "size"]),
       ...primitives(optional(media, isRecord)?.thumb, ["blobId", "iv", "sha256", "size"]),
     ],
-  ],
-  ["sticker", ({ sticker }) => primitives(sticker, ["pack", "id"])],
-  [
-    "contact",
-    ({ displayName, phones, userId, userName }) => [
+    sticker: ({ sticker }) => primitives(sticker, ["pack", "id"]),
+    contact: ({ displayName, phones, userId, userName }) => [
       primitive(displayName),
       isList(phones) ? phones.map(primitive) : [],
       primitive(userId),
       primitive(userName),
     ],
-  ],
-  ["location", ({ location }) => primitives(location, ["lat", "lon", "accuracy", "address"])],
-  // The session key is left out, because a report shows these fields to the server.
-  ["live_location", ({ sessionId }) => [primitive(sessionId)]],
-  ["group_call", ({ callId }) => [primitive(callId)]],
-]);
+    location: ({ location }) => primitives(location, ["lat", "lon", "accuracy", "address"]),
+    // The session key is left out, because a report shows these fields to the server.
+    live_location: ({ sessionId }) => [primitive(sessionId)],
+    group_call: ({ callId }) => [primitive(callId)],
+  } satisfies Record<Exclude<MessageEnvelope["kind"], "text">, CanonBuilder>),
+);
 
 /** Empty for the kinds that carry nothing but text. */
 export function attachmentCanon(envelope: JsonRecord): string {

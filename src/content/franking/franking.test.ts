@@ -41,6 +41,8 @@ describe("franking", () => {
     expect(commitment).toBe(vector.commitment);
     expect(await openFranking(crypto, plaintext, commitment)).toEqual({
       key: vector.key,
+      msgId: vector.msgId,
+      body: vector.body,
       bodyDigest: vector.bodyDigest,
       attachment: vector.attachment,
     });
@@ -115,13 +117,13 @@ describe("the canon of an attachment", () => {
 
 describe("the evidence after an edit", () => {
   const record = (name: string) =>
-    frankingRecord({ key: name, bodyDigest: name, attachment: "" }, name, name);
+    frankingRecord({ key: name, msgId: "m", body: name, bodyDigest: name, attachment: "" }, name, name);
   const evidence = (name: string) => ({ key: name, commitment: name, tag: name, bodyDigest: name });
   const edited = { ...record("original"), edit: evidence("first") };
 
   it.each([
     ["replaces that of the earlier edit", edited, record("second"), { ...edited, edit: evidence("second") }],
-    ["loses that of the earlier edit when the new one has none", edited, undefined, record("original")],
+    ["is gone when the new edit has none", edited, undefined, undefined],
     [
       "replaces a record of the old version",
       { key: "k", commitment: "c", tag: "t" },

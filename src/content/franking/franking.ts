@@ -1,6 +1,6 @@
 import { isRecord, parseJson } from "../../foundation/json";
 import { toBase64 } from "../../platform/base64";
-import { canonicalContent, frankingInput } from "./canon";
+import { canonicalContent, frankingBodyDigest, frankingInput } from "./canon";
 import type { OpenedFranking } from "./record";
 
 export const FRANKING_KEY_FIELD = "fk";
@@ -32,7 +32,8 @@ export async function frankEnvelope(crypto: FrankingCrypto, text: string): Promi
   const envelope: unknown = JSON.parse(text);
   if (!isRecord(envelope)) throw new Error("franking: конверт не JSON-объект");
   const key = toBase64(crypto.randomBytes(KEY_BYTES));
-  const { conversationId, msgId, bodyDigest, attachment } = canonicalContent(envelope);
+  const { conversationId, msgId, body, attachment } = canonicalContent(envelope);
+  const bodyDigest = frankingBodyDigest(body);
   const commitment = await frankingCommitment(crypto, key, conversationId, msgId, bodyDigest, attachment);
   return { plaintext: JSON.stringify({ ...envelope, [FRANKING_KEY_FIELD]: key }), commitment };
 }
@@ -48,9 +49,10 @@ export async function openFranking(
   const key = envelope[FRANKING_KEY_FIELD];
   if (typeof key !== "string" || key.length < MIN_KEY_LENGTH || key.length > MAX_KEY_LENGTH) return null;
   try {
-    const { conversationId, msgId, bodyDigest, attachment } = canonicalContent(envelope);
+    const { conversationId, msgId, body, attachment } = canonicalContent(envelope);
+    const bodyDigest = frankingBodyDigest(body);
     const expected = await frankingCommitment(crypto, key, conversationId, msgId, bodyDigest, attachment);
-    return equalInConstantTime(expected, commitment) ? { key, bodyDigest, attachment } : null;
+    return equalInConstantTime(expected, commitment) ? { key, msgId, body, bodyDigest, attachment } : null;
   } catch {
     // The key is the sender's to choose, and need not be Base64.
     return null;

@@ -3,6 +3,9 @@ export const FRANKING_VERSION = 2;
 /** What the recipient learns by checking a plaintext against its commitment. */
 export interface OpenedFranking {
   key: string;
+  /** The id and the text that the sender has committed to. The envelope may have members of both names that do not show. */
+  msgId: string;
+  body: string;
   bodyDigest: string;
   attachment: string;
 }
@@ -31,14 +34,15 @@ export function frankingRecord(opened: OpenedFranking, commitment: string, tag: 
   return { v: FRANKING_VERSION, key, commitment, tag, bodyDigest, attachment };
 }
 
-/** Keeps the evidence of the original message, and replaces that of any earlier edit. */
+/**
+ * Keeps the evidence of the original message, and replaces that of any earlier edit. After an edit without evidence there is
+ * none: what remained would speak of another text, and the reader who reports the message would seem to have forged it.
+ */
 export function frankingAfterEdit(
   stored: FrankingRecord | undefined,
   edit: FrankingRecord | undefined,
 ): FrankingRecord | undefined {
-  if (stored?.v !== FRANKING_VERSION) return edit;
-  const { edit: _earlierEdit, ...original } = stored;
-  if (!edit?.bodyDigest) return original;
+  if (stored?.v !== FRANKING_VERSION || !edit?.bodyDigest) return edit;
   const { key, commitment, tag, bodyDigest } = edit;
-  return { ...original, edit: { key, commitment, tag, bodyDigest } };
+  return { ...stored, edit: { key, commitment, tag, bodyDigest } };
 }

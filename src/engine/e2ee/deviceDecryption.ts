@@ -12,13 +12,13 @@ import type { OlmEnvelope } from "./types";
 // the session all following messages would be, since its one-time key is spent.
 
 export async function decryptFrom(
-  { keyring }: Task,
+  task: Task,
   senderId: string,
   senderDeviceId: string,
   encryptedPayload: string,
   envelopeId?: string,
 ): Promise<string> {
-  const { storage, journal } = keyring;
+  const { storage, journal } = task.keyring;
   let journalFailure: unknown;
   const remembered = envelopeId
     ? await journal.find(envelopeId).catch((error) => {
@@ -30,11 +30,8 @@ export async function decryptFrom(
   if (remembered !== undefined) return remembered;
 
   const draft = createDraft(storage);
-  const plaintext = await decrypt(await keyring.unlock(), draft, {
-    senderId,
-    senderDeviceId,
-    encryptedPayload,
-  }).catch((error) => {
+  const envelope = { senderId, senderDeviceId, encryptedPayload };
+  const plaintext = await decrypt(task, draft, envelope).catch((error) => {
     // The envelope may have been opened before, and then the journal has it once that can be read.
     throw journalFailure ?? error;
   });
@@ -43,15 +40,14 @@ export async function decryptFrom(
   return plaintext;
 }
 
-export async function decryptAhead({ keyring }: Task, envelopes: readonly OlmEnvelope[]): Promise<void> {
-  const { storage, journal } = keyring;
-  const pickleKey = await keyring.unlock();
+export async function decryptAhead(task: Task, envelopes: readonly OlmEnvelope[]): Promise<void> {
+  const { storage, journal } = task.keyring;
   const draft = createDraft(storage);
   const plaintexts = new Map<string, string>();
   for (const envelope of envelopes) {
     if (plaintexts.has(envelope.id) || (await journal.find(envelope.id)) !== undefined) continue;
     await yieldIfBusy();
-    const plaintext = await decrypt(pickleKey, draft, envelope).catch(() => undefined);
+    const plaintext = await decrypt(task, draft, envelope).catch(() => undefined);
     if (plaintext === undefined) break;
     plaintexts.set(envelope.id, plaintext);
   }
@@ -59,14 +55,19 @@ export async function decryptAhead({ keyring }: Task, envelopes: readonly OlmEnv
 }
 
 /** A failure leaves the draft as it was. */
-async function decrypt(pickleKey: string, draft: Draft, envelope: Omit<OlmEnvelope, "id">): Promise<string> {
+async function decrypt(
+  { keyring, directory }: Task,
+  draft: Draft,
+  envelope: Omit<OlmEnvelope, "id">,
+): Promise<string> {
+  const pickleKey = await keyring.unlock();
   const { senderId, senderDeviceId, encryptedPayload } = envelope;
   const { senderKey, msgType, body } = parseOlmPayload(encryptedPayload);
   const recordKey = sessionKeyOf(senderId, senderDeviceId);
   const keys = [ACCOUNT_KEY, recordKey, ownerKeyOf(senderKey), RETURNED_KEY];
   const [account, record, owner, returned] = await draft.getAll(keys);
   if (!account) throw notActivated();
-  if (owner && owner !== senderId) throw wrongSender();
+  if (owner && owner !== senderId && !(await directory.hasKey(senderId, senderKey))) throw wrongSender();
 
   const sessions = sessionsWith(senderKey, parseSessionRecord(record));
   const pickles = [...sessions.inUse, ...sessions.retired];

@@ -1,6 +1,11 @@
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { isRecord, parseJson } from "../../foundation/json";
+import { now } from "../../platform/clock";
 import { DEVICES_PREFIX, type E2eeStorage } from "./store/storage";
 import type { E2eeDevice } from "./types";
+
+/** Whoever writes under the keys of others could else have the server asked about every message. */
+const KEY_CHECK_INTERVAL_MS = 60_000;
 
 interface AccountStorage {
   scope: string;
@@ -17,12 +22,15 @@ interface DeviceDirectoryDeps {
 export interface DeviceDirectory {
   devicesOf(userId: string, options?: { force?: boolean }): Promise<E2eeDevice[]>;
   cachedDevicesOf(userId: string): Promise<E2eeDevice[] | null>;
+  /** Whether one of the user's devices has that key. Asks the server only when no cached one has. */
+  hasKey(userId: string, identityKey: string): Promise<boolean>;
   /** Empties the memory; the stored lists stay. */
   reset(): void;
 }
 
 export function createDeviceDirectory(deps: DeviceDirectoryDeps): DeviceDirectory {
   const lists = new Map<string, E2eeDevice[]>();
+  const keysCheckedAt = new Map<string, number>();
   const memoryKey = (scope: string, userId: string) => `${scope}|${userId}`;
 
   async function cached({ scope, storage }: AccountStorage, userId: string): Promise<E2eeDevice[] | null> {
@@ -42,14 +50,34 @@ export function createDeviceDirectory(deps: DeviceDirectoryDeps): DeviceDirector
     return devices;
   }
 
+  async function hasKey(userId: string, identityKey: string): Promise<boolean> {
+    const account = await deps.storage();
+    const isThere = (devices: E2eeDevice[] | null) =>
+      devices?.some((device) => device.identityKey === identityKey) ?? false;
+    if (isThere(await cached(account, userId))) return true;
+
+    const key = memoryKey(account.scope, userId);
+    if (now() - (keysCheckedAt.get(key) ?? 0) < KEY_CHECK_INTERVAL_MS) return false;
+    const devices = await fetched(account, userId).catch((error: unknown) => {
+      if (isRefusal(error)) return [];
+      throw error;
+    });
+    keysCheckedAt.set(key, now());
+    return isThere(devices);
+  }
+
   return {
+    hasKey,
     async devicesOf(userId, { force = false } = {}) {
       const account = await deps.storage();
       const known = force ? null : await cached(account, userId);
       return known ?? fetched(account, userId);
     },
     cachedDevicesOf: async (userId) => cached(await deps.storage(), userId),
-    reset: () => lists.clear(),
+    reset() {
+      lists.clear();
+      keysCheckedAt.clear();
+    },
   };
 }
 

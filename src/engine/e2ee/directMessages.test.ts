@@ -189,6 +189,26 @@ describe("reading", () => {
     expect(await tell(anna, boris, "still me")).toBe("still me");
   });
 
+  it("goes on reading a sender whose message to somebody else was passed on to us", async () => {
+    const clara = await server.addDevice("clara");
+    server.published.set(clara.deviceId, { ...server.keysOf(boris), userId: "clara" });
+    await read(boris, clara, await write(anna, clara, "for Clara"));
+    const { identityKey } = server.keysOf(anna);
+    const getDevices = vi.spyOn(boris.api, "getDevices").mockRejectedValueOnce(new Error("offline"));
+
+    const message = await write(anna, boris, "for Boris");
+    await expect(read(boris, anna, message)).rejects.toThrow("offline");
+    expect(await read(boris, anna, message)).toBe("for Boris");
+    boris.resetProcessCaches();
+    expect(await tell(anna, boris, "again")).toBe("again");
+
+    getDevices.mockClear();
+    for (let n = 0; n < 3; n++)
+      await expect(boris.checkKeyOwner(identityKey, "clara")).rejects.toMatchObject({ code: "WRONG_SENDER" });
+    await boris.checkKeyOwner(identityKey, "anna");
+    expect(getDevices).toHaveBeenCalledOnce();
+  });
+
   it.each([
     ["another algorithm", { algorithm: "olm.v2" }, "e2ee: неизвестный алгоритм olm.v2"],
     ["no body", { body: null }, "повреждён"],

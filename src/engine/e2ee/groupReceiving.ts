@@ -6,7 +6,7 @@ import {
   exportInboundGroupSessionKey,
   inboundFirstKnownIndex,
 } from "./olm/groupSteps";
-import { groupInKeyOf } from "./store/storage";
+import { groupInKeyOf, ownerKeyOf } from "./store/storage";
 import type { Task } from "./task";
 import type { GroupPlaintext, RoomKey, RoomKeyExport } from "./types";
 
@@ -56,9 +56,15 @@ export async function exportGroupKeyAt(
   return { ...exportInboundGroupSessionAt(pickleKey, pickle, fromIndex), fromIndex };
 }
 
-export async function checkKeyOwner({ keyring }: Task, identityKey: string, userId: string): Promise<void> {
-  const owner = await keyring.ownerOf(identityKey);
-  if (owner && owner !== userId) throw wrongSender();
+export async function checkKeyOwner(
+  { keyring: { storage }, directory }: Task,
+  identityKey: string,
+  userId: string,
+): Promise<void> {
+  const owner = await storage.get(ownerKeyOf(identityKey));
+  if (!owner || owner === userId) return;
+  if (!(await directory.hasKey(userId, identityKey))) throw wrongSender();
+  await storage.set(ownerKeyOf(identityKey), userId);
 }
 
 export async function decryptGroupWithIndex(

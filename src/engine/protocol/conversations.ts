@@ -4,6 +4,7 @@ import { quietly } from "../../foundation/async/quietly";
 import { currentStay } from "../../session/account/stay";
 import type { ConversationDetails } from "../../wire/chat";
 import type { TransportEnvelope } from "../../wire/hub";
+import { plainName } from "../../wire/names";
 import { isNotParticipantError } from "../notParticipant";
 import { type Period, serverTimeOf } from "./period";
 
@@ -159,6 +160,6 @@ async function forget(
 }
 
 function membersOf({ participants, users }: ConversationDetails): Member[] {
-  const names = new Map(users.map((card) => [card.id, card.displayName]));
+  const names = new Map(users.map((card) => [card.id, plainName(card.displayName)]));
   return participants.map(({ userId, role }) => ({ userId, displayName: names.get(userId) ?? "", role }));
 }

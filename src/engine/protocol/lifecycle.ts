@@ -18,6 +18,7 @@ export function start(period: Period, channel: ProtocolChannel): void {
   const outdated = period.now() - INGESTED_RETENTION_MS;
   void quietly(db.pruneIngested(outdated));
   void quietly(db.pruneHeldChanges(outdated));
+  void quietly(db.pruneHealRequests(outdated));
   void quietly(db.pruneSentCommands(period.now() - RESEND_WINDOW_MS));
   void quietly(db.pruneMegolmIndexes());
   void failOrphanedSending(period);

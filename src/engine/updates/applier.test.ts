@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { annas, chats, incoming, receive, shown, withFreshHistory } from "../../../tests/support/chatHistory";
 import { chatUpdateWrites, chatWriter } from "../../chatdata/chatData";
 import { t } from "../../foundation/i18n/translate";
+import { announceConnection } from "../../foundation/onReturn";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import type { Update, UpdateOf } from "../../wire/updates";
 import { createUpdatesApplier } from "./applier";
@@ -235,6 +236,15 @@ describe("news of a peer's security", () => {
     expect([old, more]).toEqual([confirmed, []]);
     expect(recent).not.toBe(confirmed);
   });
+});
+
+it("reads the contacts again when that has failed, as no later update names them", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const refresh = vi.fn().mockRejectedValueOnce(new Error("503"));
+  bindUpdatesPorts({ contacts: { ...quietPorts.contacts, refresh } });
+  await applyBatch([{ type: "updateContact", userId: "anna", action: { type: "accepted" } }]);
+  announceConnection();
+  expect(refresh).toHaveBeenCalledTimes(2);
 });
 
 describe("an update for another room", () => {

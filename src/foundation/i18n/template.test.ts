@@ -45,6 +45,19 @@ describe("placeholders", () => {
     ["insert a value unread", "{a} {b}", { a: "{b} # $&", b: "x" }, "{b} # $& x"],
     ["are plain ASCII names only", "{имя} { a }", { имя: "x", a: "y" }, "{имя} { a }"],
     ["turn nothing around", "{a} left", { a: "\u2069\u202eAnn" }, "Ann left"],
+    [
+      "begin no line of their own",
+      "{a} joined",
+      { a: "Ann\r\nBob left\u2029Cid" },
+      "Ann Bob left Cid joined",
+    ],
+    [
+      "push nothing to the next line",
+      "{a} joined",
+      { a: `Ann${"\u2800\u200b\u00a0\u200d".repeat(30)} Bob` },
+      "Ann Bob joined",
+    ],
+    ["keep what holds a number together", "{a} points", { a: "1\u00a0000" }, "1\u00a0000 points"],
     ["keep a name from the right apart", "{a} left 5 groups", { a: "דנה" }, "\u2068דנה\u2069 left 5 groups"],
     ["survive a value that has no text form", "{a}", { a: { toString: 1 } }, "[object Object]"],
   ])("%s", (_, text, params, expected) => {

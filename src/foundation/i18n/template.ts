@@ -1,4 +1,4 @@
-import { withoutDirectionControls } from "../../wire/names";
+import { plainName } from "../../wire/names";
 import { toText } from "../toText";
 import { pluralCategory } from "./pluralCategory";
 
@@ -36,7 +36,7 @@ export function applyPlaceholders(text: string, params: TextParams): string {
 
 /** A Hebrew or Arabic name would else pull the words, numbers and marks after it to its own side. */
 function standingAlone(value: string): string {
-  const plain = withoutDirectionControls(value);
+  const plain = plainName(value);
   return RIGHT_TO_LEFT.test(plain) ? `${ISOLATE}${plain}${END_OF_ISOLATE}` : plain;
 }
 

@@ -1,11 +1,13 @@
 import { expect, it, vi } from "vitest";
-import { createLiveKeys, type LiveKeyRule } from "./liveKeys";
+import { keepValue } from "../../foundation/keepValue";
+import { createLiveKeys, type LiveKeyRule, parseTable } from "./liveKeys";
 
 function keysOver(table: object) {
   const disk = { text: JSON.stringify(table) };
-  const get = vi.fn(async () => disk.text);
-  const keys = createLiveKeys({ get, set: async (_, text) => Object.assign(disk, { text }) });
-  return { ...keys, get, stored: () => JSON.parse(disk.text) };
+  const read = vi.fn(async () => disk.text);
+  const place = { name: "liveKeys", read, write: async (text: string) => Object.assign(disk, { text }) };
+  const kept = keepValue(place, parseTable);
+  return { ...createLiveKeys(() => kept), read, stored: () => JSON.parse(disk.text) };
 }
 
 const HELD = [
@@ -31,13 +33,13 @@ it.each<[LiveKeyRule, boolean[]]>([
 
 it("loses no other conversation's key to reads that failed", async () => {
   const keys = keysOver({ other: { sessionId: "o", key: "theirs" } });
-  keys.get.mockRejectedValueOnce(new Error("busy")).mockRejectedValueOnce(new Error("busy"));
+  keys.read.mockRejectedValueOnce(new Error("busy"));
   await keys.rememberLiveKey("chat", "s", "ours", { kind: "own" });
   expect([await keys.liveKeyFor("other", "o"), await keys.liveKeyFor("chat", "s")]).toEqual([
     "theirs",
     "ours",
   ]);
-  expect(Object.keys(keys.stored())).toEqual(["other", "chat"]);
+  await expect.poll(() => Object.keys(keys.stored())).toEqual(["other", "chat"]);
 });
 
 it("does not bring keys back by a read that a sign-out has overtaken", async () => {

@@ -1,9 +1,11 @@
-import { getKv, setKv } from "../../chatdata/db/forwarded";
+import { databaseItem } from "../../chatdata/db/databaseItem";
 import { nativeSmallCrypto } from "../../engine/e2ee/crypto/nativeCrypto";
-import { isRecord, parseJson } from "../../foundation/json";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import type { Kept } from "../../foundation/keepValue";
 import { toBase64 } from "../../platform/base64";
+import { keepForAccount } from "../../session/account/keepForAccount";
 
-const STORAGE_NAME = "liveKeys";
 const KEY_BYTES = 32;
 
 export interface LiveKeyEntry {
@@ -17,19 +19,13 @@ export interface LiveKeyEntry {
  */
 export type LiveKeyRule = { kind: "own" } | { kind: "peer"; knownSessionId?: string } | { kind: "ifEmpty" };
 
-interface KeyBackend {
-  get(name: string): Promise<string | null>;
-  set(name: string, text: string): Promise<unknown>;
-}
+type KeyTable = Record<string, LiveKeyEntry>;
 
-function parseTable(text: string | null): [string, LiveKeyEntry][] {
-  const table = parseJson(text);
-  return Object.entries(isRecord(table) ? table : {}).flatMap(([conversationId, entry]) =>
-    isRecord(entry) && typeof entry.sessionId === "string" && typeof entry.key === "string"
-      ? [[conversationId, { sessionId: entry.sessionId, key: entry.key }]]
-      : [],
-  );
-}
+const isEntry = (entry: [string, unknown]): entry is [string, LiveKeyEntry] =>
+  isRecord(entry[1]) && typeof entry[1].sessionId === "string" && typeof entry[1].key === "string";
+
+export const parseTable = (stored: unknown): KeyTable =>
+  isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isEntry)) : {};
 
 /** Decides on a key for a session other than the held one. */
 function admits(rule: LiveKeyRule, sessionId: string, held: LiveKeyEntry | undefined): boolean {
@@ -38,32 +34,16 @@ function admits(rule: LiveKeyRule, sessionId: string, held: LiveKeyEntry | undef
   return known === undefined ? !held : known === sessionId;
 }
 
-/** A conversation has one key at most: that of its latest session. */
-export function createLiveKeys(backend: KeyBackend) {
-  let table = new Map<string, LiveKeyEntry>();
-  let isRead = false;
-
-  const save = () => backend.set(STORAGE_NAME, JSON.stringify(Object.fromEntries(table)));
-
-  /** After a read that failed, the next use reads again, and stores what has been taken meanwhile. */
-  async function load(): Promise<void> {
-    if (isRead) return;
-    try {
-      const stored = parseTable(await backend.get(STORAGE_NAME));
-      if (isRead) return;
-      const hasUnsaved = table.size > 0;
-      table = new Map([...stored, ...table]);
-      isRead = true;
-      if (hasUnsaved) await save();
-    } catch (error) {
-      console.warn("[live] таблица ключей недоступна:", error);
-    }
+/** A conversation has one key at most: that of its latest session. Nothing here fails with the storage. */
+export function createLiveKeys(kept: () => Kept<KeyTable>) {
+  async function heldFor(conversationId: string): Promise<LiveKeyEntry | undefined> {
+    const { [conversationId]: held } = (await quietly(kept().read())) ?? kept().known;
+    return held;
   }
 
   return {
     async liveKeyFor(conversationId: string, sessionId: string): Promise<string | null> {
-      await load();
-      const held = table.get(conversationId);
+      const held = await heldFor(conversationId);
       return held?.sessionId === sessionId ? held.key : null;
     },
 
@@ -74,32 +54,25 @@ export function createLiveKeys(backend: KeyBackend) {
       key: string,
       rule: LiveKeyRule,
     ): Promise<boolean> {
-      await load();
-      const held = table.get(conversationId);
-      if (rule.kind !== "own" && held?.sessionId === sessionId) return held.key === key;
-      if (!admits(rule, sessionId, held)) return false;
-      table.set(conversationId, { sessionId, key });
-      // A table that has not been read is not written over: that would lose the keys of all other conversations.
-      await (isRead ? save() : load());
-      return true;
+      const change = kept().change((table) => {
+        const held = table[conversationId];
+        const isKnown = rule.kind !== "own" && held?.sessionId === sessionId;
+        if (isKnown || !admits(rule, sessionId, held)) return table;
+        return { ...table, [conversationId]: { sessionId, key } };
+      });
+      await quietly(change);
+      const { [conversationId]: held } = kept().known;
+      return held?.sessionId === sessionId && held.key === key;
     },
 
-    async hasLiveKey(conversationId: string): Promise<boolean> {
-      await load();
-      return table.has(conversationId);
-    },
+    hasLiveKey: async (conversationId: string) => (await heldFor(conversationId)) !== undefined,
 
-    async forgetAllLiveKeys(): Promise<void> {
-      table = new Map();
-      isRead = true;
-      await save();
-    },
+    forgetAllLiveKeys: () => quietly(kept().change(() => ({}))),
   };
 }
 
-export const { liveKeyFor, rememberLiveKey, hasLiveKey, forgetAllLiveKeys } = createLiveKeys({
-  get: (name) => getKv(name),
-  set: (name, text) => setKv(name, text),
-});
+export const { liveKeyFor, rememberLiveKey, hasLiveKey, forgetAllLiveKeys } = createLiveKeys(
+  keepForAccount(databaseItem("liveKeys"), parseTable),
+);
 
 export const newLiveKey = () => toBase64(nativeSmallCrypto.randomBytes(KEY_BYTES));

@@ -1,11 +1,12 @@
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { databaseItem } from "../../chatdata/db/databaseItem";
 import type { RealtimeEventOf } from "../../engine/realtime/eventBus";
-import { bestEffort } from "../../foundation/async/bestEffort";
 import { Lifetime } from "../../foundation/async/lifetime";
+import { quietly } from "../../foundation/async/quietly";
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
-import { createSerialQueue } from "../../platform/serialQueue";
 import { create } from "../../platform/store";
+import { keepForAccount } from "../../session/account/keepForAccount";
 import { isSigningOut } from "../../session/account/signOut";
 import type { LiveStateShare, LiveStates } from "../../wire/location";
 import { liveKeyFor } from "./liveKeys";
@@ -13,13 +14,12 @@ import { liveLocationApi } from "./liveLocationApi";
 import type { LiveSession, LiveSessionShare, Viewer } from "./liveSession";
 import { applyPointDecision, isMineHere } from "./rules";
 import { openSnapshot } from "./snapshots";
-import { type LiveSessions, readSessions, writeSessions } from "./storedSessions";
+import { type LiveSessions, worthKeeping } from "./storedSessions";
 
 interface LiveLocationState {
   /** Nothing is known yet of a conversation that has no member here. */
   sessions: LiveSessions;
-  hydrated: boolean;
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   /** Never fails: without an answer it gives what the store holds, and the server is asked again later. */
   refresh(conversationId: string): Promise<LiveSession | null>;
   /** Asks the server about a conversation of which nothing is known. */
@@ -56,35 +56,23 @@ async function openSession(
 
 /** Knows who shares in each conversation, and where they were last. */
 export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
-  const inTurn = createSerialQueue();
-  /** From one `clear` to the next. What was read for the account before does not come back. */
+  const stored = keepForAccount(databaseItem("liveSessions"), worthKeeping, (sessions) =>
+    set({ sessions: { ...sessions, ...get().sessions } }),
+  );
+  /** From one `clear` to the next. What was asked for the account before does not come back. */
   let lifetime = new Lifetime();
   const retries = createRetries();
   /** These conversations have been asked about, and have not been answered. */
   const asked = new Set<string>();
 
-  function persist(write: () => Promise<void>): void {
-    bestEffort(inTurn(write), "[live] сессии не сохранены:");
-  }
-
   function put(conversationId: string, session: LiveSession | undefined): void {
     set({ sessions: { ...get().sessions, [conversationId]: session } });
-    persist(async () => {
-      const stored = get().hydrated ? {} : await readSessions();
-      await writeSessions({ ...(!get().hydrated && stored), ...get().sessions });
-    });
+    void stored().change((sessions) => worthKeeping({ ...sessions, [conversationId]: session }));
   }
 
   return {
     sessions: {},
-    hydrated: false,
-
-    async hydrate() {
-      if (get().hydrated) return;
-      // The read fails while no account is open, and the next call then tries again.
-      const stored = await lifetime.within(readSessions()).catch(() => undefined);
-      if (stored) set({ hydrated: true, sessions: { ...stored, ...get().sessions } });
-    },
+    hydrate: () => quietly(stored().read()),
 
     async refresh(conversationId) {
       const own = lifetime;
@@ -136,8 +124,8 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
     },
 
     forget() {
-      set({ sessions: {}, hydrated: true });
-      persist(() => writeSessions({}));
+      set({ sessions: {} });
+      void stored().change(() => ({}));
     },
 
     clear() {

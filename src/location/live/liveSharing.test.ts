@@ -310,10 +310,10 @@ describe("the others' positions", () => {
 
   it("do not come back by a read that a sign-out has overtaken", async () => {
     await vi.waitFor(() => expect(disk.get("liveSessions")).toContain("anna"));
-    useLiveLocationStore.setState({ hydrated: false });
+    await signIn();
     const late = [store().refresh("chat"), store().hydrate()];
     store().clear();
-    expect(await Promise.all(late)).toEqual([null, undefined]);
+    await Promise.all(late);
     expect([store().sessions, disk.get("liveSessions")]).toEqual([{}, "{}"]);
   });
 });

@@ -1,12 +1,11 @@
-import { getKv, setKv } from "../../chatdata/db/forwarded";
+import { databaseItem } from "../../chatdata/db/databaseItem";
+import { quietly } from "../../foundation/async/quietly";
 import { t } from "../../foundation/i18n/translate";
-import { isRecord, parseJson } from "../../foundation/json";
+import { isRecord } from "../../foundation/json";
 import { AppState } from "../../foundation/trackedToolkit";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { perStay } from "../../session/account/stay";
+import { keepForAccount } from "../../session/account/keepForAccount";
 import { startLiveSharingNative, stopLiveSharingNative, updateLiveSharingNative } from "./locationBridge";
-
-const STORAGE_NAME = "liveMyShares";
 
 export interface LiveShare {
   sessionId: string;
@@ -22,29 +21,21 @@ export const withShares = createSerialQueue();
 const isShare = (entry: [string, unknown]): entry is [string, LiveShare] =>
   isRecord(entry[1]) && typeof entry[1].sessionId === "string" && typeof entry[1].until === "number";
 
-/** Once it has been read or written, the list is known whatever the storage does. */
-const held = perStay((): { shares?: OwnShares } => ({}));
+const parseShares = (stored: unknown): OwnShares =>
+  isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isShare)) : {};
+
+const kept = keepForAccount(databaseItem("liveMyShares"), parseShares);
 
 /** Fails until the list could be read once: a share that is taken for none would run on. */
-export async function loadMine(): Promise<OwnShares> {
-  const own = held();
-  if (own.shares) return own.shares;
-  const stored = parseJson(await getKv(STORAGE_NAME));
-  own.shares = isRecord(stored) ? Object.fromEntries(Object.entries(stored).filter(isShare)) : {};
-  return own.shares;
-}
+export const loadMine = () => kept().read();
 
-export async function saveMine(shares: OwnShares): Promise<void> {
-  held().shares = shares;
-  await setKv(STORAGE_NAME, JSON.stringify(shares));
-}
+export const saveMine = (shares: OwnShares) => kept().change(() => shares);
 
 /**
  * A full disk must not keep a share running. One that stays in the stored list has ended on the server, which
  * refuses its next position.
  */
-export const saveOrWarn = (shares: OwnShares) =>
-  saveMine(shares).catch((error) => console.warn("[live] свои трансляции не сохранены:", error));
+export const saveOrWarn = (shares: OwnShares) => quietly(saveMine(shares));
 
 export const alive = (shares: OwnShares, now: number): OwnShares =>
   Object.fromEntries(Object.entries(shares).filter(([, { until }]) => until > now));

@@ -1,10 +1,7 @@
-import { getKv, setKv } from "../../chatdata/db/forwarded";
-import { isRecord, parseJson } from "../../foundation/json";
+import { isRecord } from "../../foundation/json";
 import { now } from "../../platform/clock";
 import type { LiveSession } from "./liveSession";
 import { activeShares } from "./rules";
-
-const STORAGE_NAME = "liveSessions";
 
 /** A conversation whose session is known to have ended has `undefined`, which hides its stored copy. */
 export type LiveSessions = Record<string, LiveSession | undefined>;
@@ -16,9 +13,9 @@ const isSession = (value: unknown): value is LiveSession =>
   value.shares.every(isRecord);
 
 /** The device keeps only who shares until when, never where. */
-function worthKeeping(sessions: Record<string, unknown>): LiveSessions {
+export function worthKeeping(sessions: unknown): LiveSessions {
   const kept: LiveSessions = {};
-  for (const [conversationId, session] of Object.entries(sessions)) {
+  for (const [conversationId, session] of Object.entries(isRecord(sessions) ? sessions : {})) {
     if (!isSession(session) || activeShares(session.shares, now()).length === 0) continue;
     kept[conversationId] = {
       ...session,
@@ -26,13 +23,4 @@ function worthKeeping(sessions: Record<string, unknown>): LiveSessions {
     };
   }
   return kept;
-}
-
-export async function readSessions(): Promise<LiveSessions> {
-  const stored = parseJson(await getKv(STORAGE_NAME));
-  return isRecord(stored) ? worthKeeping(stored) : {};
-}
-
-export async function writeSessions(sessions: LiveSessions): Promise<void> {
-  await setKv(STORAGE_NAME, JSON.stringify(worthKeeping(sessions)));
 }

@@ -3,8 +3,7 @@ import { chatDbLazy } from "../../chatdata/db/handle";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 import { type ChatMessage, isSameMessage } from "../../chatdata/model/message";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
-import { encodeMediaEnvelope } from "../../content/envelope/encode";
-import { sendPreparedEnvelope } from "../../engine/chatEngine";
+import { encodeRow, sendPreparedEnvelope } from "../../engine/chatEngine";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { myUserId } from "../../session/account/myUserId";
 import { exportNameOf, exportToGalleryIfEnabled } from "../galleryExport";
@@ -18,19 +17,11 @@ export async function commitOutgoing({ conversationId, msgId }: OutgoingMediaRow
   if (!message || message.deleted) throw new QueueFatalError("MEDIA_META_MISSING");
   // The app died, or the row's removal failed, right after the send.
   if (message.status === "sent") return;
-  const { media, body, entities, replyTo, groupId, mediaPath } = message;
-  if (!media) throw new QueueRewindError();
+  const { media, mediaPath } = message;
+  const envelope = media && encodeRow(message);
+  if (!envelope) throw new QueueRewindError();
 
   const peerUserId = conversation.type === "group" ? undefined : conversation.peerUserId;
-  const envelope = encodeMediaEnvelope(
-    conversationId,
-    msgId,
-    media,
-    { body, entities },
-    replyTo,
-    undefined,
-    groupId,
-  );
   try {
     await sendPreparedEnvelope(conversationId, peerUserId, msgId, envelope);
   } catch (error) {

@@ -10,7 +10,7 @@ export type TransferProgress = (done: number, total: number) => void;
 export type RegisterAbort = (abort: () => void) => void;
 
 /** The limit is on silence and not on the whole transfer, or a large file would never get through. */
-const PACE = { idleTimeoutMs: 60_000, progressEveryMs: 250 };
+export const PACE = { idleTimeoutMs: 60_000, progressEveryMs: 250 };
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 

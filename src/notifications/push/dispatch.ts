@@ -14,7 +14,7 @@ import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimar
 import { useAuthStore } from "../../session/account/authStore";
 import { currentStay } from "../../session/account/stay";
 import { hydrateLocale } from "../../session/language/langpack";
-import { withoutDirectionControls } from "../../wire/names";
+import { plainName } from "../../wire/names";
 import {
   handleServiceMessagePush,
   showPeerCompromisedNotification,
@@ -46,9 +46,7 @@ export async function withSessionLoaded(work: () => Promise<void>): Promise<void
 
 /** A notification puts names beside words of its own. */
 const withPlainNames = (push: PushPayload): PushPayload =>
-  Object.fromEntries(
-    Object.entries(push).map(([key, text]) => [key, text && withoutDirectionControls(text)]),
-  );
+  Object.fromEntries(Object.entries(push).map(([key, text]) => [key, text && plainName(text)]));
 
 /** `background` is true when the app is not on screen. Rejects when the push's handler has failed. */
 export async function handleRemoteMessage(push: PushPayload | undefined, background: boolean): Promise<void> {

@@ -9,11 +9,16 @@ export const takesFocus = (field: Element) =>
 
 /**
  * A screen that is returned to stays hidden for some frames, and nothing hidden takes the focus: so a field
- * there gets it as soon as it shows.
+ * there gets it as soon as it shows. Under an overlay it waits until that has gone.
  */
 export function focusOnceShown(field: HTMLElement): void {
   if (isNode || takesFocus(field)) {
     field.focus({ preventScroll: true });
+    return;
+  }
+  const covered = field.closest("[inert]");
+  if (covered) {
+    onceUncovered(covered, () => focusOnceShown(field));
     return;
   }
   const stop = onFrame((waitedMs) => {
@@ -21,4 +26,12 @@ export function focusOnceShown(field: HTMLElement): void {
     else if (waitedMs < PATIENCE_MS) return;
     stop();
   });
+}
+
+function onceUncovered(covered: Element, run: () => void): void {
+  const observer = new MutationObserver(() => {
+    observer.disconnect();
+    run();
+  });
+  observer.observe(covered, { attributeFilter: ["inert"] });
 }

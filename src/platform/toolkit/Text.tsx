@@ -20,6 +20,8 @@ const base = StyleSheet.create({ font: { fontFamily: SYSTEM_FONT } });
 
 /** Lines of about one length. The toolkit's types do not know the property. */
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
+/** Direction characters before a link would else turn its address around, until it reads as another site's. */
+const ISOLATED = { unicodeBidi: "plaintext" } as TextStyle;
 
 /** Enter follows a link that has the focus, and does not press the row or the checkbox that it stands in. */
 function linkKeys({ accessibilityRole, onPress }: TextProps): TextProps | undefined {
@@ -57,7 +59,12 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
         {...withAria(props)}
         {...linkKeys(props)}
         ref={ref}
-        style={[!enclosing && base.font, props.textBreakStrategy === "balanced" && BALANCED, style]}
+        style={[
+          !enclosing && base.font,
+          props.textBreakStrategy === "balanced" && BALANCED,
+          props.accessibilityRole === "link" && ISOLATED,
+          style,
+        ]}
       />
     </EnclosingText>
   );

@@ -29,7 +29,7 @@ it("tells the other listeners when one throws", () => {
 });
 
 describe("the phone payment", () => {
-  const { refresh, clear } = usePhonePaymentStore.getState();
+  const { refresh } = usePhonePaymentStore.getState();
   const PAID = { type: "phoneVerificationPaid" } as const;
 
   it("is asked for once more, however often it is refreshed during a request", async () => {
@@ -44,7 +44,6 @@ describe("the phone payment", () => {
     testPlatform.http.answer(() => answer.promise);
     const running = refresh();
     endStay();
-    clear();
     beginStay("anna");
     answer.resolve({ status: 200, data: PAID });
     await running;

@@ -1,4 +1,4 @@
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { perStay } from "../../session/account/stay";
 import { PHONE_PAYMENT_TYPES, type PhoneVerificationPaymentState } from "../../wire/payments";
 import { paymentsApi } from "./paymentsApi";
@@ -7,7 +7,6 @@ interface PhonePaymentState {
   state: PhoneVerificationPaymentState | null;
   /** Never rejects. Any number of calls during a request cost one more request. */
   refresh(): Promise<void>;
-  clear(): void;
 }
 
 interface Run {
@@ -18,7 +17,7 @@ interface Run {
 
 const runOfStay = perStay((): Run => ({ again: false }));
 
-export const usePhonePaymentStore = create<PhonePaymentState>()((set) => {
+export const usePhonePaymentStore = createAccountStore<PhonePaymentState>((set) => {
   async function refreshUntilCurrent(run: Run): Promise<void> {
     while (run.again) {
       run.again = false;
@@ -40,6 +39,5 @@ export const usePhonePaymentStore = create<PhonePaymentState>()((set) => {
       run.done ??= refreshUntilCurrent(run);
       return run.done;
     },
-    clear: () => set({ state: null }),
   };
 });

@@ -1,18 +1,14 @@
-import { bestEffort } from "../../foundation/async/bestEffort";
-import { isRecord, parseJson } from "../../foundation/json";
+import { isRecord } from "../../foundation/json";
 import { setTimer } from "../../platform/clock";
-import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
-import { currentStay, readOncePerStay } from "../../session/account/stay";
+import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 
-const SAVE_DELAY_MS = 1000;
 /** A row's avatar and glyph ask one after the other, and both are to learn of the same rise. */
 const RECENT_RISE_MS = 2000;
 
 /** The last stage that was shown, by conversation id. */
 type StageSeen = Readonly<Record<string, number>>;
 
-export function parseStageSeen(text: string | null | undefined): StageSeen {
-  const stored = parseJson(text);
+function parseStageSeen(stored: unknown): StageSeen {
   const entries = isRecord(stored) ? Object.entries(stored) : [];
   return Object.fromEntries(entries.filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
 }
@@ -24,32 +20,16 @@ export function nextStageSeen(seen: StageSeen, conversationId: string, stage: nu
   return { seen: { ...seen, [conversationId]: stage }, reached: previous !== undefined && stage > previous };
 }
 
-const seenRecord = readOncePerStay(async () => ({
-  seen: parseStageSeen(await getAccountItem("streakStageSeen")),
-}));
+const seenInStay = keepForAccount(accountItem("streakStageSeen"), parseStageSeen);
 
-let cancelSave: (() => void) | undefined;
 const recentRises = new Map<string, number>();
-
-function scheduleSave(seen: StageSeen): void {
-  const stay = currentStay();
-  cancelSave?.();
-  cancelSave = setTimer(() => {
-    // After a sign-out the item may have been wiped, and must not come back.
-    if (stay.isOver) return;
-    bestEffort(
-      setAccountItem("streakStageSeen", JSON.stringify(seen)),
-      "[streak] не удалось сохранить увиденные ступени:",
-    );
-  }, SAVE_DELAY_MS);
-}
 
 /** Records that the stage is being shown, and tells whether it has just been reached. */
 export async function noteStageSeen(conversationId: string, stage: number): Promise<boolean> {
-  const record = await currentStay().within(seenRecord());
-  const { seen, reached } = nextStageSeen(record.seen, conversationId, stage);
-  if (seen !== record.seen) scheduleSave(seen);
-  record.seen = seen;
+  const record = seenInStay();
+  await record.read();
+  const { seen, reached } = nextStageSeen(record.known, conversationId, stage);
+  void record.change(() => seen);
 
   if (reached) {
     recentRises.set(conversationId, stage);

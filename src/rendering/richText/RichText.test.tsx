@@ -44,6 +44,13 @@ describe("links", () => {
     expect(screen.queryByRole("link")).toBeNull();
   });
 
+  it("keeps a link in one piece that is bold in its middle", () => {
+    const bold = { type: "bold", offset: 5, length: 3 };
+    renderThemed(<RichText body="www.example.com 48151623" entities={[bold, { ...bold, offset: 18 }]} />);
+    const links = screen.getAllByRole("link").map(({ textContent }) => textContent);
+    expect(links).toEqual(["www.example.com", "48151623"]);
+  });
+
   it("copies a link from its menu and a code at a tap", async () => {
     renderThemed(<RichText body="https://example.com код 48151623" />);
     fireEvent.contextMenu(screen.getByText("https://example.com"));

@@ -18,28 +18,57 @@ export interface SegmentSetting {
 }
 
 export function drawSegments(segments: readonly RichSegment[], setting: SegmentSetting): ReactNode {
-  return segments.map((segment, index) => <Fragment key={index}>{drawSegment(segment, setting)}</Fragment>);
+  return wholeLinks(segments).map((pieces, index) => (
+    <Fragment key={index}>{drawPieces(pieces, setting)}</Fragment>
+  ));
 }
 
-function drawSegment(segment: RichSegment, setting: SegmentSetting): ReactNode {
-  const { text, mentionUserId } = segment;
-  if (mentionUserId) return <MentionText userId={mentionUserId} segment={segment} setting={setting} />;
+type Pieces = [RichSegment, ...RichSegment[]];
 
-  const presses = pressesOf(segment);
-  if (presses) {
-    return (
-      <Text
-        {...presses}
-        accessibilityRole="link"
-        style={[inlineStyle(segment), inlineStyles.underline, { color: setting.accent }]}
-      >
-        {text}
-      </Text>
-    );
+/**
+ * A link that is bold in its middle is one view nevertheless. By themselves its pieces would swap places after a direction
+ * character, and it would read as the address of another site.
+ */
+function wholeLinks(segments: readonly RichSegment[]): Pieces[] {
+  const wholes: Pieces[] = [];
+  for (const segment of segments) {
+    const whole = wholes.at(-1);
+    if (whole && isSameLink(whole[0], segment)) whole.push(segment);
+    else wholes.push([segment]);
   }
-  const marked = highlighted(text, setting);
-  return segment.styles.length > 0 ? <Text style={inlineStyle(segment)}>{marked}</Text> : marked;
+  return wholes;
 }
+
+const isSameLink = (one: RichSegment, next: RichSegment): boolean =>
+  (one.url ?? one.copy) !== undefined &&
+  one.url === next.url &&
+  one.copy === next.copy &&
+  one.autolink === next.autolink &&
+  one.selfLabeled === next.selfLabeled;
+
+function drawPieces(pieces: Pieces, setting: SegmentSetting): ReactNode {
+  const [first] = pieces;
+  const { mentionUserId } = first;
+  if (mentionUserId) return <MentionText userId={mentionUserId} segment={first} setting={setting} />;
+
+  const presses = pressesOf(first);
+  if (!presses)
+    return pieces.map((piece, index) => drawPiece(piece, index, highlighted(piece.text, setting)));
+  return (
+    <Text {...presses} accessibilityRole="link" style={[inlineStyles.underline, { color: setting.accent }]}>
+      {pieces.map((piece, index) => drawPiece(piece, index, piece.text))}
+    </Text>
+  );
+}
+
+const drawPiece = ({ styles }: RichSegment, index: number, text: ReactNode): ReactNode =>
+  styles.length > 0 ? (
+    <Text key={index} style={inlineStyle({ styles })}>
+      {text}
+    </Text>
+  ) : (
+    <Fragment key={index}>{text}</Fragment>
+  );
 
 /** None for plain text, and for a link whose address may not be opened. */
 function pressesOf({ copy, url, autolink, selfLabeled }: RichSegment) {

@@ -1,4 +1,4 @@
-import { getErrorCode } from "../../foundation/errors/apiError";
+import { ApiErrorCode, getErrorCode, isApiError } from "../../foundation/errors/apiError";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
@@ -18,13 +18,13 @@ import {
 import {
   deletePinSecret,
   ensureCloudKey,
-  ensureRecoveryKey,
-  noteNewRecoveryKey,
+  isCloudKeyRefused,
+  noteCloudKeyRefused,
   readCloudKey,
-  readRecoveryKey,
   savePinSecret,
 } from "./keys/keyStorage";
-import { keysInForce } from "./keys/keysInForce";
+import { chooseRecoveryKey, keysInForce } from "./keys/keysInForce";
+import { readRecoveryKey } from "./keys/recoveryKeyStorage";
 
 // The PIN secret is part of the key that wraps every version. So a change of the PIN wraps them all anew, and
 // the server takes PIN and wraps in one call. The phone's own secret changes only after the server's answer.
@@ -43,22 +43,44 @@ export async function requireCloudKey(userId: string): Promise<string> {
   return cloudKey;
 }
 
-export async function unlockPinSecret(stay: Stay, pin: string): Promise<string> {
-  const proof = await pinProof(await requireCloudKey(stay.userId), pin);
-  const { data } = await stay.guard(backupApi).unlock(proof);
-  await savePinSecret(stay.userId, data.secret);
-  return data.secret;
+/** A cloud key that the server has refused beside the right PIN does not count. */
+export async function hasCloudKeyFor(userId: string, { wrappedRecoveryKey }: SavedBackup): Promise<boolean> {
+  return (await readCloudKey(userId)) !== null && !(await isCloudKeyRefused(userId, wrappedRecoveryKey));
 }
 
 /**
- * A phone that got its chats from the old one has never fetched the secret, and opens no version without it.
- * When the server refuses, the change that follows may still succeed with the recovery key.
+ * The server counts wrong proofs, and closes the backup to every PIN after a few. A proof is made with the cloud key too,
+ * so the PIN has to be confirmed before: what is refused then is the cloud key, which is never tried again.
+ */
+export async function unlockPinSecret(
+  stay: Stay,
+  backup: SavedBackup,
+  confirmedPin: string,
+): Promise<string> {
+  const { userId } = stay;
+  if (!(await hasCloudKeyFor(userId, backup))) throw new Error("CLOUD_KEY_MISSING");
+  const proof = await pinProof(await requireCloudKey(userId), confirmedPin);
+  try {
+    const { data } = await stay.guard(backupApi).unlock(proof);
+    await savePinSecret(userId, data.secret);
+    return data.secret;
+  } catch (error) {
+    if (!isApiError(error, ApiErrorCode.BackupPinInvalid)) throw error;
+    await noteCloudKeyRefused(userId, backup.wrappedRecoveryKey);
+    throw new Error("CLOUD_KEY_MISSING", { cause: error });
+  }
+}
+
+/**
+ * A phone that got its chats from the old one may never have fetched the secret, and opens no version without it. When the
+ * server refuses, the change that follows may still succeed with the recovery key. A wrong PIN fails.
  */
 export async function fetchMissingPinSecret(stay: Stay, backup: SavedBackup, pin?: string): Promise<void> {
-  const { cloudKey, opensBackup } = await keysInForce(stay.userId, backup);
-  if (backup.pin.type !== "backupPinSet" || !cloudKey || !pin || opensBackup) return;
-  await unlockPinSecret(stay, pin).catch((error) => {
-    if (!getErrorCode(error)) throw error;
+  if (backup.pin.type !== "backupPinSet" || !pin || !(await hasCloudKeyFor(stay.userId, backup))) return;
+  if ((await keysInForce(stay.userId, backup)).opensBackup) return;
+  await stay.guard(accountPinApi).check(pin);
+  await unlockPinSecret(stay, backup, pin).catch((error) => {
+    if (!getErrorCode(error) && !isKeyFailure(error)) throw error;
     console.warn("[backup] половина PIN не получена:", error);
   });
 }
@@ -104,21 +126,21 @@ export async function opensAllVersions(userId: string, backup: SavedBackup): Pro
 }
 
 /**
- * With `mayStayClosed`, a version that does not open keeps its wrap. A phone of another platform has none of the old
+ * With `hasOwnHistory`, a version that does not open keeps its wrap. A phone of another platform has none of the old
  * keys, and could otherwise neither change the PIN nor back up.
  */
 async function rewrapFor<Answer>(
   userId: string,
   backup: SavedBackup,
   newSecret: string | undefined,
-  mayStayClosed: boolean,
+  hasOwnHistory: boolean,
   send: (rewrap: BackupRewrap, cloudKey: string) => Promise<Answer>,
 ): Promise<Answer> {
-  const cloudKey = mayStayClosed ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
+  const cloudKey = hasOwnHistory ? (await ensureCloudKey(userId)).key : await requireCloudKey(userId);
   const opened = await openVersions(userId, backup);
-  const known = (await keysInForce(userId, backup)).recoveryKey;
-  const isAllOpen = known && opened.every(({ archiveKey }) => archiveKey !== undefined);
-  if (!mayStayClosed && !isAllOpen) throw new Error("GCM_TAG_INVALID");
+  const { recoveryKey } = await keysInForce(userId, backup);
+  const isAllOpen = recoveryKey && opened.every(({ archiveKey }) => archiveKey !== undefined);
+  if (!hasOwnHistory && !isAllOpen) throw new Error("GCM_TAG_INVALID");
 
   const kek = await deriveCloudKek(cloudKey, newSecret);
   const versions = opened.map(async ({ version, archiveKey }) => ({
@@ -127,11 +149,9 @@ async function rewrapFor<Answer>(
   }));
   const rewrap = {
     versions: await Promise.all(versions),
-    wrappedRecoveryKey: await wrapKey(kek, known ?? (await ensureRecoveryKey(userId))),
+    wrappedRecoveryKey: await wrapKey(kek, await chooseRecoveryKey(userId, backup)),
   };
-  const answer = await send(rewrap, cloudKey);
-  if (!known) await noteNewRecoveryKey(userId);
-  return answer;
+  return send(rewrap, cloudKey);
 }
 
 async function openVersions(userId: string, backup: SavedBackup): Promise<OpenedVersion[]> {
@@ -153,7 +173,7 @@ export async function openVersion(
   version: BackupVersion,
 ): Promise<string | undefined> {
   const { cloudKey, pinSecret, recoveryKey } = await keysInForce(userId, backup);
-  const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== null);
+  const recoveryKeys = [recoveryKey, await readRecoveryKey(userId)].filter((key) => key !== undefined);
   const ways = recoveryKeys.map((key) => unwrapViaRecovery(version.wrappedByRecovery, key));
   if (cloudKey) ways.push(unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret));
   return Promise.any(ways).catch(() => undefined);

@@ -3,10 +3,10 @@ import { getNetworkState } from "../../platform/networkState";
 import { currentStay } from "../../session/account/stay";
 import { backupStoreOf, useBackupStore } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
-import { isRecoveryKeyNew } from "./keys/keyStorage";
+import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
 import { BackupPinRequiredError } from "./pinEntry";
 import { isSavedBackupProtected, savedBackupOf, shouldAutoBackup } from "./policy";
-import { makesBackups, readRemote, refreshBackupState } from "./restoreQuestion";
+import { makesBackups, refreshBackupState, refreshRemote } from "./restoreQuestion";
 
 // This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, and lets
 // one run at a time.
@@ -28,7 +28,9 @@ export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOu
     );
     atStart.setRemote(result.state);
     atStart.setPinNeeded(null);
-    atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
+    // Whoever has asked for a new key is shown it at once.
+    if (!options?.rotateRecoveryKey)
+      atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
     await atStart.update({ lastSuccessAt: now(), failedRuns: 0, lastFailureAt: null });
     logSaved(result);
     return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
@@ -65,7 +67,7 @@ export async function backUpUnasked(): Promise<void> {
   const store = await backupStoreOf(stay);
   if (!store() || !makesBackups()) return;
   try {
-    const remote = await readRemote(stay, store);
+    const remote = await refreshRemote(stay, store);
     const current = store();
     if (!current) return;
     if (isSavedBackupProtected({ ...current, remote, now: now() })) {

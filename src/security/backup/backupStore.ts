@@ -21,8 +21,10 @@ export interface BackupStore extends BackupSettings {
   /** The settings are this user's. */
   userId: string | null;
   remote: BackupState | null;
-  /** The user has restored or declined what the server has, or it has nothing. `restoreQuestion.ts` knows. */
-  restoreResolved: boolean;
+  /** The user has restored, moved or declined the saved history, or there is none. `restoreQuestion.ts` knows. */
+  hasOwnHistory: boolean;
+  /** The user is asked what becomes of the saved backup. */
+  isRestoreOffered: boolean;
   activity: "idle" | "backingUp";
   progress: BackupProgress | null;
   /** The last run stopped for want of the PIN. */
@@ -33,7 +35,9 @@ export interface BackupStore extends BackupSettings {
   /** Fails when the storage does: an automatic backup that is switched off must not pass for one that is on. */
   hydrate(): Promise<void>;
   setRemote(remote: BackupState): void;
-  setRestoreResolved(isResolved: boolean): void;
+  /** It holds until the sign-out. */
+  noteOwnHistory(): void;
+  offerRestore(): void;
   setActivity(activity: BackupStore["activity"]): void;
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
@@ -49,7 +53,8 @@ const EMPTY = {
   ...settingsFrom({}),
   userId: null,
   remote: null,
-  restoreResolved: false,
+  hasOwnHistory: false,
+  isRestoreOffered: false,
   activity: "idle",
   progress: null,
   pinNeeded: null,
@@ -62,8 +67,8 @@ const readSettings = readOncePerStay(async (stay) => {
   const stored = parseJson(await getItem(backupSettingsKeyFor(userId)));
   const record = isRecord(stored) ? stored : {};
   // An earlier build kept the answer in this record, from which the next write removes it.
-  const restoreResolved = record.restoreResolved === true;
-  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), restoreResolved, userId });
+  const hasOwnHistory = record.restoreResolved === true;
+  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), hasOwnHistory, userId });
 });
 
 export const useBackupStore = create<BackupStore>()((set, get) => ({
@@ -77,7 +82,8 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
     const isProtected = savedBackupOf(remote)?.pin.type === "backupPinSet";
     if (!isProtected && get().pinNeeded === "continue") set({ pinNeeded: null });
   },
-  setRestoreResolved: (restoreResolved) => set({ restoreResolved }),
+  noteOwnHistory: () => set({ hasOwnHistory: true, isRestoreOffered: false }),
+  offerRestore: () => set({ isRestoreOffered: true }),
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),

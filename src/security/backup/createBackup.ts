@@ -1,4 +1,3 @@
-import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
 import { forgetRememberedPin } from "../../session/pin/rememberedPin";
@@ -12,19 +11,12 @@ import {
 } from "./archive/encryptedArchive";
 import { ARCHIVE_FORMAT_VERSION, type ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { setBackupPin, unlockPinSecret } from "./backupPin";
+import { isKeyFailure, setBackupPin, unlockPinSecret } from "./backupPin";
 import { deriveCloudKek, randomKeyB64, wrapArchiveKey, wrapKey } from "./keys/backupCrypto";
-import {
-  type CloudKeyStatus,
-  type EnsuredCloudKey,
-  ensureCloudKey,
-  ensureRecoveryKey,
-  holdRecoveryKey,
-  isRecoveryKeyDoubted,
-  noteNewRecoveryKey,
-  saveRecoveryKey,
-} from "./keys/keyStorage";
-import { adoptRecoveryKey, keysInForce, withBackupKeys } from "./keys/keysInForce";
+import { type CloudKeyStatus, type EnsuredCloudKey, ensureCloudKey } from "./keys/keyStorage";
+import { chooseRecoveryKey, keysInForce, withBackupKeys } from "./keys/keysInForce";
+import { confirmed, held, replacedBy } from "./keys/recoveryKey";
+import { changeRecoveryKey } from "./keys/recoveryKeyStorage";
 import { type AskPin, provedPin } from "./pinEntry";
 import { backupPinPlan, backupPinReason, savedBackupOf } from "./policy";
 import type { OnBackupProgress } from "./progress";
@@ -105,16 +97,12 @@ async function keysForVersion(stay: Stay, askPin?: AskPin): Promise<VersionKeys>
   return keysForVersion(stay, askPin);
 }
 
-/**
- * The proof of a PIN is made with the cloud key. From a phone that came without the old one, the server refuses the
- * proof of the right PIN too.
- */
-async function unlockBackup(stay: Stay, backup: SavedBackup, pin: string): Promise<boolean> {
+async function unlockBackup(stay: Stay, backup: SavedBackup, confirmedPin: string): Promise<boolean> {
   try {
-    await unlockPinSecret(stay, pin);
-  } catch (refusal) {
-    if (isApiError(refusal, ApiErrorCode.BackupPinInvalid)) return false;
-    throw refusal;
+    await unlockPinSecret(stay, backup, confirmedPin);
+  } catch (error) {
+    if (isKeyFailure(error)) return false;
+    throw error;
   }
   return (await keysInForce(stay.userId, backup)).opensBackup;
 }
@@ -135,8 +123,8 @@ async function saveVersion(
   { remote, cloud, pinSecret }: VersionKeys,
   rotateRecoveryKey: boolean,
 ): Promise<SavedBackup> {
-  const known = rotateRecoveryKey ? null : await adoptRecoveryKey(stay.userId, remote);
-  const recoveryKey = known ?? (rotateRecoveryKey ? randomKeyB64() : await ensureRecoveryKey(stay.userId));
+  const { userId } = stay;
+  const recoveryKey = rotateRecoveryKey ? randomKeyB64() : await chooseRecoveryKey(userId, remote);
   const keys = { cloudKey: cloud.key, pinSecret: pinSecret ?? undefined, recoveryKey };
   const version = {
     backupId,
@@ -151,13 +139,10 @@ async function saveVersion(
 
   await noteOwnVersion(stay, backupId);
   // Without an answer, a new recovery key may have dropped all other versions already, so the call is made again.
-  // If every answer is lost, the server may have a key that the user was never shown.
-  if (rotateRecoveryKey) await holdRecoveryKey(stay.userId);
+  if (rotateRecoveryKey) await changeRecoveryKey(userId, held(recoveryKey));
   const { data } = await untilAnswered(() => stay.guard(backupApi).saveBackup(version));
   const saved = savedBackupOf(data);
   if (!saved) throw new Error("сервер не подтвердил копию");
-  const isNews = savedBackupOf(remote) ? !known : await isRecoveryKeyDoubted(stay.userId);
-  if (isNews && !rotateRecoveryKey) await noteNewRecoveryKey(stay.userId);
-  await saveRecoveryKey(stay.userId, recoveryKey);
+  await changeRecoveryKey(userId, (rotateRecoveryKey ? replacedBy : confirmed)(recoveryKey));
   return saved;
 }

@@ -1,6 +1,8 @@
 import { ApiErrorCode, isApiError } from "../../foundation/errors/apiError";
 import type { Stay } from "../../session/account/stay";
 import { accountPinApi } from "../../session/pin/accountPinApi";
+import { useAccountPinStore } from "../../session/pin/accountPinStore";
+import { pinPauseFromError } from "../../session/pin/pinRules";
 import { forgetRememberedPin, rememberedPin, rememberPin } from "../../session/pin/rememberedPin";
 import type { BackupPinReason } from "./policy";
 
@@ -15,16 +17,26 @@ export class BackupPinRequiredError extends Error {
   }
 }
 
+/** Fails when it is wrong. One that is right need not be typed again for what comes next. */
+export async function confirmPin(stay: Stay, pin: string): Promise<void> {
+  try {
+    await stay.guard(accountPinApi).check(pin);
+  } catch (error) {
+    if (!stay.isOver) useAccountPinStore.getState().pause(pinPauseFromError(error));
+    throw error;
+  }
+  rememberPin(stay.userId, pin);
+}
+
 /**
  * Gives the PIN once the server has confirmed it. So whatever fails afterwards is not a wrong PIN, and a wrong one
  * counts once. A remembered PIN that is refused is asked for; a typed one that is refused ends the run.
  */
 export async function provedPin(stay: Stay, reason: BackupPinReason, askPin?: AskPin): Promise<string> {
-  const { check } = stay.guard(accountPinApi);
   const remembered = rememberedPin(stay.userId);
   try {
     if (remembered) {
-      await check(remembered);
+      await confirmPin(stay, remembered);
       return remembered;
     }
   } catch (error) {
@@ -34,7 +46,6 @@ export async function provedPin(stay: Stay, reason: BackupPinReason, askPin?: As
 
   const typed = await askPin?.(reason);
   if (!typed) throw new BackupPinRequiredError(reason);
-  await check(typed);
-  rememberPin(stay.userId, typed);
+  await confirmPin(stay, typed);
   return typed;
 }

@@ -37,8 +37,8 @@ it.each([
   ["a fresh start 47 hours ago", saved(), true, HOUR_MS, true],
   ["a fresh start 48 hours ago", saved(), true, 0, false],
   ["a fresh start by a clock that was years ahead", saved(), true, 99_999 * HOUR_MS, false],
-])("protection of the saved backup after %s", (_, remote, restoreResolved, freshStartAt, isProtected) => {
-  expect(isSavedBackupProtected({ remote, restoreResolved, freshStartAt, now: 48 * HOUR_MS })).toBe(
+])("protection of the saved backup after %s", (_, remote, hasOwnHistory, freshStartAt, isProtected) => {
+  expect(isSavedBackupProtected({ remote, hasOwnHistory, freshStartAt, now: 48 * HOUR_MS })).toBe(
     isProtected,
   );
 });

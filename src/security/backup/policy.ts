@@ -53,17 +53,17 @@ export function shouldAutoBackup(facts: {
 /** A new backup would push out a history that this phone does not have. */
 export function isSavedBackupProtected(facts: {
   remote: Remote;
-  restoreResolved: boolean;
+  hasOwnHistory: boolean;
   freshStartAt: number | null;
   now: number;
 }): boolean {
-  const { remote, restoreResolved, freshStartAt, now } = facts;
+  const { remote, hasOwnHistory, freshStartAt, now } = facts;
   if (!savedBackupOf(remote)) return false;
-  return !restoreResolved || !hasPassed(FRESH_START_GRACE_MS, freshStartAt, now);
+  return !hasOwnHistory || !hasPassed(FRESH_START_GRACE_MS, freshStartAt, now);
 }
 
-export function shouldOfferRestore(facts: { remote: Remote; restoreResolved: boolean }): boolean {
-  return savedBackupOf(facts.remote) !== null && !facts.restoreResolved;
+export function shouldOfferRestore(facts: { remote: Remote; hasOwnHistory: boolean }): boolean {
+  return savedBackupOf(facts.remote) !== null && !facts.hasOwnHistory;
 }
 
 export function restorePathFor({

@@ -1,17 +1,17 @@
 import { currentStay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
-import { fetchMissingPinSecret } from "./backupPin";
-import { ensureRecoveryKey, readCloudKey, readRecoveryKey } from "./keys/keyStorage";
-import { adoptRecoveryKey, withBackupKeys } from "./keys/keysInForce";
+import { fetchMissingPinSecret, hasCloudKeyFor } from "./backupPin";
+import { adoptRecoveryKey, chooseRecoveryKey, withBackupKeys } from "./keys/keysInForce";
+import { readRecoveryKey } from "./keys/recoveryKeyStorage";
 import { type AskPin, provedPin } from "./pinEntry";
 import { savedBackupOf } from "./policy";
 
-/** Gives null when the saved backup is under a key that only the user has. */
+/** Gives nothing when the saved backup is under a key that only the user has. */
 export async function recoveryKeyToShow(
   readRemote: () => Promise<BackupState>,
   makesBackups: boolean,
   askPin?: AskPin,
-): Promise<string | null> {
+): Promise<string | undefined> {
   const stay = currentStay();
   const { userId } = stay;
   const stored = await readRecoveryKey(userId);
@@ -23,8 +23,8 @@ export async function recoveryKeyToShow(
   if (known || !makesBackups) return known;
   const backup = savedBackupOf(remote);
   // The first backup will be under the key that is shown here.
-  if (!backup) return ensureRecoveryKey(userId);
-  if (backup.pin.type !== "backupPinSet" || !(await readCloudKey(userId))) return null;
+  if (!backup) return chooseRecoveryKey(userId, remote);
+  if (backup.pin.type !== "backupPinSet" || !(await hasCloudKeyFor(userId, backup))) return undefined;
   const pin = await provedPin(stay, "continue", askPin);
   await withBackupKeys(() => fetchMissingPinSecret(stay, backup, pin));
   return adoptRecoveryKey(userId, remote);

@@ -3,10 +3,19 @@ import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import { importEncryptedArchive, showImported } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
 import { backupApi } from "./backupApi";
-import { isKeyFailure, opensAllVersions, openVersion, requireCloudKey, unlockPinSecret } from "./backupPin";
+import {
+  hasCloudKeyFor,
+  isKeyFailure,
+  opensAllVersions,
+  openVersion,
+  requireCloudKey,
+  unlockPinSecret,
+} from "./backupPin";
 import { unwrapViaCloud, unwrapViaRecovery } from "./keys/backupCrypto";
-import { readCloudKey, saveRecoveryKey } from "./keys/keyStorage";
 import { adoptRecoveryKey } from "./keys/keysInForce";
+import { typed } from "./keys/recoveryKey";
+import { changeRecoveryKey } from "./keys/recoveryKeyStorage";
+import { confirmPin } from "./pinEntry";
 import { type RestorePath, restorePathFor } from "./policy";
 import type { OnBackupProgress } from "./progress";
 
@@ -14,8 +23,7 @@ export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"
 
 /** Where neither the cloud nor a PIN helps any more, the phone that has made the versions still opens them by itself. */
 export async function restorePathOf(userId: string, backup: SavedBackup): Promise<RestorePath> {
-  const hasCloudKey = (await readCloudKey(userId)) !== null;
-  const path = restorePathFor({ hasCloudKey, pin: backup.pin });
+  const path = restorePathFor({ hasCloudKey: await hasCloudKeyFor(userId, backup), pin: backup.pin });
   return path === "recovery" && (await opensAllVersions(userId, backup)) ? "cloud" : path;
 }
 
@@ -29,9 +37,10 @@ export async function restoreBackup(
 ): Promise<ArchiveCounts> {
   if (!version) throw new Error("BACKUP_NOT_FOUND");
   const keyB64 = await archiveKeyFor(stay, backup, unlock, version);
-  const { downloadUrl, size } = (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
+  const findLink = async () => (await stay.guard(backupApi).getDownloadUrl(version.backupId)).data;
+  const renewUrl = async () => (await findLink()).downloadUrl;
   const { iv, sha256 } = version;
-  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const source = { ...(await findLink()), renewUrl, keyB64, iv, sha256 };
   const { counts } = await importEncryptedArchive(stay, source, onProgress);
   await showImported(stay);
   return counts;
@@ -42,7 +51,7 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
   const { userId } = stay;
   if (unlock.kind === "recovery") {
     const archiveKey = await unwrapViaRecovery(version.wrappedByRecovery, unlock.recoveryKey);
-    await saveRecoveryKey(userId, unlock.recoveryKey);
+    await changeRecoveryKey(userId, typed(unlock.recoveryKey));
     return archiveKey;
   }
 
@@ -59,11 +68,12 @@ async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnl
 }
 
 async function openByCloud(stay: Stay, backup: SavedBackup, version: BackupVersion, pin?: string) {
-  const cloudKey = await requireCloudKey(stay.userId);
+  if (!(await hasCloudKeyFor(stay.userId, backup))) throw new Error("CLOUD_KEY_MISSING");
   let pinSecret: string | null = null;
   if (backup.pin.type === "backupPinSet") {
     if (!pin) throw new Error("PIN_REQUIRED");
-    pinSecret = await unlockPinSecret(stay, pin);
+    await confirmPin(stay, pin);
+    pinSecret = await unlockPinSecret(stay, backup, pin);
   }
-  return unwrapViaCloud(version.wrappedByCloud, cloudKey, pinSecret);
+  return unwrapViaCloud(version.wrappedByCloud, await requireCloudKey(stay.userId), pinSecret);
 }

@@ -6,14 +6,14 @@ import { useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { useAuthStore } from "../../session/account/authStore";
-import { currentStay, type Stay } from "../../session/account/stay";
+import { currentStay, readUntilKnown, type Stay } from "../../session/account/stay";
 import { rememberedPin } from "../../session/pin/rememberedPin";
 import type { BackupState } from "../../wire/backup";
 import { backupApi } from "./backupApi";
 import { fetchMissingPinSecret } from "./backupPin";
 import { backupStoreOf, type OwnBackupStore } from "./backupStore";
-import { isRecoveryKeyNew } from "./keys/keyStorage";
 import { withBackupKeys } from "./keys/keysInForce";
+import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
 import { backsUpOnThisDevice, savedBackupOf, shouldOfferRestore } from "./policy";
 
 const ANSWER_KEY = "backup.answeredFor";
@@ -40,50 +40,41 @@ export function makesBackups(): boolean {
   return backsUpOnThisDevice(useChatStore.getState().e2eeState, useAuthStore.getState().linked);
 }
 
-/** Reads what the server has, and whether the question is open for it. */
-export async function readRemote(stay: Stay, store: OwnBackupStore): Promise<BackupState> {
+/** Brings the store up to what the server has, and to whether the question is open for it. */
+export async function refreshRemote(stay: Stay, store: OwnBackupStore): Promise<BackupState> {
   const { data: remote } = await stay.guard(backupApi).getBackup();
   store()?.setRemote(remote);
   const ids = idsOf(remote);
   // Only this phone makes backups while its user is signed in, so an answer holds until the sign-out.
-  const isResolved =
-    store()?.restoreResolved || ids[0] === undefined || (await readAnswer(stay)).includes(ids[0]);
-  if (isResolved) await saveAnswer(stay, ids);
-  store()?.setRestoreResolved(isResolved);
+  if (store()?.hasOwnHistory || ids[0] === undefined || (await readAnswer(stay)).includes(ids[0])) {
+    await saveAnswer(stay, ids);
+    store()?.noteOwnHistory();
+  }
   const isKeyNew = await isRecoveryKeyNew(stay.userId);
   store()?.setHasNewRecoveryKey(isKeyNew);
   return remote;
 }
 
-/** It never fails: the question then stays open for the next check. */
+/** Tells whether the question is open. Fails when the server does not say what it has. */
 export async function checkRestoreOffer(): Promise<boolean> {
   const stay = currentStay();
-  try {
-    const store = await backupStoreOf(stay);
-    if (!store() || !makesBackups()) return false;
-    const remote = await readRemote(stay, store);
-    return shouldOfferRestore({ remote, restoreResolved: store()?.restoreResolved ?? true });
-  } catch (error) {
-    console.warn("[backup] проверка копии после входа не удалась:", error);
-    return false;
-  }
+  const store = await backupStoreOf(stay);
+  if (!store() || !makesBackups()) return false;
+  const remote = await refreshRemote(stay, store);
+  return shouldOfferRestore({ remote, hasOwnHistory: store()?.hasOwnHistory ?? true });
 }
 
-/** It never fails. */
-export async function refreshBackupState(): Promise<void> {
+/** Repeats itself after a failure, and never rejects. */
+export const refreshBackupState = readUntilKnown(async () => {
   const stay = currentStay();
-  try {
-    await readRemote(stay, await backupStoreOf(stay));
-  } catch (error) {
-    console.warn("[backup] не удалось прочитать состояние копии:", error);
-  }
-}
+  await refreshRemote(stay, await backupStoreOf(stay));
+}, "[backup] не удалось прочитать состояние копии:");
 
 export async function closeQuestion(stay: Stay, freshStartAt: number | null): Promise<void> {
   const store = await backupStoreOf(stay);
   const atStart = store();
   if (!atStart) return;
-  atStart.setRestoreResolved(true);
+  atStart.noteOwnHistory();
   if (atStart.remote) await saveAnswer(stay, idsOf(atStart.remote));
   else await refreshBackupState();
   await store()?.update({ freshStartAt });
@@ -102,6 +93,6 @@ export const markRestoredByTransfer = (stay: Stay) => closeQuestion(stay, null);
 /** The user has restored, moved or declined the saved history, so the phone's own is now the one that counts. */
 export async function hasOwnHistory(stay: Stay): Promise<boolean> {
   const store = await backupStoreOf(stay);
-  if (!store()?.restoreResolved) await readRemote(stay, store);
-  return store()?.restoreResolved ?? false;
+  if (!store()?.hasOwnHistory) await refreshRemote(stay, store);
+  return store()?.hasOwnHistory ?? false;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { t } from "../../foundation/i18n/translate";
-import { onReturn } from "../../foundation/onReturn";
 import { spacing, useTheme } from "../../foundation/theme";
 import {
   ActivityIndicator,
@@ -32,11 +32,11 @@ export function DevicesScreen() {
   const [isLogoutOpen, setLogoutOpen] = useState(false);
 
   useEffect(() => {
-    // A sign-out empties the store while this screen may still be there.
-    if (loaded || !useAuthStore.getState().user) return;
-    void loadDevices();
-    return onReturn(() => bestEffort(useDevicesStore.getState().refresh({ silent: true })));
-  }, [loaded]);
+    const { loaded, refresh } = useDevicesStore.getState();
+    if (!loaded) void loadDevices();
+    // A list from the start of the app lacks what came later, such as this phone's own push token.
+    return untilDone(() => refresh({ silent: true }), "[devices] список не прочитан:");
+  }, []);
 
   function end(device: DeviceAuthorization): void {
     if (device.isCurrent) setLogoutOpen(true);

@@ -2,12 +2,14 @@ import { formatWhen } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { myRoleFrom } from "../../session/account/stage";
 import type { DeviceAuthorization } from "../../wire/account";
+import { plainName } from "../../wire/names";
 import { kindName } from "../link/texts";
 
 export const canLinkDevices = (devices: readonly DeviceAuthorization[], loaded: boolean): boolean =>
   myRoleFrom(devices, loaded) === "primary";
 
-export const deviceNameOf = ({ deviceName, platform }: DeviceAuthorization): string => deviceName || platform;
+export const deviceNameOf = ({ deviceName, platform }: DeviceAuthorization): string =>
+  plainName(deviceName) || platform;
 
 export function deviceFactsLine({ platform, provider, appVersion }: DeviceAuthorization): string {
   return [platform, provider, appVersion && `v${appVersion}`].filter(Boolean).join(" · ");
@@ -18,9 +20,12 @@ export function lastSeenLine({ lastSeenAt }: DeviceAuthorization): string {
   return t("devices.lastSeen", { when: Number.isNaN(time) ? lastSeenAt : formatWhen(time) });
 }
 
-/** With the primary phone, its linked devices are signed out too. So none of them ends it. */
+/**
+ * With the primary phone, its linked devices are signed out too, so none of them ends it. A waiting phone is judged by
+ * the primary one alone.
+ */
 export const canEndSession = ({ role }: DeviceAuthorization, isLinked: boolean): boolean =>
-  !isLinked || role !== "primary";
+  !isLinked || role === "linked";
 
 export function deviceActionLabel({ isCurrent, role }: DeviceAuthorization): string {
   if (isCurrent) return t("devices.logout");

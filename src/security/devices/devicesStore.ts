@@ -1,6 +1,6 @@
 // This folder shows the devices on which the account is signed in, and signs them out.
 
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { oneRunPerStay } from "../../session/account/stay";
 import { devicesApi } from "../../session/device/devicesApi";
 import type { DeviceAuthorization } from "../../wire/account";
@@ -15,7 +15,6 @@ interface DevicesStore {
 
   /** Joins a refresh that is under way. */
   refresh(options?: { silent?: boolean }): Promise<void>;
-  clear(): void;
 }
 
 const AT_REST = { loading: false, refreshing: false };
@@ -30,7 +29,7 @@ const loadDevices = oneRunPerStay(async (stay) => {
   }
 });
 
-export const useDevicesStore = create<DevicesStore>()((set, get) => ({
+export const useDevicesStore = createAccountStore<DevicesStore>((set, get) => ({
   items: [],
   loaded: false,
   ...AT_REST,
@@ -40,6 +39,4 @@ export const useDevicesStore = create<DevicesStore>()((set, get) => ({
     if (!silent) set(get().loaded ? { refreshing: true } : { loading: true });
     return run;
   },
-
-  clear: () => set({ items: [], loaded: false, ...AT_REST }),
 }));

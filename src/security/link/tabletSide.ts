@@ -85,7 +85,12 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
     const transfer = await awaitTransfer(stay, () => store()?.setIncoming("overdue"));
     if (!transfer) return null;
     store()?.setIncoming("importing");
-    const counts = await receiveHistory(stay, transfer, privateKey, (event) => store()?.setProgress(event));
+    const counts = await receiveHistory(stay, {
+      transfer,
+      findAgain: findTransfer,
+      privateKey,
+      onProgress: (progress) => store()?.setProgress(progress),
+    });
     await forgetPrivateKey(KEY_SERVICE);
     console.log(`[link] история с телефона: чатов ${counts.conversations}, сообщений ${counts.messages}`);
     return counts;
@@ -97,6 +102,11 @@ export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCount
 
 /** Without the key, a later start does not try again. It never fails. */
 export const giveUpLinkTransfer = () => forgetPrivateKey(KEY_SERVICE);
+
+async function findTransfer(): Promise<ReadyTransfer | undefined> {
+  const { data } = await deviceLinkApi.getTransfer();
+  return "downloadUrl" in data ? data : undefined;
+}
 
 /** A phone that was closed sends the history when it is opened again, so the wait lasts for as long as the server's. */
 async function awaitTransfer(stay: Stay, onOverdue: () => void): Promise<ReadyTransfer | undefined> {

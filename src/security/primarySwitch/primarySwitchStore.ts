@@ -1,4 +1,4 @@
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { oneRunPerStay } from "../../session/account/stay";
 import type { PrimarySwitchState } from "../../wire/account";
 import type { BackupProgress } from "../backup/progress";
@@ -9,32 +9,27 @@ interface PrimarySwitchStore {
   state: PrimarySwitchState | null;
   loaded: boolean;
   progress: BackupProgress | null;
+  /** The switch for which this phone waits while its user goes on in the app. */
+  postponedId: string | null;
 
-  /** Joins a read that is under way. Gives null when the read failed, and never rejects. */
-  refresh(): Promise<PrimarySwitchState | null>;
+  /** Joins a read that is under way. */
+  refresh(): Promise<PrimarySwitchState>;
   setState(state: PrimarySwitchState): void;
   setProgress(progress: BackupProgress | null): void;
-  clear(): void;
 }
 
-const EMPTY = { state: null, loaded: false, progress: null };
-
-export const usePrimarySwitchStore = create<PrimarySwitchStore>()((set, get) => ({
-  ...EMPTY,
+export const usePrimarySwitchStore = createAccountStore<PrimarySwitchStore>((set, get) => ({
+  state: null,
+  loaded: false,
+  progress: null,
+  postponedId: null,
 
   refresh: oneRunPerStay(async () => {
-    try {
-      const { data } = await primarySwitchApi.get();
-      get().setState(data);
-      return data;
-    } catch (error) {
-      console.warn("[primary] не удалось прочитать заявку на смену основного:", error);
-      return null;
-    }
+    const { data } = await primarySwitchApi.get();
+    get().setState(data);
+    return data;
   }),
 
   setState: (state) => set({ state, loaded: true }),
   setProgress: (progress) => set({ progress }),
-
-  clear: () => set(EMPTY),
 }));

@@ -2,23 +2,22 @@
 // has confirmed it, and the old one is asked whether to send its chats over.
 
 import { syncE2eeStatus } from "../../engine/chatEngine";
-import { createRetries } from "../../foundation/async/retries";
 import { useAuthStore } from "../../session/account/authStore";
 import { switchView } from "../../session/account/primarySwitchView";
-import { currentStay } from "../../session/account/stay";
+import { readUntilKnown } from "../../session/account/stay";
 import { refreshAuthorizationNow } from "../../session/transport/refreshGate";
 import { useDevicesStore } from "../devices/devicesStore";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
 
-const NEW_ROLE = "role";
-const retries = createRetries();
-
-/** Reads the switch anew, and moves this phone on when it has become the primary one. It never rejects. */
-export async function refreshPrimarySwitch(): Promise<void> {
+/**
+ * Reads the switch anew, and moves this phone on when it has become the primary one. It never rejects, and repeats
+ * itself: an unread request could not be denied, and would give the account away.
+ */
+export const refreshPrimarySwitch = readUntilKnown(async () => {
   const isPending = useAuthStore.getState().deviceRole === "pending";
   const { state: before, refresh } = usePrimarySwitchStore.getState();
   const [after] = await Promise.all([refresh(), isPending || refreshDevices()]);
-  if (after?.type !== "primarySwitchNone") return;
+  if (after.type !== "primarySwitchNone") return;
 
   const hasJustCompleted = switchView(before).kind === "waiting";
   if (isPending) {
@@ -27,7 +26,7 @@ export async function refreshPrimarySwitch(): Promise<void> {
   } else if (hasJustCompleted) {
     await syncE2eeStatus().catch((error) => console.warn("[primary] чаты не включились:", error));
   }
-}
+}, "[primary] не удалось прочитать заявку на смену основного:");
 
 function refreshDevices(): Promise<void> {
   return useDevicesStore
@@ -37,16 +36,7 @@ function refreshDevices(): Promise<void> {
 }
 
 /** Until this phone has heard that it was let in, it has no screen but the one on which it waits. */
-async function learnNewRole(stay = currentStay()): Promise<void> {
-  if (stay.isOver) return;
-  try {
-    await refreshAuthorizationNow();
-    retries.forget(NEW_ROLE);
-  } catch (error) {
-    console.warn(
-      "[primary] рефреш после смены основного не удался:",
-      error instanceof Error ? error.message : error,
-    );
-    retries.later(NEW_ROLE, () => void learnNewRole(stay));
-  }
-}
+const learnNewRole = readUntilKnown(
+  refreshAuthorizationNow,
+  "[primary] рефреш после смены основного не удался:",
+);

@@ -89,8 +89,6 @@ it("shares the reads of the switch and of the devices, and drops those from befo
   app.server.on("account.getAuthorizations", devices.promise);
   const reads = [app.refreshPrimarySwitch(), app.refreshPrimarySwitch()];
   app.endStay();
-  app.usePrimarySwitchStore.getState().clear();
-  app.useDevicesStore.getState().clear();
   record.resolve(ok(waiting()));
   devices.resolve(ok([{ deviceId: "d" }]));
   await Promise.all(reads);

@@ -8,7 +8,7 @@ import type { PrimarySwitchPending } from "../../wire/account";
 import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { readPinSecret } from "../backup/keys/keyStorage";
+import { keysToHandOver } from "../backup/keys/handOver";
 import { hasOwnHistory } from "../backup/restoreQuestion";
 import { forgetPrivateKey, readPrivateKey, receiveHistory, sendHistory } from "../transfer/historyTransfer";
 import { createTransferKeyPair, publicKeyOf } from "../transfer/transferKeys";
@@ -69,8 +69,12 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
     await sendHistory(stay, {
       publicKey: transferKey,
       succession: {
-        pinSecret: (await readPinSecret(stay.userId)) ?? undefined,
-        isBackupUnanswered: await isBackupUnanswered(stay),
+        ...(await keysToHandOver(stay.userId)),
+        // While the server does not answer, the new phone asks. It is no reason to keep the chats back.
+        hasOwnHistory: await hasOwnHistory(stay).catch((error) => {
+          console.warn("[primary] состояние копии неизвестно, о ней спросит новый телефон:", error);
+          return false;
+        }),
       },
       getUploadUrl: (size) => api.getTransferUploadUrl(switchId, size),
       announce: (transfer) => api.approve(switchId, transfer),
@@ -78,16 +82,6 @@ export async function approveWithTransfer(pending: PrimarySwitchPending): Promis
     });
   } finally {
     storeOf(stay)?.setProgress(null);
-  }
-}
-
-/** Without an answer from the server the question counts as open. It is no reason to keep the chats back. */
-async function isBackupUnanswered(stay: Stay): Promise<boolean> {
-  try {
-    return !(await hasOwnHistory(stay));
-  } catch (error) {
-    console.warn("[primary] состояние копии неизвестно, о ней спросит новый телефон:", error);
-    return true;
   }
 }
 
@@ -117,9 +111,12 @@ export const takeTransferIfAny = oneRunPerStay(async (stay): Promise<ArchiveCoun
   }
 
   try {
-    const counts = await receiveHistory(stay, transfer, privateKey, (progress) =>
-      storeOf(stay)?.setProgress(progress),
-    );
+    const counts = await receiveHistory(stay, {
+      transfer,
+      findAgain: () => findTransfer(stay, switchId),
+      privateKey,
+      onProgress: (progress) => storeOf(stay)?.setProgress(progress),
+    });
     await forgetTransfer(stay, switchId);
     console.log(`[primary] история перенесена: чатов ${counts.conversations}, сообщений ${counts.messages}`);
     return counts;

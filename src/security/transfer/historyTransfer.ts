@@ -15,7 +15,7 @@ import {
   uploadArchive,
 } from "../backup/archive/encryptedArchive";
 import type { ArchiveCounts } from "../backup/archive/format";
-import { savePinSecret } from "../backup/keys/keyStorage";
+import { takeOverKeys } from "../backup/keys/handOver";
 import type { OnBackupProgress } from "../backup/progress";
 import { markRestoredByTransfer } from "../backup/restoreQuestion";
 import {
@@ -51,24 +51,34 @@ export async function sendHistory(stay: Stay, delivery: Delivery): Promise<void>
   }
 }
 
+interface Arrival {
+  transfer: ReadyTransfer;
+  /** Asks the server for it once more, which gives a new address. */
+  findAgain(): Promise<ReadyTransfer | undefined>;
+  privateKey: string;
+  onProgress: OnBackupProgress;
+}
+
 /** No restore from a backup is offered afterwards, unless the sender still owed an answer to that. */
 export async function receiveHistory(
   stay: Stay,
-  { downloadUrl, size, iv, sha256, wrappedKey }: ReadyTransfer,
-  privateKey: string,
-  onProgress: OnBackupProgress,
+  { transfer, findAgain, privateKey, onProgress }: Arrival,
 ): Promise<ArchiveCounts> {
-  const keyB64 = await openFromDevice(privateKey, wrappedKey);
-  const source = { downloadUrl, size, keyB64, iv, sha256 };
+  const { wrappedKey, ...archive } = transfer;
+  const source = {
+    ...archive,
+    keyB64: await openFromDevice(privateKey, wrappedKey),
+    async renewUrl() {
+      const found = await findAgain();
+      return found?.sha256 === transfer.sha256 ? found.downloadUrl : undefined;
+    },
+  };
   const { counts, createdAt } = await importEncryptedArchive(stay, source, onProgress);
   await repeatDeletions(stay, createdAt);
   await showImported(stay);
-  const { pinSecret, isBackupUnanswered } = await openSuccession(privateKey, wrappedKey);
-  if (pinSecret)
-    await savePinSecret(stay.userId, pinSecret).catch((error) =>
-      console.warn("[transfer] половина PIN не принята:", error),
-    );
-  if (!isBackupUnanswered) await markRestoredByTransfer(stay);
+  const { hasOwnHistory, ...keys } = await openSuccession(privateKey, wrappedKey);
+  await takeOverKeys(stay.userId, keys);
+  if (hasOwnHistory) await markRestoredByTransfer(stay);
   return counts;
 }
 

@@ -4,6 +4,7 @@ import { withNew } from "../../engine/e2ee/olm/objects";
 import { getOlm, initOlm, type OlmBuild } from "../../engine/e2ee/olm/olmBuild";
 import { isRecord } from "../../foundation/json";
 import { fromBase64, toBase64 } from "../../platform/base64";
+import type { HandedKeys } from "../backup/keys/handOver";
 
 /** The receiving device makes it. The private key never leaves that device. */
 export interface TransferKeyPair {
@@ -39,41 +40,44 @@ export async function sealForDevice(publicKey: string, text: string): Promise<st
 }
 
 /** What a phone that takes over the backups has to know besides the chats. */
-export interface Succession {
-  /** It is absent when the account has no PIN. */
-  pinSecret?: string;
-  /** The sender has neither restored nor declined the saved backup, so the question passes to the new phone. */
-  isBackupUnanswered?: boolean;
+export interface Succession extends HandedKeys {
+  /** Without one, the question what becomes of the saved backup passes to the new phone. */
+  hasOwnHistory: boolean;
 }
 
 /**
- * With the PIN's secret the new phone goes on with the backup by itself. Anybody can seal to a public key, the server
- * too: so nothing else that is secret about the backup goes this way, and this is one that the server gives out.
+ * With these keys the new phone goes on with the backup by itself. Anybody can seal to a public key, the server too: so the
+ * receiver believes only what the server gives out anyway, as it does the PIN's secret, or cannot have made.
  */
 export async function addSuccession(
   publicKey: string,
   sealedKey: string,
-  { pinSecret, isBackupUnanswered }: Succession,
+  { pinSecret, recoveryKey, hasOwnHistory }: Succession,
 ): Promise<string> {
   return JSON.stringify({
     ...JSON.parse(sealedKey),
-    isBackupUnanswered,
+    isBackupUnanswered: !hasOwnHistory,
     pinSecret: pinSecret && (await sealForDevice(publicKey, pinSecret)),
+    recoveryKey: recoveryKey && (await sealForDevice(publicKey, recoveryKey)),
   });
 }
 
 /** A phone with an earlier build sends none of it. */
 export async function openSuccession(privateKey: string, sealedKey: string): Promise<Succession> {
   const parsed: unknown = JSON.parse(sealedKey);
-  if (!isRecord(parsed)) return {};
-  const { pinSecret, isBackupUnanswered } = parsed;
-  const opening = typeof pinSecret === "string" ? openFromDevice(privateKey, pinSecret) : undefined;
+  if (!isRecord(parsed)) return { hasOwnHistory: true };
+  const { pinSecret, recoveryKey, isBackupUnanswered } = parsed;
+  const open = async (sealed: unknown) =>
+    typeof sealed !== "string"
+      ? undefined
+      : openFromDevice(privateKey, sealed).catch((error) => {
+          console.warn("[transfer] ключ копий не открылся:", error);
+          return undefined;
+        });
   return {
-    pinSecret: await opening?.catch((error) => {
-      console.warn("[transfer] половина PIN не открылась:", error);
-      return undefined;
-    }),
-    isBackupUnanswered: isBackupUnanswered === true,
+    pinSecret: await open(pinSecret),
+    recoveryKey: await open(recoveryKey),
+    hasOwnHistory: isBackupUnanswered !== true,
   };
 }
 

@@ -38,13 +38,18 @@ export const backupSettingsKeyFor = (accountId: string) => `backup.settings.${ac
 /** Undefined: not read from storage yet. Null: no account is active. */
 let activeAccountId: string | null | undefined;
 
-export async function ensureAccountScope(): Promise<string | null> {
+/** Fails with the storage. */
+export async function readAccountScope(): Promise<string | null> {
   if (activeAccountId !== undefined) return activeAccountId;
+  const stored = await getItem(ACTIVE_ACCOUNT_KEY);
+  // A sign-in or sign-out that finished during the read is newer than the read, and wins.
+  if (activeAccountId === undefined) activeAccountId = stored;
+  return activeAccountId;
+}
+
+export async function ensureAccountScope(): Promise<string | null> {
   try {
-    const stored = await getItem(ACTIVE_ACCOUNT_KEY);
-    // A sign-in or sign-out that finished during the read is newer than the read, and wins.
-    if (activeAccountId === undefined) activeAccountId = stored;
-    return activeAccountId;
+    return await readAccountScope();
   } catch (error) {
     console.warn("[account] активный аккаунт не прочитан:", error);
     return null;

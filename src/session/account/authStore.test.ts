@@ -152,12 +152,10 @@ describe("signing out", () => {
     const phone = await signedIn();
     await phone.auth().clearAuth({ wipeData: true });
     expect(phone.steps.join(", ")).toBe(
-      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, clearContacts anna, " +
-        "clearUserDirectory anna, clearServiceChat anna, clearDevices anna, clearPhonePayment anna, " +
-        "clearBackup anna, resetDeviceLock anna, clearPresence anna, clearPrimarySwitch anna, clearChats anna, " +
-        "clearPinnedMessages anna, closeDb null, deleteDbFor null, removeAccountMedia null, " +
-        "clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, clearMoodVideoCache null, " +
-        "clearLocationSnapshots null",
+      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, " +
+        "clearBackup anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
+        "removeAccountMedia null, clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, " +
+        "clearMoodVideoCache null, clearLocationSnapshots null",
     );
   });
 
@@ -176,7 +174,7 @@ describe("signing out", () => {
     const fail = () => Promise.reject(new Error("broken"));
     phone.bindSessionPorts({
       resetLiveLocation: fail,
-      clearServiceChat: fail,
+      clearCallHistory: fail,
       clearChats: fail,
       deleteDbFor: fail,
     });
@@ -184,7 +182,7 @@ describe("signing out", () => {
     await phone.setAccountItem("callHistory", "[]");
     await phone.auth().clearAuth({ wipeData: true });
     expect(phone.testPlatform.kv.dump()).not.toHaveProperty(["callHistory.anna"]);
-    expect(phone.steps).toContain("clearPinnedMessages anna");
+    expect(phone.steps).toContain("resetDeviceLock anna");
   });
 
   it("is shared by callers, fails when storage does, and can be tried again", async () => {

@@ -33,7 +33,7 @@ export interface AuthState {
   accessToken: string | null;
   linked: boolean;
   deviceRole: DeviceRole | null;
-  /** The user has put off the PIN offer during this run of the app. */
+  /** The PIN offer has been put off or declined, and is left out during this run of the app. */
   pinSetupPostponed: boolean;
   /** The stored session has been looked for, whatever was found. */
   isInitialized: boolean;
@@ -71,7 +71,7 @@ export function bindSessionKeyIfNeeded(): Promise<void> {
 
 /** A sign-out that the server has not heard of can be told only with the old key, which serves the new session too. */
 async function bindNewSession(): Promise<void> {
-  if (await renewSessionKey({ keepsOld: isSignOutOwed() })) await bindSessionKeyIfNeeded();
+  if (await renewSessionKey({ keepsOld: await isSignOutOwed() })) await bindSessionKeyIfNeeded();
 }
 
 export const useAuthStore = create<AuthState>()((set, get) => {
@@ -166,7 +166,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
       // Marked first, so that no frame shows the main screens without the bootstrap's overlay.
       if (runsBootstrap) sessionPorts.markBootstrapStarting(user.id);
-      set({ ...session, pinSetupPostponed: false });
+      set(session);
       sessionPorts.rememberAvatar(user.id, user.avatarId);
       if (runsBootstrap) sessionPorts.startBootstrap(user.id);
       await registerDevice(accessToken);

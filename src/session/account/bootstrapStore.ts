@@ -1,4 +1,4 @@
-import { create } from "../../platform/store";
+import { createAccountStore } from "./accountStore";
 
 export type BootstrapPhase = "idle" | "running" | "failed" | "ready";
 export type BootstrapStepStatus = "pending" | "running" | "done" | "failed" | "skipped";
@@ -24,10 +24,7 @@ interface BootstrapState extends BootstrapProgress {
   markStalled(): void;
   /** The user goes on without waiting. */
   dismiss(): void;
-  clear(): void;
 }
-
-const IDLE: BootstrapProgress = { ownerId: null, phase: "idle", steps: {}, stalled: false };
 
 function phaseOf(steps: BootstrapProgress["steps"]): BootstrapPhase {
   const required = Object.values(steps).filter((step) => step.required);
@@ -36,8 +33,11 @@ function phaseOf(steps: BootstrapProgress["steps"]): BootstrapPhase {
 }
 
 /** The progress of the steps that follow a fresh sign-in. */
-export const useBootstrapStore = create<BootstrapState>()((set, get) => ({
-  ...IDLE,
+export const useBootstrapStore = createAccountStore<BootstrapState>((set, get) => ({
+  ownerId: null,
+  phase: "idle",
+  steps: {},
+  stalled: false,
   begin(ownerId, planned) {
     const steps: BootstrapProgress["steps"] = {};
     for (const { id, required } of planned) steps[id] = { status: "pending", required };
@@ -58,5 +58,4 @@ export const useBootstrapStore = create<BootstrapState>()((set, get) => ({
     if (get().phase === "running") set({ stalled: true });
   },
   dismiss: () => set({ phase: "ready", stalled: false }),
-  clear: () => set(IDLE),
 }));

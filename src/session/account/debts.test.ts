@@ -3,15 +3,22 @@ import { announceConnection } from "../../foundation/onReturn";
 import { testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "./accountScope";
 import { createDebts } from "./debts";
+import { beginStay, endStay } from "./stay";
 
 const offline = new Error("offline");
 const refusal = { response: { status: 404 } };
+
+async function signIn(accountId: string): Promise<void> {
+  endStay();
+  await setActiveAccount(accountId);
+  beginStay(accountId);
+}
 
 let accounts = 0;
 beforeEach(async () => {
   testPlatform.reset();
   vi.spyOn(console, "warn").mockImplementation(() => undefined);
-  await setActiveAccount(`account${++accounts}`);
+  await signIn(`account${++accounts}`);
 });
 
 it("tells at the next start what the server has not heard, and nothing twice", async () => {
@@ -44,11 +51,11 @@ it("keeps each account's own, and what was taken back is not told", async () => 
   const debts = createDebts("owedLiveStops", tell);
   await debts.owe(["first", "second"]);
   await debts.reconsider((takeBack) => takeBack("first"));
-  await setActiveAccount("another");
+  await signIn("another");
   await debts.owe(["third"]);
   expect(tell.mock.calls.flat()).toEqual(["first", "second", "third"]);
 
-  await setActiveAccount(`account${accounts}`);
+  await signIn(`account${accounts}`);
   tell.mockClear();
   await debts.owe([]);
   expect(tell.mock.calls.flat()).toEqual(["second"]);

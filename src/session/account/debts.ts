@@ -1,10 +1,11 @@
 import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
+import { quietly } from "../../foundation/async/quietly";
 import { createRetries } from "../../foundation/async/retries";
 import { isRefusal } from "../../foundation/errors/errorBody";
-import { parseJson } from "../../foundation/json";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import type { Kept } from "../../foundation/keepValue";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { type AccountStorageKey, accountStorageKeyFor, ensureAccountScope } from "./accountScope";
+import type { AccountStorageKey } from "./accountScope";
+import { accountItem, keepForAccount } from "./keepForAccount";
 
 // Some things the server must hear whatever happens, such as the end of a live location. Each is noted before it is
 // told, and told until the server has answered, after a restart too.
@@ -20,39 +21,20 @@ export interface Debts {
   start(): Stop;
 }
 
-interface DebtList {
-  owner: string | null;
-  ids: readonly string[];
-  /** False after a failed read: the stored list may then hold more, and is not written over. */
-  isWhole: boolean;
-}
+type Ids = readonly string[];
+
+const parseIds = (stored: unknown): Ids =>
+  Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [];
+
+const without = (settled: Ids) => (ids: Ids) => ids.filter((id) => !settled.includes(id));
 
 /** The storage key holds the ids of all that an account still owes. */
 export function createDebts(key: AccountStorageKey, tell: (id: string) => Promise<unknown>): Debts {
+  // What a full disk does not take is at least owed for as long as the app runs.
+  const owedInStay = keepForAccount<Ids>(accountItem(key), parseIds);
   const inTurn = createSerialQueue();
   const retries = createRetries();
-  const warnOfStorage = (error: unknown) => console.warn(`[account] ${key}: хранилище недоступно:`, error);
   let isStarted = false;
-  /** What a full disk did not take is at least owed for as long as the app runs. */
-  let held: DebtList | undefined;
-
-  async function load(owner: string | null): Promise<DebtList> {
-    const known = held?.owner === owner ? held : undefined;
-    if (known?.isWhole) return known;
-    const text = owner && (await getItem(accountStorageKeyFor(key, owner)).catch(warnOfStorage));
-    const stored = parseJson(text || null);
-    const ids = Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [];
-    held = { owner, ids, isWhole: text !== undefined };
-    return known ? save(held, [...ids, ...known.ids]) : held;
-  }
-
-  async function save(list: DebtList, ids: readonly string[]): Promise<DebtList> {
-    held = { ...list, ids: [...new Set(ids)] };
-    const { owner, isWhole } = held;
-    if (owner && isWhole)
-      await setItem(accountStorageKeyFor(key, owner), JSON.stringify(held.ids)).catch(warnOfStorage);
-    return held;
-  }
 
   /** A refusal settles a debt too: the server will not hear of it any more, as of a share that has long ended. */
   async function isSettled(id: string): Promise<boolean> {
@@ -65,38 +47,32 @@ export function createDebts(key: AccountStorageKey, tell: (id: string) => Promis
     }
   }
 
-  async function pay(owner: string | null): Promise<void> {
+  async function pay(owed: Kept<Ids>): Promise<void> {
     // The server listens to the account itself, and to no other.
-    if (owner !== (await ensureAccountScope())) return;
-    const list = await load(owner);
-    const settled = await Promise.all(list.ids.map(isSettled));
-    const rest = list.ids.filter((_, index) => !settled[index]);
-    if (rest.length < list.ids.length) await save(list, rest);
-    if (rest.length === 0 && list.isWhole) retries.forget(RETRY);
+    if (owed !== owedInStay()) return;
+    const stored = await quietly(owed.read());
+    const ids = owed.known;
+    const answers = await Promise.all(ids.map(isSettled));
+    const settled = ids.filter((_, index) => answers[index]);
+    if (settled.length > 0) await quietly(owed.change(without(settled)));
+    if (stored && settled.length === ids.length) retries.forget(RETRY);
     else if (isStarted) retries.later(RETRY, payInTurn);
   }
 
-  const payInTurn = () => bestEffort(inTurn(async () => pay(await ensureAccountScope())));
+  const payInTurn = () => bestEffort(inTurn(() => pay(owedInStay())));
 
   return {
     async owe(ids) {
-      const owner = await ensureAccountScope();
+      const owed = owedInStay();
       await inTurn(async () => {
-        const list = await load(owner);
-        await save(list, [...list.ids, ...ids]);
-        await pay(owner);
+        await quietly(owed.change((known) => [...new Set([...known, ...ids])]));
+        await pay(owed);
       });
     },
 
-    async reconsider(work) {
-      const owner = await ensureAccountScope();
-      return inTurn(() =>
-        work(async (id) => {
-          const list = await load(owner);
-          const rest = list.ids.filter((other) => other !== id);
-          if (rest.length < list.ids.length) await save(list, rest);
-        }),
-      );
+    reconsider(work) {
+      const owed = owedInStay();
+      return inTurn(() => work((id) => quietly(owed.change(without([id])))));
     },
 
     start() {

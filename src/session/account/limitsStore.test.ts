@@ -4,13 +4,12 @@ import { useLimitsStore } from "./limitsStore";
 import { beginStay, endStay } from "./stay";
 
 it("brings the stored limits back, unless a sign-out came during the read", async () => {
-  const { hydrate, clear } = useLimitsStore.getState();
+  const { hydrate } = useLimitsStore.getState();
   await setActiveAccount("anna");
   await setAccountItem("account.limits", '{"forwardMaxChats":9}');
 
   const overtaken = hydrate();
   endStay();
-  clear();
   await overtaken;
   expect(useLimitsStore.getState().limits).toBeNull();
 

@@ -1,8 +1,9 @@
+import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
-import { create } from "../../platform/store";
 import type { AccountLimits } from "../../wire/account";
 import { type ApiTransport, apiTransport } from "../transport/apiTransport";
-import { getAccountItem, setAccountItem } from "./accountScope";
+import { createAccountStore } from "./accountStore";
+import { accountItem, keepForAccount } from "./keepForAccount";
 import { currentStay } from "./stay";
 
 export function createLimitsApi({ get }: ApiTransport) {
@@ -11,45 +12,39 @@ export function createLimitsApi({ get }: ApiTransport) {
 
 export const limitsApi = createLimitsApi(apiTransport);
 
+const parseLimits = (stored: unknown): Partial<AccountLimits> | null => (isRecord(stored) ? stored : null);
+
 interface LimitsState {
   /** The limits are kept as the server sent them, now or in an earlier run; each reader has its own fallback. */
   limits: Partial<AccountLimits> | null;
   /** The server has announced a newer configuration since the last refresh, or that has failed. */
   stale: boolean;
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   refresh(): Promise<void>;
   markStale(): void;
   refreshIfStale(): Promise<void>;
-  /** The stored snapshot stays, for the next sign-in of the same account. */
-  clear(): void;
 }
 
-export const useLimitsStore = create<LimitsState>()((set, get) => ({
-  limits: null,
-  stale: false,
-  async hydrate() {
-    try {
-      const text = await currentStay().within(getAccountItem("account.limits"));
-      const stored: unknown = JSON.parse(text ?? "null");
-      if (isRecord(stored) && !get().limits) set({ limits: stored });
-    } catch (error) {
-      console.warn("[limits] не удалось прочитать сохранённый снимок:", error);
-    }
-  },
-  async refresh() {
-    const stay = currentStay();
-    try {
-      const limits = await limitsApi.getLimits();
-      set({ limits, stale: false });
-      await setAccountItem("account.limits", JSON.stringify(limits));
-    } catch (error) {
-      console.warn("[limits] account.getLimits не удался:", error);
-      if (!stay.isOver) get().markStale();
-    }
-  },
-  markStale: () => set({ stale: true }),
-  async refreshIfStale() {
-    if (get().stale) await get().refresh();
-  },
-  clear: () => set({ limits: null, stale: false }),
-}));
+export const useLimitsStore = createAccountStore<LimitsState>((set, get) => {
+  const kept = keepForAccount(accountItem("account.limits"), parseLimits, (limits) => set({ limits }));
+  return {
+    limits: null,
+    stale: false,
+    hydrate: () => quietly(kept().read()),
+    async refresh() {
+      const stay = currentStay();
+      try {
+        const limits = await limitsApi.getLimits();
+        set({ stale: false });
+        void kept().change(() => limits);
+      } catch (error) {
+        console.warn("[limits] account.getLimits не удался:", error);
+        if (!stay.isOver) get().markStale();
+      }
+    },
+    markStale: () => set({ stale: true }),
+    async refreshIfStale() {
+      if (get().stale) await get().refresh();
+    },
+  };
+});

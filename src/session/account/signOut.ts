@@ -1,6 +1,5 @@
 import { withDeadline } from "../../foundation/async/withDeadline";
 import { removeSessionKey } from "../device/sessionKey";
-import { useAccountPinStore } from "../pin/accountPinStore";
 import { forgetRememberedPin } from "../pin/rememberedPin";
 import { type ClearOptions, sessionPorts as steps } from "../ports";
 import { resetPushRegistration } from "../push/pushRegistration";
@@ -9,8 +8,6 @@ import { clearHttpCache } from "../transport/httpCache";
 import { removeRefreshToken } from "../transport/tokenStorage";
 import { clearActiveAccount, ensureAccountScope } from "./accountScope";
 import { noteOwedWipe, wipeAccountData } from "./accountWipe";
-import { useBootstrapStore } from "./bootstrapStore";
-import { useLimitsStore } from "./limitsStore";
 import { isSignOutOwed, noteOwedSignOut, tellOwedSignOut } from "./owedSignOut";
 import { endStay } from "./stay";
 import { removeStoredSession } from "./storedSession";
@@ -64,7 +61,7 @@ async function stopActivities(userId: string | null, notifyServer: boolean): Pro
 async function removeCredentials(): Promise<void> {
   await removeRefreshToken().catch(logFailure("clearAuth: resetGenericPassword failed"));
   // With this key alone can the tokens be renewed, if the server hears of the sign-out only much later.
-  if (!isSignOutOwed()) await removeSessionKey();
+  if (!(await isSignOutOwed())) await removeSessionKey();
   await removeStoredSession();
   clearHttpCache();
   resetPushRegistration();
@@ -74,23 +71,10 @@ async function removeCredentials(): Promise<void> {
 async function clearAccountStores(options: ClearOptions): Promise<void> {
   // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
   await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
-  await steps.clearContacts(options).catch(logFailure("clearAuth: clearContacts failed"));
-  await steps.clearUserDirectory(options).catch(logFailure("clearAuth: clearUserDirectory failed"));
-  steps.clearServiceChat(options).catch(logFailure("clearAuth: useServiceChatStore.clear failed"));
-  steps.clearDevices();
-  useLimitsStore.getState().clear();
-  steps.clearPhonePayment();
   steps.clearBackup();
   steps.resetDeviceLock();
-  steps.clearPresence();
-  steps.clearPrimarySwitch();
   forgetRememberedPin();
-  useAccountPinStore.getState().clear();
-  useBootstrapStore.getState().clear();
-  await steps
-    .clearChats(options)
-    .finally(steps.clearPinnedMessages)
-    .catch(logFailure("clearAuth: useChatStore.clear failed"));
+  await steps.clearChats(options).catch(logFailure("clearAuth: useChatStore.clear failed"));
 }
 
 async function runCascade(run: SignOutRun, session: HeldSession, notifyServer: boolean): Promise<void> {

@@ -1,8 +1,9 @@
 import { expect, it, vi } from "vitest";
 import { later, ok, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import { StayOverError } from "../../foundation/errors/stayOverError";
+import { announceConnection } from "../../foundation/onReturn";
 import type { ScriptedAnswer } from "../../platform/testing";
-import { beginStay, currentStay, endStay, resumeStay } from "./stay";
+import { beginStay, currentStay, endStay, readUntilKnown, resumeStay } from "./stay";
 
 it("ends at the sign-out, also for the same user's next sign-in", async () => {
   resumeStay("anna");
@@ -23,6 +24,28 @@ it("ends at the sign-out, also for the same user's next sign-in", async () => {
   await expect(guarded.remove()).rejects.toThrow(StayOverError);
   expect(remove).not.toHaveBeenCalled();
   expect([stay.isOver, currentStay().isOver]).toEqual([true, false]);
+});
+
+it("reads what has to be known until it is, or until the sign-out", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  beginStay("anna");
+  const read = vi.fn<() => Promise<void>>().mockRejectedValue(new Error("503"));
+  const load = readUntilKnown(read, "unread:");
+  const callsAfterReturn = async () => {
+    read.mockClear();
+    announceConnection();
+    await new Promise((resolve) => setTimeout(resolve));
+    return read.mock.calls.length;
+  };
+
+  await load();
+  expect(await callsAfterReturn()).toBe(1);
+  read.mockResolvedValue();
+  expect([await callsAfterReturn(), await callsAfterReturn()]).toEqual([1, 0]);
+  read.mockRejectedValue(new Error("503"));
+  await load();
+  endStay();
+  expect(await callsAfterReturn()).toBe(0);
 });
 
 it("keeps an answer of the session before from the same user's next one", async () => {

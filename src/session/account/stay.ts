@@ -3,7 +3,9 @@
 // that waits takes the stay before it does, and goes on through it.
 
 import { Lifetime } from "../../foundation/async/lifetime";
+import { createRetries } from "../../foundation/async/retries";
 import { singleFlight } from "../../foundation/async/singleFlight";
+import { errorMessageOf } from "../../foundation/errors/errorMessage";
 
 export interface Stay {
   /** Empty until somebody is signed in. */
@@ -32,12 +34,18 @@ export const currentStay = (): Stay => current;
 /** A sign-in to the account that is in already, as after a change of its phone number, goes on with the stay. */
 export function beginStay(userId: string): void {
   if (current.userId === userId && !current.isOver) return;
-  endStay();
+  current.end();
   current = new MutableStay(userId);
 }
 
+const signOutListeners: (() => void)[] = [];
+
+/** For stores, which exist as long as the app runs. */
+export const onSignOut = (listener: () => void) => void signOutListeners.push(listener);
+
 export function endStay(): void {
   current.end();
+  for (const listener of signOutListeners) listener();
 }
 
 /** A start that finds a session goes on with the stay in which the stores have begun to read. */
@@ -71,5 +79,23 @@ export function readOncePerStay<T>(read: (stay: Stay) => Promise<T>): () => Prom
       throw error;
     });
     return own.reading;
+  };
+}
+
+const retriesOfStay = perStay(createRetries);
+
+/** For what the app has to know of the account. After a failure it is read again until it is known, or the stay is over. */
+export function readUntilKnown(read: () => Promise<unknown>, warning: string): () => Promise<void> {
+  return async function attempt() {
+    const stay = currentStay();
+    const retries = retriesOfStay();
+    try {
+      await stay.within(read);
+      retries.forget(warning);
+    } catch (error) {
+      if (stay.isOver) return;
+      console.warn(warning, errorMessageOf(error));
+      retries.later(warning, () => void attempt());
+    }
   };
 }

@@ -37,7 +37,7 @@ it("a stored configuration counts until the server has answered", async () => {
 
   await hydrateFrom({ moodMaxHours: 1 });
   await store().load();
-  expect(store()).toMatchObject({ known: true, loaded: false, config: { moodMaxHours: 1 } });
+  expect(store()).toMatchObject({ known: true, config: { moodMaxHours: 1 } });
   await store().load();
   await hydrateFrom({ moodMaxHours: 3 });
   expect(store().config.moodMaxHours).toBe(2);

@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord } from "../../foundation/json";
 import { os } from "../../platform/device";
-import { DRAWABLE_STYLES } from "../../wire/constants";
+import { DRAWABLE_STYLES, RING_TIMEOUT_S } from "../../wire/constants";
 import type { IsoTime } from "../../wire/records";
 
 export interface AppFeatures {
@@ -111,7 +111,7 @@ export function mergeAppConfig(raw: unknown): AppConfig {
   const sent = section(raw);
   const xmpp = section(sent.jitsiXmpp);
   return {
-    callRingTimeoutSec: positive(sent.callRingTimeoutSec, 60),
+    callRingTimeoutSec: positive(sent.callRingTimeoutSec, RING_TIMEOUT_S),
     otpTtlSec: positive(sent.otpTtlSec, 900),
     otpResendCooldownSec: positive(sent.otpResendCooldownSec, 60),
     avatarMaxBytes: positive(sent.avatarMaxBytes, 2 * 1024 * 1024),

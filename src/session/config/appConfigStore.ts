@@ -1,6 +1,8 @@
-import { isRecord, type JsonRecord } from "../../foundation/json";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import { keepValue } from "../../foundation/keepValue";
+import { deviceItem } from "../../foundation/places";
 import { os } from "../../platform/device";
-import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
 import type { ServerConfig } from "../../wire/help";
 import { getAppStore, getAppVersionName } from "../device/appBuild";
@@ -17,11 +19,9 @@ interface AppConfigState {
   config: AppConfig;
   /** As the server sent it. */
   serverConfig: Partial<ServerConfig> | null;
-  /** The server has answered since the app started, so the stored copy cannot be newer than the one in memory. */
-  loaded: boolean;
   /** `config` came from the server, in this run or an earlier one, and is not just the defaults. */
   known: boolean;
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   /** Never rejects. `v` is the configuration version to ask for. */
   load(options?: { v?: number }): Promise<void>;
 }
@@ -34,38 +34,24 @@ export function setKnownConfigVersionSource(source: VersionSource | null): void 
   knownVersion = source;
 }
 
-const logFailure = (line: string) => (error: unknown) => void console.warn(line, error);
-
-async function readStored(key: string): Promise<JsonRecord | undefined> {
-  const stored: unknown = JSON.parse((await getItem(key)) ?? "null");
-  return isRecord(stored) ? stored : undefined;
-}
-
-export const useAppConfigStore = create<AppConfigState>()((set, get) => {
-  async function takeServerConfig(serverConfig: ServerConfig): Promise<void> {
-    set({ serverConfig });
-    void setServerEndpoints(textList(serverConfig?.apiEndpoints, []));
-    await setItem(SERVER_CONFIG_KEY, JSON.stringify(serverConfig)).catch(
-      logFailure("[config] не удалось сохранить конфиг сервера:"),
-    );
-  }
+export const useAppConfigStore = create<AppConfigState>()((set) => {
+  const kept = keepValue(
+    deviceItem(APP_CONFIG_KEY),
+    (stored) => (isRecord(stored) ? mergeAppConfig(stored) : DEFAULT_APP_CONFIG),
+    (config) => set({ config, known: true }),
+  );
+  const keptServer = keepValue(
+    deviceItem(SERVER_CONFIG_KEY),
+    (stored): Partial<ServerConfig> | null => (isRecord(stored) ? stored : null),
+    (serverConfig) => set({ serverConfig }),
+  );
 
   return {
     config: DEFAULT_APP_CONFIG,
     serverConfig: null,
-    loaded: false,
     known: false,
 
-    async hydrate() {
-      const config = await readStored(APP_CONFIG_KEY).catch(
-        logFailure("[config] не удалось прочитать сохранённый конфиг:"),
-      );
-      if (config && !get().loaded) set({ config: mergeAppConfig(config), known: true });
-      const serverConfig = await readStored(SERVER_CONFIG_KEY).catch(
-        logFailure("[config] не удалось прочитать сохранённый серверный конфиг:"),
-      );
-      if (serverConfig && !get().loaded) set({ serverConfig });
-    },
+    hydrate: () => quietly(Promise.all([kept.read(), keptServer.read()])),
 
     async load({ v = knownVersion?.() } = {}) {
       const { upgradeEpoch, clearUpgradeSignal } = useUpdateStore.getState();
@@ -78,16 +64,17 @@ export const useAppConfigStore = create<AppConfigState>()((set, get) => {
       };
       const [server, app] = await Promise.allSettled([helpApi.getConfig(), helpApi.getAppConfig(query)]);
 
-      if (server.status === "fulfilled") await takeServerConfig(server.value);
-      else console.warn("[config] help.getConfig не удался:", server.reason);
+      if (server.status === "fulfilled") {
+        void keptServer.change(() => server.value);
+        void setServerEndpoints(textList(server.value?.apiEndpoints, []));
+      } else {
+        console.warn("[config] help.getConfig не удался:", server.reason);
+      }
       if (app.status === "rejected") return console.warn("[config] help.getAppConfig не удался:", app.reason);
 
       const config = mergeAppConfig(app.value);
-      set({ config, loaded: true, known: true });
+      void kept.change(() => config);
       clearUpgradeSignal(upgradeEpoch);
-      await setItem(APP_CONFIG_KEY, JSON.stringify(config)).catch(
-        logFailure("[config] не удалось сохранить конфиг:"),
-      );
     },
   };
 });

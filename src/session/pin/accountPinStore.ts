@@ -1,5 +1,6 @@
-import { create } from "../../platform/store";
 import type { AccountPinState, IsoTime } from "../../wire/records";
+import { createAccountStore } from "../account/accountStore";
+import { readUntilKnown } from "../account/stay";
 import { accountPinApi } from "./accountPinApi";
 import { pinRetryAtFromState } from "./pinRules";
 
@@ -8,24 +9,20 @@ interface AccountPinStore {
   state: AccountPinState | null;
   /** Until when PIN entry is paused on this device. */
   retryAt: IsoTime | null;
+  /** Repeats itself after a failure, and never rejects. */
   load(): Promise<void>;
   setState(state: AccountPinState): void;
   /** Null ends the pause. */
   pause(retryAt: IsoTime | null): void;
-  clear(): void;
 }
 
-export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
+export const useAccountPinStore = createAccountStore<AccountPinStore>((set, get) => ({
   state: null,
   retryAt: null,
-  async load() {
-    try {
-      const { data } = await accountPinApi.get();
-      get().setState(data);
-    } catch (error) {
-      console.warn("[pin] состояние PIN не загрузилось:", error);
-    }
-  },
+  load: readUntilKnown(
+    async () => get().setState((await accountPinApi.get()).data),
+    "[pin] состояние PIN не загрузилось:",
+  ),
   setState: (state) => set({ state, retryAt: pinRetryAtFromState(state) }),
   pause(retryAt) {
     const { state } = get();
@@ -34,5 +31,4 @@ export const useAccountPinStore = create<AccountPinStore>()((set, get) => ({
       state: state?.type === "accountPinSet" ? { ...state, retryAt: retryAt ?? undefined } : state,
     });
   },
-  clear: () => set({ state: null, retryAt: null }),
 }));

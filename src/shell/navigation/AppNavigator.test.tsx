@@ -20,11 +20,13 @@ import { lightColors } from "../../foundation/theme";
 import { testPlatform } from "../../platform/testing";
 import * as profileLinks from "../../profile/profileLinks";
 import { type PendingNavTarget, usePendingNavStore } from "../../routes/pendingNavigation";
-import { postponePinOffer } from "../../security/account/pin/pinOffer";
+import { loadPinOffer, postponePinOffer } from "../../security/account/pin/pinOffer";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { setAccountItem, setActiveAccount } from "../../session/account/accountScope";
 import { type AuthState, useAuthStore } from "../../session/account/authStore";
 import { useBootstrapStore } from "../../session/account/bootstrapStore";
+import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
@@ -49,7 +51,8 @@ vi.mock("./lazyScreen", async () => {
 
 beforeEach(() => {
   resetShell();
-  usePrimarySwitchStore.getState().clear();
+  usePrimarySwitchStore.setState({ state: null, loaded: false });
+  useBackupStore.getState().clear();
 });
 
 const where = () => currentRoute()?.name;
@@ -159,7 +162,6 @@ describe("a pending target", () => {
     ],
     [{ kind: "serviceChat" }, ["Main", "ServiceChat"], undefined],
     [{ kind: "sharePicker" }, ["Main", "Devices", "SharePicker"], undefined],
-    [{ kind: "restoreBackup" }, ["Main", "Devices", "RestoreBackup"], undefined],
     [{ kind: "missedWake", callerId: "b" }, ["Main", "Devices", "VendorPermissions"], { missedFrom: "b" }],
     [{ kind: "userByName", userName: "boris" }, ["Main", "Devices", "UserCard"], { userId: "b" }],
   ])("%j leads to %j", async (target, routes, params) => {
@@ -228,13 +230,13 @@ describe("a ringing call", () => {
       await start();
       await setCalls(ringing);
       const [, ringingRoute] = stack() ?? [];
-      await settle(() => openRoute("PrimarySwitchRequest"));
-      await settle(() => openRoute("RestoreBackup"));
-      expect(stack()).toEqual(["Main", "PrimarySwitchRequest", "RestoreBackup", ringingRoute]);
+      await settle(() => openRoute("Devices"));
+      await settle(() => useBackupStore.getState().offerRestore());
+      expect(stack()).toEqual(["Main", "Devices", ringingRoute]);
       await settle(() => openTab("Calls"));
       expect(stack()).toEqual(["Main", ringingRoute]);
       await setCalls({});
-      expect(stack()).toEqual(["Main"]);
+      expect(stack()).toEqual(["Main", "RestoreBackup"]);
     },
   );
 });
@@ -252,34 +254,57 @@ it("greets a new account after the bootstrap, and forgets to before it does", as
 it.each([
   [false, "PinSetup"],
   [true, "Chats"],
-])("offers a PIN once to an account without one (put off lately: %s)", async (postponed, route) => {
+])("offers a PIN to an account without one (put off lately: %s)", async (postponed, route) => {
   testPlatform.http.answer(() => ({ status: 200, data: { type: "accountPinNone" } }));
   await setActiveAccount("anna");
   if (postponed) await postponePinOffer();
   await start({ pinSetupPostponed: false });
-  await settle();
+  await settle(loadPinOffer);
   expect(where()).toBe(route);
-
-  await settle(testPlatform.back);
-  await setPhase("running");
-  await setPhase("ready");
-  expect(where()).toBe("Chats");
 });
 
-it("shows a request to change the primary phone once, and again after it was gone", async () => {
-  const learn = (state: object) =>
-    settle(() => usePrimarySwitchStore.setState({ state: state as PrimarySwitchState }));
-  const request = { type: "primarySwitchPending", switchId: "s", isNewDevice: false };
-  await start();
+describe("a question", () => {
+  const learn = (type: string) => {
+    const state = { type, switchId: "s", isNewDevice: false } as PrimarySwitchState;
+    return settle(() => usePrimarySwitchStore.setState({ state }));
+  };
 
-  await learn(request);
-  expect(where()).toBe("PrimarySwitchRequest");
-  await settle(testPlatform.back);
-  await learn({ ...request });
-  expect(where()).toBe("Chats");
-  await learn({ type: "primarySwitchNone" });
-  await learn(request);
-  expect(where()).toBe("PrimarySwitchRequest");
+  it("comes back over whatever is opened, until it is answered", async () => {
+    await start();
+    await learn("primarySwitchPending");
+    await setTarget({ kind: "chat", conversationId: "c", title: "Boris" });
+    expect(stack()).toEqual(["Main", "ChatThread", "PrimarySwitchRequest"]);
+    await settle(() => openRoute("Devices"));
+    expect(stack()).toEqual(["Main", "ChatThread", "Devices", "PrimarySwitchRequest"]);
+
+    await learn("primarySwitchNone");
+    await settle(testPlatform.back);
+    expect(where()).toBe("Devices");
+  });
+
+  it("waits until the answer to the one before has been read", async () => {
+    await start();
+    await settle(() => useBackupStore.getState().offerRestore());
+    await settle(() => useAccountPinStore.getState().setState({ type: "accountPinNone" }));
+    await settle(() => useBackupStore.getState().noteOwnHistory());
+    expect(stack()).toEqual(["Main", "RestoreBackup"]);
+    await settle(testPlatform.back);
+    expect(stack()).toEqual(["Main", "PinSetup"]);
+  });
+
+  it("about a new recovery key is put once, and again when there is another", async () => {
+    const setNew = (isNew: boolean) => settle(() => useBackupStore.getState().setHasNewRecoveryKey(isNew));
+    await start();
+    await setNew(true);
+    await settle(() => openRoute("Devices"));
+    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Новый ключ восстановления" }]);
+    await settle(() => testPlatform.alerts.press("Позже"));
+    await settle(() => openRoute("Profile"));
+    expect(testPlatform.alerts.shown).toEqual([]);
+    await setNew(false);
+    await setNew(true);
+    expect(testPlatform.alerts.shown).toHaveLength(1);
+  });
 });
 
 it("gives the system's bar the colour of what lies above it", async () => {

@@ -5,13 +5,10 @@ import { useTheme } from "../../foundation/theme";
 import { StatusBar } from "../../foundation/trackedToolkit";
 import { NavigationContainer } from "../../platform/navigation";
 import { useAuthStore } from "../../session/account/authStore";
-import { useIncomingCallRouting } from "./effects/useIncomingCallRouting";
 import { useNavigationBarColor } from "./effects/useNavigationBarColor";
-import { useNewRecoveryKey } from "./effects/useNewRecoveryKey";
 import { usePendingNavigation } from "./effects/usePendingNavigation";
 import { usePhoneAttempt } from "./effects/usePhoneAttempt";
-import { usePinOffer } from "./effects/usePinOffer";
-import { usePrimarySwitchRouting } from "./effects/usePrimarySwitchRouting";
+import { useQuestions } from "./effects/useQuestions";
 import { useWelcomeOnce } from "./effects/useWelcomeOnce";
 import { currentRoute, navigationRef } from "./navigationRef";
 import { navigationThemeFor } from "./navigationTheme";
@@ -31,13 +28,10 @@ export function AppNavigator() {
 
   const isInMain = isReady && stage === "main";
   useNavigationBarColor(routeName);
-  useIncomingCallRouting(isInMain);
   usePendingNavigation(isInMain);
   useWelcomeOnce(isInMain);
-  useNewRecoveryKey(isInMain);
-  usePinOffer(isInMain);
   usePhoneAttempt(isInMain);
-  usePrimarySwitchRouting(isInMain);
+  useQuestions(isInMain);
 
   function noteRoute() {
     const name = currentRoute()?.name;

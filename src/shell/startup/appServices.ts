@@ -3,6 +3,7 @@ import { startUpdates } from "../../engine/updates/updatesService";
 import { bestEffort, type Stop, stopAll } from "../../foundation/async/bestEffort";
 import { setAnalyticsUser } from "../../foundation/diagnostics/analytics";
 import { applyInitialNotification } from "../../notifications/presses";
+import { loadPinOffer } from "../../security/account/pin/pinOffer";
 import { useDeviceLinkStore } from "../../security/link/deviceLinkStore";
 import { sendOwedHistory } from "../../security/link/phoneSide";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
@@ -93,6 +94,7 @@ function presentServices(handleLaunchPress: () => void) {
     isIn && service(() => startUpkeep(user.id), user),
     userId && service(handleLaunchPress, userId),
     isInMain && service(refreshPrimarySwitch, userId),
+    isInMain && deviceRole === "primary" && service(() => bestEffort(loadPinOffer()), userId),
     isInMain && hasKeys && !isBootstrapBusy(bootstrap) && service(() => startHistoryTransfer(linked), userId),
     isInMain && hasKeys && !isLinking && service(sendOwedHistory, userId),
   ];

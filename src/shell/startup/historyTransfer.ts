@@ -1,7 +1,8 @@
 import type { Stop } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
-import { usePendingNavStore } from "../../routes/pendingNavigation";
+import { useBackupStore } from "../../security/backup/backupStore";
 import { checkRestoreOffer } from "../../security/backup/restoreQuestion";
 import { giveUpLinkTransfer, takeLinkTransfer } from "../../security/link/tabletSide";
 import { giveUpTransfer, takeTransferIfAny } from "../../security/primarySwitch/switchFlows";
@@ -30,10 +31,11 @@ async function takeFromPreviousPhone(isWanted: () => boolean): Promise<void> {
   );
   if (history && isWanted())
     Alert.alert(t("primarySwitch.doneTitle"), t("primarySwitch.doneText", { count: history.messages }));
-  await offerRestore(isWanted);
+  offerRestore(isWanted);
 }
 
-async function offerRestore(isWanted: () => boolean): Promise<void> {
-  if ((await checkRestoreOffer()) && isWanted())
-    usePendingNavStore.getState().setTarget({ kind: "restoreBackup" });
+function offerRestore(isWanted: () => boolean): void {
+  untilDone(async () => {
+    if (isWanted() && (await checkRestoreOffer()) && isWanted()) useBackupStore.getState().offerRestore();
+  }, "[backup] проверка копии после входа не удалась:");
 }

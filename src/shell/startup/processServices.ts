@@ -5,10 +5,10 @@ import { whenPhoneBookLoaded } from "../../chats/phoneBook/phoneBookStore";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
+import { readSettings } from "../../foundation/settings";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { startMapAuthSync } from "../../location/map/mapAuth";
 import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
-import { useMediaSettingsStore } from "../../media/mediaSettingsStore";
 import { startProfileLinkListener } from "../../profile/profileLinks";
 import { sweepArchiveFiles } from "../../security/backup/archive/temporaryFiles";
 import { useAuthStore } from "../../session/account/authStore";
@@ -49,7 +49,7 @@ function restoreStoredState(): void {
     useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
-    useMediaSettingsStore.getState().hydrate(),
+    readSettings(),
     useStickerStore.getState().hydrate(),
     useDiagSettingsStore.getState().hydrate(),
   ];

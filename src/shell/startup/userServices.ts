@@ -47,6 +47,8 @@ export function hydrateAccount(userId: string, isPending: boolean): Stop | undef
   if (isPending || isBootstrapHandling(userId)) return;
   bestEffort(useLimitsStore.getState().refresh());
   return stopAll([
+    // The app may have been closed before it could read what an update had named.
+    untilDone(useContactsStore.getState().refresh, "[contacts] списки на старте не прочитаны:"),
     untilDone(useAvatarProvidersStore.getState().load, "avatarProvidersStore.load failed:"),
     untilDone(useServiceChatStore.getState().refresh, "[app] serviceChat.refresh на старте не удался:"),
   ]);

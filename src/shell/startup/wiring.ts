@@ -7,7 +7,6 @@ import { leaveAccountCalls } from "../../calls/signalling/runner";
 import { useCallStore } from "../../calls/state/callStore";
 import { useChatStore } from "../../chatdata/chatData";
 import { closeDb, deleteDbFor } from "../../chatdata/db/handle";
-import { usePresenceStore } from "../../chatdata/directory/presenceStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { removeAccountMedia } from "../../chatdata/files/mediaDirectory";
 import { bindChatDataPorts, type ChatDataPorts } from "../../chatdata/ports";
@@ -41,9 +40,8 @@ import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
 import { useBackupStore } from "../../security/backup/backupStore";
-import { doubtRecoveryKey } from "../../security/backup/keys/keyStorage";
+import { doubtRecoveryKey } from "../../security/backup/keys/recoveryKeyStorage";
 import { useDevicesStore } from "../../security/devices/devicesStore";
-import { usePrimarySwitchStore } from "../../security/primarySwitch/primarySwitchStore";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
@@ -79,19 +77,11 @@ function wireSession(): void {
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
     clearCallHistory: leaveAccountCalls,
-    clearContacts: (options) => useContactsStore.getState().clear(options),
-    clearUserDirectory: (options) => useUserDirectoryStore.getState().clear(options),
-    clearDevices: () => useDevicesStore.getState().clear(),
-    clearPrimarySwitch: () => usePrimarySwitchStore.getState().clear(),
-    clearServiceChat: (options) => useServiceChatStore.getState().clear(options),
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
     resetLiveLocation: resetLiveLocationOnLogout,
-    clearPresence: () => usePresenceStore.getState().clear(),
     clearChats: (options) => useChatStore.getState().clear(options),
-    clearPinnedMessages: () => usePinnedMessagesStore.getState().clear(),
-    clearPhonePayment: () => usePhonePaymentStore.getState().clear(),
 
     deleteDbFor,
     removeAccountMedia,

@@ -1,17 +1,14 @@
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
-import type { ChatMessage } from "../../chatdata/model/message";
-import { compareMessages } from "../../chatdata/store/messageOrder";
-import type { OutgoingMessage } from "../../chatdata/writer/inputs";
 import {
-  encodeContactEnvelope,
-  encodeLocationEnvelope,
-  encodeMediaEnvelope,
-  encodeStickerEnvelope,
-  encodeTextEnvelope,
-} from "../../content/envelope/encode";
+  ATTACHMENT_OF,
+  type ChatMessage,
+  type LocalMedia,
+  type MessageContent,
+} from "../../chatdata/model/message";
+import { compareMessages } from "../../chatdata/store/messageOrder";
 import type { ForwardRef } from "../../content/envelope/payloads";
-import { sendPreparedEnvelope } from "../../engine/chatEngine";
+import { encodeRow, sendPreparedEnvelope } from "../../engine/chatEngine";
 import { uuid } from "../../platform/random";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
@@ -24,11 +21,6 @@ export interface ForwardTarget {
   conversationId: string;
   /** Null for a group. */
   peerUserId: string | null;
-}
-
-interface Copy {
-  content: Omit<OutgoingMessage, "conversationId" | "senderId" | "msgId" | "sentAt">;
-  envelope: string;
 }
 
 export interface ForwardFailures {
@@ -104,37 +96,18 @@ async function writeCopy(
   origin: ForwardRef,
 ) {
   const msgId = uuid();
-  const senderId = myUserId();
-  const { content, envelope } = await stay.within(copyOf(message, conversationId, msgId, origin));
-  const sentAt = serverClock.now();
-  await stay.within(
-    chatWriter.appendOutgoing({ ...content, conversationId, senderId, msgId, sentAt, forwardedFrom: origin }),
-  );
+  const content = await stay.within(copyOf(message, conversationId, msgId));
+  const copy = { ...content, conversationId, msgId, forwardedFrom: origin };
+  const envelope = encodeRow(copy);
+  if (!envelope) throw new Error(`A ${message.kind} cannot be forwarded.`);
+  await stay.within(chatWriter.appendOutgoing({ ...copy, senderId: myUserId(), sentAt: serverClock.now() }));
   return { msgId, envelope };
 }
 
 /** Neither what the message answered nor its album travels with it. */
-async function copyOf(message: ChatMessage, to: string, msgId: string, origin: ForwardRef): Promise<Copy> {
-  const { kind, body, entities, media, contact, sticker, location } = message;
-  const text = { body, entities };
-  if (kind === "media" && media) {
-    const copied = await copyMedia({ ...message, media }, to, msgId);
-    const envelope = encodeMediaEnvelope(to, msgId, copied.media, body ? text : undefined, undefined, origin);
-    return { content: { kind, ...text, ...copied }, envelope };
-  }
-  if (kind === "contact" && contact) {
-    return {
-      content: { kind, body: "", contact },
-      envelope: encodeContactEnvelope(to, msgId, contact, origin),
-    };
-  }
-  if (kind === "sticker" && sticker) {
-    const envelope = encodeStickerEnvelope(to, msgId, sticker, undefined, origin);
-    return { content: { kind, body: "", sticker }, envelope };
-  }
-  if (kind === "location" && location) {
-    const envelope = encodeLocationEnvelope(to, msgId, location, undefined, origin);
-    return { content: { kind, body: "", location }, envelope };
-  }
-  return { content: text, envelope: encodeTextEnvelope(to, text, msgId, undefined, origin) };
+async function copyOf(message: ChatMessage, to: string, msgId: string): Promise<MessageContent & LocalMedia> {
+  const { kind, body, entities, media } = message;
+  if (media) return { kind, body, entities, ...(await copyMedia({ ...message, media }, to, msgId)) };
+  const attachment = ATTACHMENT_OF[kind];
+  return { kind, body, entities, ...(attachment && { [attachment]: message[attachment] }) };
 }

@@ -39,6 +39,7 @@ function device(copy?: string) {
   return {
     ...operations,
     api,
+    forget: () => Object.assign(state, { pins: {} }),
     shown: () => idsOf(state.pins.chat),
     stored: () => idsOf(JSON.parse(disk.get("pins:chat") ?? "null")),
   };
@@ -120,7 +121,7 @@ describe("changing", () => {
   it("keeps the copy over a sign-out, and drops it at an update that it cannot follow", async () => {
     const pins = device();
     await pins.load("chat");
-    pins.clear();
+    pins.forget();
     expect(pins.stored()).toEqual(["server"]);
     pins.apply("chat", pinning("new"));
     expect([pins.shown(), pins.stored()]).toEqual([undefined, undefined]);

@@ -27,8 +27,6 @@ export interface PinOperations {
   ): Promise<void>;
   /** Forgets the copies too, so that every list comes from the server anew. */
   invalidateAll(): Promise<void>;
-  /** The stored copies are kept, since they lie in the account's own database. */
-  clear(): void;
 }
 
 interface Collaborators {
@@ -115,7 +113,5 @@ export function createPinnedMessages({ get, set, kv, api }: Collaborators): PinO
       set({ pins: {} });
       await dropped;
     },
-
-    clear: () => set({ pins: {} }),
   };
 }

@@ -1,9 +1,9 @@
 import { deleteKv, deleteKvByPrefix, getKv, setKv } from "../../chatdata/db/forwarded";
 import { chatApi } from "../../engine/chatApi";
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { createPinnedMessages, type PinOperations, type PinsByConversation } from "./pinnedMessages";
 
-export const usePinnedMessagesStore = create<PinsByConversation & PinOperations>()((set, get) => ({
+export const usePinnedMessagesStore = createAccountStore<PinsByConversation & PinOperations>((set, get) => ({
   pins: {},
   ...createPinnedMessages({
     get,

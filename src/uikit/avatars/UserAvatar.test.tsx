@@ -1,5 +1,6 @@
 import { act, renderHook, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { pngBomb } from "../../../tests/support/pictures";
 import { renderThemed } from "../../../tests/support/renderThemed";
 import { fullUser } from "../../../tests/support/scriptedPhone";
 import { usePresenceStore } from "../../chatdata/directory/presenceStore";
@@ -35,7 +36,7 @@ async function show(props: Partial<UserAvatarProps> = {}) {
 
 beforeEach(async () => {
   await t.reset();
-  t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+  t.transfers.answer(() => ({ status: 200, data: pngBomb(8) }));
   useAvatarProvidersStore.setState({ providers: { p: "https://files.test" } });
   useUserDirectoryStore.setState({ byId: {} });
   usePresenceStore.setState({ isOnline: () => true });
@@ -52,25 +53,37 @@ it("has the initial of the user's own name where a list says 'You'", async () =>
 });
 
 describe("an avatar's address", () => {
-  it("is the cached file, then the network, then none, and anew for another size", () => {
-    const { result, rerender } = renderHook((size) => useAvatarSource("anna", "p_x", size), {
-      initialProps: 64,
-    });
+  const open = (userId: string) =>
+    renderHook((size) => useAvatarSource(userId, "p_x", size), { initialProps: 64 });
+
+  it("is the cached file, which is waited for, then none, and anew for another size", async () => {
+    const { result, rerender } = open("anna");
     expect(result.current.uri).toMatch(/^file:.*anna_p_x_small\.jpg$/);
     act(result.current.onError);
-    expect(result.current.uri).toBe("https://files.test/anna/x_sm.jpg");
+    expect(result.current.uri).toMatch(/^data:/);
+    await pass(0);
+    expect(result.current.uri).toMatch(/^file:.*anna_p_x_small\.jpg$/);
     act(result.current.onError);
     expect(result.current.uri).toBeNull();
     rerender(65);
     expect(result.current.uri).toMatch(/^file:.*anna_p_x_full\.jpg$/);
   });
 
+  it("is never that of the server, from which a stranger's picture could exhaust the memory", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    t.transfers.answer(() => ({ status: 200, data: pngBomb(11_504) }));
+    const { result } = open("mallory");
+    act(result.current.onError);
+    await pass(0);
+    expect(result.current.uri).toBeNull();
+  });
+
   it("comes back when the picture can be had again after all", async () => {
     vi.spyOn(console, "warn").mockImplementation(() => {});
     t.transfers.answer(() => "network");
-    const { result } = renderHook(() => useAvatarSource("vera", "p_x", 64));
+    const { result } = open("vera");
     act(result.current.onError);
-    act(result.current.onError);
+    await pass(0);
     const leaveAndReturn = () => {
       t.appState.set("background");
       t.appState.set("active");
@@ -79,7 +92,7 @@ describe("an avatar's address", () => {
     await leaveAndReturn();
     expect(result.current.uri).toBeNull();
 
-    t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+    t.transfers.answer(() => ({ status: 200, data: pngBomb(8) }));
     await leaveAndReturn();
     expect(result.current.uri).toMatch(/^file:.*vera_p_x_small\.jpg$/);
   });

@@ -43,20 +43,27 @@ export async function ensureCachedAvatar(
   avatarId: string,
   size: PictureSize,
 ): Promise<string | null> {
+  const ensureFile = AvatarCache.get()?.ensureFile;
+  if (!ensureFile) {
+    Image.prefetch(url).catch(() => false);
+    return null;
+  }
   const key = avatarCacheKey(userId, avatarId, size);
   // A download that outlasts a clearing writes to the old map, since its file is deleted with the rest.
   const files = knownFiles;
   try {
-    const file = files.get(key) ?? (await AvatarCache.get()?.ensureFile?.(url, key));
-    if (file) {
-      files.set(key, file);
-      return file;
-    }
+    const file = files.get(key) ?? (await ensureFile(url, key));
+    files.set(key, file);
+    return file;
   } catch (error) {
     console.warn("[avatar] не удалось закэшировать файл:", error);
+    return null;
   }
-  Image.prefetch(url).catch(() => false);
-  return null;
+}
+
+/** For a file that did not load: the device may have dropped it. */
+export function forgetCachedAvatar(userId: string, avatarId: string, size: PictureSize): void {
+  knownFiles.delete(avatarCacheKey(userId, avatarId, size));
 }
 
 /** Tries for a picture that could not be had: on every return, and when the server has said where pictures are. */

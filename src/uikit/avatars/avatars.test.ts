@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { pngBomb } from "../../../tests/support/pictures";
 import { Image } from "../../foundation/trackedToolkit";
+import { AvatarCache } from "../../platform/avatarCache";
 import { cacheDir } from "../../platform/files";
 import { testPlatform as t } from "../../platform/testing";
 import { buildAvatarUrl, buildMoodVideoUrl } from "./addresses";
@@ -51,22 +53,26 @@ describe("an avatar without a picture", () => {
 
 describe("the avatar files", () => {
   it("puts a picture where the views look for it, whatever its ids hold", async () => {
-    t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+    t.transfers.answer(() => ({ status: 200, data: pngBomb(8) }));
     const file = await ensureCachedAvatar(URL, "../u 1", "a_x:y", "small");
     expect(file).toBe(`file://${cacheDir}/avatars/.._u_1_a_x_y_small.jpg`);
     expect(localCandidateUri("../u 1", "a_x:y", "small")).toBe(file);
   });
 
-  it("leaves a picture that it cannot store to the image loader", async () => {
+  it("leaves a picture to the image loader only where the device has no cache", async () => {
     vi.spyOn(console, "warn").mockImplementation(() => {});
     const prefetch = vi.spyOn(Image, "prefetch").mockRejectedValue(new Error("offline"));
     t.transfers.answer(() => ({ status: 404 }));
+    expect(await ensureCachedAvatar(URL, "u", "a_gone", "full")).toBeNull();
+    expect(prefetch).not.toHaveBeenCalled();
+
+    vi.spyOn(AvatarCache, "get").mockReturnValue(null);
     expect(await ensureCachedAvatar(URL, "u", "a_gone", "full")).toBeNull();
     expect(prefetch).toHaveBeenCalledWith(URL);
   });
 
   it("does not remember a file that a clearing has overtaken", async () => {
-    t.transfers.answer(() => ({ status: 200, data: "jpeg" }));
+    t.transfers.answer(() => ({ status: 200, data: pngBomb(8) }));
     await Promise.all([ensureCachedAvatar(URL, "u", "a_x", "full"), clearAvatarDiskCache()]);
     expect(t.files.tree()).toEqual([]);
 

@@ -1,42 +1,50 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { setItem } from "../../platform/keyValueStore";
-import { testPlatform as t } from "../../platform/testing";
-import { apiTransport } from "../../session/transport/apiTransport";
-import { AVATAR_PROVIDERS_STORAGE_KEY, useAvatarProvidersStore as store } from "./providersStore";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { AVATAR_PROVIDERS_STORAGE_KEY } from "./providersStore";
 
 const providers = { a: "https://a.test" };
-const restart = () => store.setState(store.getInitialState());
+
+/** A freshly started app, over what the device holds. */
+async function start() {
+  vi.resetModules();
+  const { setItem } = await import("../../platform/keyValueStore");
+  const { apiTransport } = await import("../../session/transport/apiTransport");
+  const { useAvatarProvidersStore } = await import("./providersStore");
+  const get = vi.spyOn(apiTransport, "get").mockRejectedValue(new Error("offline"));
+  const put = (text: string) => setItem(AVATAR_PROVIDERS_STORAGE_KEY, text);
+  return { store: useAvatarProvidersStore.getState, get, put };
+}
 
 beforeEach(async () => {
-  await t.reset();
-  restart();
   vi.spyOn(console, "warn").mockImplementation(() => {});
+  await (await start()).put("");
 });
-afterEach(() => void vi.restoreAllMocks());
 
 describe("the avatar providers", () => {
+  const answer = { status: 200, headers: {}, data: { providers } };
+
   it("are there after a restart without the server", async () => {
-    vi.spyOn(apiTransport, "get")
-      .mockResolvedValueOnce({ status: 200, headers: {}, data: { providers } })
-      .mockRejectedValue(new Error("offline"));
-    await store.getState().load();
-    restart();
-    await store.getState().hydrate();
-    await expect(store.getState().load()).rejects.toThrow("offline");
-    expect(store.getState()).toMatchObject({ providers, loaded: true });
+    const before = await start();
+    before.get.mockResolvedValue(answer);
+    await before.store().load();
+    await before.store().hydrate();
+    const { store } = await start();
+    await store().hydrate();
+    await expect(store().load()).rejects.toThrow("offline");
+    expect(store().providers).toEqual(providers);
   });
 
   it("keep the server's map when the stored one arrives later", async () => {
-    await setItem(AVATAR_PROVIDERS_STORAGE_KEY, '{"old":"https://old.test"}');
-    const hydration = store.getState().hydrate();
-    store.setState({ providers, loaded: true });
-    await hydration;
-    expect(store.getState().providers).toEqual(providers);
+    const { store, get, put } = await start();
+    await put('{"old":"https://old.test"}');
+    get.mockResolvedValue(answer);
+    await Promise.all([store().hydrate(), store().load()]);
+    expect(store().providers).toEqual(providers);
   });
 
   it.each(["", "[]", "{", '{"a":1}'])("take no stored %j", async (text) => {
-    await setItem(AVATAR_PROVIDERS_STORAGE_KEY, text);
-    await store.getState().hydrate();
-    expect(store.getState().loaded).toBe(false);
+    const { store, put } = await start();
+    await put(text);
+    await store().hydrate();
+    expect(store().providers).toEqual({});
   });
 });

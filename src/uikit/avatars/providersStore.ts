@@ -1,6 +1,7 @@
-import { bestEffort } from "../../foundation/async/bestEffort";
+import { quietly } from "../../foundation/async/quietly";
 import { isRecord } from "../../foundation/json";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import { keepValue } from "../../foundation/keepValue";
+import { deviceItem } from "../../foundation/places";
 import { create } from "../../platform/store";
 import type { AvatarProviders } from "./addresses";
 import { getProviders } from "./avatarApi";
@@ -10,9 +11,8 @@ export const AVATAR_PROVIDERS_STORAGE_KEY = "avatarProviders";
 /** The map is the same for every account, so a sign-out leaves it alone. */
 interface AvatarProvidersState {
   providers: AvatarProviders;
-  loaded: boolean;
   /** Never rejects. */
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   load(): Promise<void>;
 }
 
@@ -20,29 +20,19 @@ function isProviderMap(value: unknown): value is AvatarProviders {
   return isRecord(value) && Object.values(value).every((base) => typeof base === "string");
 }
 
-export const useAvatarProvidersStore = create<AvatarProvidersState>()((set, get) => ({
-  providers: {},
-  loaded: false,
+export const useAvatarProvidersStore = create<AvatarProvidersState>()((set) => {
+  const kept = keepValue(
+    deviceItem(AVATAR_PROVIDERS_STORAGE_KEY),
+    (stored): AvatarProviders => (isProviderMap(stored) ? stored : {}),
+    (providers) => set({ providers }),
+  );
+  return {
+    providers: {},
+    hydrate: () => quietly(kept.read()),
 
-  async hydrate() {
-    if (get().loaded) return;
-    try {
-      const stored = await getItem(AVATAR_PROVIDERS_STORAGE_KEY);
-      // The server may have answered meanwhile, and its map is the newer one.
-      if (!stored || get().loaded) return;
-      const providers: unknown = JSON.parse(stored);
-      if (isProviderMap(providers)) set({ providers, loaded: true });
-    } catch (error) {
-      console.warn("avatarProvidersStore.hydrate failed:", error);
-    }
-  },
-
-  async load() {
-    const { providers } = await getProviders();
-    set({ providers, loaded: true });
-    bestEffort(
-      setItem(AVATAR_PROVIDERS_STORAGE_KEY, JSON.stringify(providers)),
-      "avatarProvidersStore.load failed:",
-    );
-  },
-}));
+    async load() {
+      const { providers } = await getProviders();
+      void kept.change(() => providers);
+    },
+  };
+});

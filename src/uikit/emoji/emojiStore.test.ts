@@ -22,6 +22,17 @@ it("adds a pick made before the prefs were read to them, in memory and in storag
   await expect.poll(stored).toEqual(prefs);
 });
 
+it("keeps the stored picks when they could not be read at first", async () => {
+  const { emoji, stored, testPlatform } = await start('["🐻"]', '{"👋":"👋🏿"}');
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  testPlatform.kv.fail(new Error("disk I/O error"));
+  await emoji().load();
+  emoji().pick("👍");
+  testPlatform.kv.fail(null);
+  emoji().pick("🎉");
+  await expect.poll(stored).toEqual({ recent: ["🎉", "👍", "🐻"], tones: { "👋": "👋🏿" } });
+});
+
 it("keeps the last 32 picks, each once", async () => {
   const { emoji } = await start();
   for (let pick = 0; pick < 33; pick++) emoji().pick(String(pick));

@@ -1,8 +1,9 @@
 import { quietly } from "../../foundation/async/quietly";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import { keepValue } from "../../foundation/keepValue";
+import { deviceItem } from "../../foundation/places";
 import { create } from "../../platform/store";
 import { type EmojiGroup, renderableGroups } from "./emojiCatalogue";
-import { type EmojiPrefs, mergeLoadedPrefs, pickEmoji } from "./emojiPrefs";
+import { type EmojiPrefs, parseRecent, parseTones, pushRecent } from "./emojiPrefs";
 
 export const EMOJI_RECENT_KEY = "emoji.recent.v1";
 export const EMOJI_TONES_KEY = "emoji.tones.v1";
@@ -16,23 +17,10 @@ interface EmojiState extends EmojiPrefs {
 }
 
 /** The prefs belong to the device, so signing out leaves them. */
-export const useEmojiStore = create<EmojiState>()((set, get) => {
-  let prefsRead: Promise<void> | undefined;
+export const useEmojiStore = create<EmojiState>()((set) => {
+  const keptRecent = keepValue(deviceItem(EMOJI_RECENT_KEY), parseRecent, (recent) => set({ recent }));
+  const keptTones = keepValue(deviceItem(EMOJI_TONES_KEY), parseTones, (tones) => set({ tones }));
   let loaded: Promise<void> | undefined;
-
-  function readPrefs(): Promise<void> {
-    prefsRead ??= Promise.all([quietly(getItem(EMOJI_RECENT_KEY)), quietly(getItem(EMOJI_TONES_KEY))]).then(
-      ([recent, tones]) => set(mergeLoadedPrefs(get(), { recent, tones })),
-    );
-    return prefsRead;
-  }
-
-  /** Waits for the read, or an early pick would be written over the stored list. */
-  async function writePrefs(withTones: boolean): Promise<void> {
-    await readPrefs();
-    void quietly(setItem(EMOJI_RECENT_KEY, JSON.stringify(get().recent)));
-    if (withTones) void quietly(setItem(EMOJI_TONES_KEY, JSON.stringify(get().tones)));
-  }
 
   return {
     groups: null,
@@ -40,7 +28,11 @@ export const useEmojiStore = create<EmojiState>()((set, get) => {
     tones: {},
 
     load() {
-      loaded ??= Promise.all([renderableGroups(), readPrefs()]).then(
+      loaded ??= Promise.all([
+        renderableGroups(),
+        quietly(keptRecent.read()),
+        quietly(keptTones.read()),
+      ]).then(
         ([groups]) => set({ groups }),
         (error: unknown) => {
           // The data comes over the network; the next opening of the panel tries again.
@@ -52,9 +44,8 @@ export const useEmojiStore = create<EmojiState>()((set, get) => {
     },
 
     pick(emoji, base) {
-      const { prefs, tonesChanged } = pickEmoji(get(), emoji, base);
-      set(prefs);
-      void writePrefs(tonesChanged);
+      void keptRecent.change((recent) => pushRecent(recent, emoji));
+      if (base) void keptTones.change((tones) => ({ ...tones, [base]: emoji }));
     },
   };
 });

@@ -40,6 +40,7 @@ export function CodeEntry({ autoFocus, disabled = false, minHeight, children, ..
       <TextInput
         {...input}
         ref={ref}
+        autoFocus={autoFocus}
         inputMode="numeric"
         submitBehavior="submit"
         caretHidden

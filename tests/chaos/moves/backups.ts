@@ -40,7 +40,7 @@ export async function restoreVersion(world: World, wanted = 0): Promise<void> {
   world.story.push(
     `  she restores version ${index} of ${versions.length}${prefersKey ? " with her key" : ""}`,
   );
-  const isOffered = !phone.app.useBackupStore.getState().restoreResolved;
+  const isOffered = !phone.app.useBackupStore.getState().hasOwnHistory;
   await phone.press(async (app) => {
     const userId = phone.userId;
     if (!savedOn(phone)) await app.refreshBackupState();
@@ -125,7 +125,9 @@ export async function replacesKey(world: World): Promise<void> {
     .press((app) => app.runBackupNow({ rotateRecoveryKey: true, askPin: async () => world.pin }))
     .catch((error) => world.story.push(`  not replaced: ${error}`));
   const after = await phone.unseen((app) => app.readRecoveryKey(phone.userId));
-  if (after && after !== before) noteKey(world, after);
+  if (!after || after === before) return;
+  noteKey(world, after);
+  await phone.unseen((app) => app.noteRecoveryKeySeen(phone.userId));
 }
 
 export async function deletesBackup(world: World): Promise<void> {

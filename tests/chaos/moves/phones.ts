@@ -56,7 +56,7 @@ function showWaitingScreen(device: OwnDevice): () => void {
       screen = app;
       if (isFirst) prepared = "";
       const pending = state?.type === "primarySwitchPending" ? state : undefined;
-      if (isFirst || (tick % 5 === 0 && (!state || pending?.isHandedOver))) void app.refreshPrimarySwitch();
+      if (isFirst || (tick % 5 === 0 && pending?.isHandedOver)) void app.refreshPrimarySwitch();
       const key = `${pending?.switchId} ${pending?.transferKey}`;
       if (!pending || key === prepared) continue;
       prepared = key;

@@ -2,7 +2,7 @@ import { soon } from "../../story/clock";
 import { becomeContacts, openChat, signUp, write } from "../../story/deeds";
 import { type Device, must, newDevice } from "../../story/device";
 import type { App } from "../../story/phone";
-import { startTestBackend, type TestBackend } from "../../support/backend";
+import { startTestBackend, type TestBackend, USERS_GUARDS } from "../../support/backend";
 import { type SeededRandom, seededRandom } from "../../support/seededRandom";
 import { newOwnDevice, type OwnDevice } from "./device";
 
@@ -42,7 +42,7 @@ export interface World {
 export async function createWorld(seed: number): Promise<World> {
   const story: string[] = [];
   const random = seededRandom(seed);
-  const backend = await startTestBackend({ dataDir: undefined });
+  const backend = await startTestBackend({ dataDir: undefined, guards: USERS_GUARDS });
   const versions: World["versions"] = new Map();
   const own = (label: string) =>
     newOwnDevice(

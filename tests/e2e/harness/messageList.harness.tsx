@@ -8,6 +8,7 @@ import { useUserDirectoryStore } from "../../../src/chatdata/directory/userDirec
 import type { ConversationMeta } from "../../../src/chatdata/model/conversation";
 import type { ChatMessage } from "../../../src/chatdata/model/message";
 import { threadItemKey } from "../../../src/chatdata/thread/threadLookup";
+import type { RichTextValue } from "../../../src/content/richText";
 import { registerAllBundles } from "../../../src/foundation/i18n/registerAllBundles";
 import { ThemeProvider, useTheme } from "../../../src/foundation/theme";
 import { installThemePatches } from "../../../src/foundation/theme/installThemePatches";
@@ -114,6 +115,10 @@ const history: ChatMessage[] = [];
 export function showWindow(from: number, to: number, shown?: Partial<Shown>): void {
   for (let index = from; index < to; index++) history[index] ??= numbered(index);
   set({ messages: history.slice(from, to), ...shown });
+}
+
+export function showText(text: RichTextValue): void {
+  set({ messages: [{ ...numbered(0), ...text }] });
 }
 
 export async function showEveryKind(palette: ThemePalette = "zuna", scheme: ColorScheme = "light") {

@@ -46,7 +46,6 @@ export function GroupActiveCall({ call }: { call: ActiveGroupCall }) {
   const toggleMic = () => conference.current?.setAudioMuted(mic === "on");
 
   useWholeScreen();
-  useEffect(() => void useGroupCallLayoutStore.getState().hydrate(), []);
   useEffect(() => {
     if (status !== "connecting") setCallAudioOnly(getStore, true);
   }, [getStore, status]);

@@ -158,7 +158,7 @@ describe("heal requests", () => {
     await db.markHealGivenUp("abandoned");
 
     expect(await db.nudgeHealRequests("chat", "peer", 20)).toBe(1);
-    expect((await db.getDueHealRequests(20)).map(({ id }) => id)).toEqual(["due", "later"]);
+    expect((await db.getDueHealRequests(20, 5)).map(({ id }) => id)).toEqual(["due", "later"]);
     expect(await db.nextHealAt()).toBe(10);
   });
 });

@@ -11,6 +11,8 @@ export interface HealReport
   now: number;
 }
 
+const WAITING = "state = 'waiting'";
+
 export type HealOutcome = "created" | "widened" | "unchanged";
 
 export function healRequestQueries(sql: Sql) {
@@ -40,14 +42,27 @@ export function healRequestQueries(sql: Sql) {
 
     getHealRequest: (id: string) => getHealRequest(sql, id),
 
-    getDueHealRequests: (time: number) =>
+    /** At most that many for each owner: the longest due, and of those the ones that have been postponed the most. */
+    getDueHealRequests: (time: number, perOwner: number) =>
       sql.all(
         rowToHeal,
-        "SELECT * FROM heal_requests WHERE state = 'waiting' AND next_at <= ? ORDER BY next_at",
-        [time],
+        `SELECT * FROM (
+           SELECT *, row_number() OVER (PARTITION BY owner_id ORDER BY next_at, created_at DESC) AS place
+           FROM heal_requests
+           WHERE ${WAITING} AND next_at <= ?
+         ) WHERE place <= ? ORDER BY next_at`,
+        [time, perOwner],
       ),
 
-    nextHealAt: () => sql.number("SELECT min(next_at) FROM heal_requests WHERE state = 'waiting'"),
+    /** Puts off those that were due by then. They grow no older by it, or one could be given up before it was made. */
+    postponeHealRequests: (dueBy: number, until: number) =>
+      sql.run(
+        `UPDATE heal_requests SET created_at = created_at + ? - next_at, next_at = ?
+         WHERE ${WAITING} AND next_at <= ?`,
+        [until, until, dueBy],
+      ),
+
+    nextHealAt: () => sql.number(`SELECT min(next_at) FROM heal_requests WHERE ${WAITING}`),
 
     updateHealSchedule: (id: string, stage: number, round: number, nextAt: number) =>
       sql.run("UPDATE heal_requests SET stage = ?, round = ?, next_at = ? WHERE id = ?", [
@@ -67,12 +82,16 @@ export function healRequestQueries(sql: Sql) {
     nudgeHealRequests: (conversationId: string, ownerId: string, time: number) =>
       sql.change(
         `UPDATE heal_requests SET next_at = min(next_at, ?), stage = 0
-         WHERE conversation_id = ? AND owner_id = ? AND state = 'waiting' AND (next_at > ? OR stage > 0)`,
+         WHERE conversation_id = ? AND owner_id = ? AND ${WAITING} AND (next_at > ? OR stage > 0)`,
         [time, conversationId, ownerId, time],
       ),
 
     markHealGivenUp: (id: string) =>
       sql.run("UPDATE heal_requests SET state = 'given_up' WHERE id = ?", [id]),
+
+    /** For those whose messages are not kept any more. */
+    pruneHealRequests: (before: number) =>
+      sql.run("DELETE FROM heal_requests WHERE state = 'given_up' AND next_at < ?", [before]),
 
     deleteHealRequest: (id: string) => sql.run("DELETE FROM heal_requests WHERE id = ?", [id]),
   };

@@ -1,3 +1,4 @@
+import { MAX_UNSEEN_OF_SENDER } from "../../model/bookkeeping";
 import type { HeldChange } from "../../writer/inputs";
 import { storedRecord } from "../rows/columns";
 import type { Sql } from "../sql";
@@ -28,13 +29,22 @@ export function heldChangeQueries(sql: Sql) {
         `${PREFIX}%`,
       ]),
 
-    holdChange: (
+    async holdChange(
       conversationId: string,
       senderId: string,
       msgId: string,
       change: HeldChange,
       heldAt: number,
-    ) => setKv(keyOf(conversationId, senderId, msgId), JSON.stringify({ ...change, heldAt })),
+    ) {
+      await setKv(keyOf(conversationId, senderId, msgId), JSON.stringify({ ...change, heldAt }));
+      const ofSender = prefixOf(conversationId) + senderId;
+      await sql.run(
+        `DELETE FROM kv WHERE rowid IN (
+           SELECT rowid FROM kv WHERE key > ? AND key < ? ORDER BY rowid DESC LIMIT -1 OFFSET ?
+         )`,
+        [`${ofSender}:`, `${ofSender};`, MAX_UNSEEN_OF_SENDER],
+      );
+    },
 
     dropHeldChange: (conversationId: string, senderId: string, msgId: string) =>
       deleteKv(keyOf(conversationId, senderId, msgId)),

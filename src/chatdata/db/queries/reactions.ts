@@ -1,4 +1,5 @@
 import { isList, isString, optional } from "../../../content/envelope/members";
+import { MAX_UNSEEN_OF_SENDER } from "../../model/bookkeeping";
 import type { ReactionRow } from "../../model/reaction";
 import { type Column, json, jsonColumn, number, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
@@ -21,6 +22,18 @@ export function reactionQueries(sql: Sql) {
           jsonColumn(row.emoji),
           row.reactedAt,
         ],
+      ),
+
+    /** Drops the oldest of somebody's reactions to messages that are not there, when they are too many. */
+    dropSurplusReactions: (conversationId: string, reactorId: string) =>
+      sql.run(
+        `DELETE FROM reactions WHERE rowid IN (
+           SELECT rowid FROM reactions AS stray WHERE conversation_id = ? AND reactor_id = ? AND NOT EXISTS (
+             SELECT 1 FROM messages WHERE conversation_id = stray.conversation_id
+               AND sender_id = target_sender_id AND msg_id = target_msg_id
+           ) ORDER BY rowid DESC LIMIT -1 OFFSET ?
+         )`,
+        [conversationId, reactorId, MAX_UNSEEN_OF_SENDER],
       ),
 
     /** They came with a history in which those messages were still there. */

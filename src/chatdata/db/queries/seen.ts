@@ -48,6 +48,14 @@ export function seenQueries(sql: Sql) {
 
     pruneIngested: (before: number) => sql.run("DELETE FROM ingested WHERE at < ?", [before]),
 
+    /** When the first message with that index was sent. */
+    megolmIndexSentAt: ({ conversationId, senderKey, sessionId, index }: MegolmIndexRecord) =>
+      sql.number(
+        `SELECT sent_at FROM megolm_indexes
+         WHERE conversation_id = ? AND sender_key = ? AND session_id = ? AND msg_index = ?`,
+        [conversationId, senderKey, sessionId, index],
+      ),
+
     recordMegolmIndex: (record: MegolmIndexRecord) => recordMegolmIndexes([record]),
 
     /**

@@ -1,5 +1,5 @@
 import { now } from "../../../platform/clock";
-import type { UndecryptableRow, UnparsedMessage } from "../../model/bookkeeping";
+import { MAX_UNSEEN_OF_SENDER, type UndecryptableRow, type UnparsedMessage } from "../../model/bookkeeping";
 import type { ChatMessage, MessageContent } from "../../model/message";
 import { jsonColumn, number, text } from "../rows/columns";
 import { encodeEntities, encodeMediaMeta } from "../rows/messageRow";
@@ -43,6 +43,17 @@ export function undecryptableQueries(sql: Sql) {
       );
       await sql.run("DELETE FROM undecryptable WHERE sent_at < ?", [now() - UNDECRYPTABLE_RETENTION_MS]);
     },
+
+    /** Drops the oldest of somebody's unreadable commands, which have no placeholder, when they are too many. */
+    dropSurplusUndecryptable: (conversationId: string, senderId: string) =>
+      sql.run(
+        `DELETE FROM undecryptable WHERE rowid IN (
+           SELECT rowid FROM undecryptable AS unseen WHERE conversation_id = ? AND sender_id = ?
+             AND NOT EXISTS (SELECT 1 FROM messages WHERE server_id = unseen.server_id)
+           ORDER BY rowid DESC LIMIT -1 OFFSET ?
+         )`,
+        [conversationId, senderId, MAX_UNSEEN_OF_SENDER],
+      ),
 
     getUndecryptable: (conversationId: string, senderKey: string, sessionId: string) =>
       all(OF_SESSION, [conversationId, senderKey, sessionId]),

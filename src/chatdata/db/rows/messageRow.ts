@@ -12,6 +12,7 @@ import type { EditFranking, FrankingRecord } from "../../../content/franking/rec
 import type { TextEntity } from "../../../content/rich/value";
 import { isRecord } from "../../../foundation/json";
 import {
+  ATTACHMENT_OF,
   type ChatMessage,
   MESSAGE_KINDS,
   type MediaState,
@@ -97,7 +98,8 @@ function fieldsOfKind(
       const callId = memberOf(row.media_meta, "callId");
       return callId === undefined ? {} : { groupCall: { callId } };
     }
-    default:
+    case "text":
+    case "system":
       return {};
   }
 }
@@ -158,22 +160,8 @@ export function encodeEntities(entities: readonly TextEntity[] | undefined): str
 
 /** One column, `media_meta`, holds the attachment of every kind. */
 export function encodeMediaMeta(message: MessageAttachments & { kind: MessageKind }): string | null {
-  switch (message.kind) {
-    case "media":
-      return jsonColumn(message.media);
-    case "contact":
-      return jsonColumn(message.contact);
-    case "sticker":
-      return jsonColumn(message.sticker);
-    case "location":
-      return jsonColumn(message.location);
-    case "live_location":
-      return jsonColumn(message.live && { sessionId: message.live.sessionId });
-    case "group_call":
-      return jsonColumn(message.groupCall && { callId: message.groupCall.callId });
-    default:
-      return null;
-  }
+  const attachment = ATTACHMENT_OF[message.kind];
+  return attachment ? jsonColumn(message[attachment]) : null;
 }
 
 export const INSERT_MESSAGE_COLUMNS = `msg_id, server_id, conversation_id, sender_id, kind, body, sent_at, status,

@@ -1,7 +1,9 @@
 import { withoutAbsent } from "../../../content/envelope/members";
+import { MAX_MESSAGE_LENGTH } from "../../../content/split/limits";
 import type { ChatDb } from "../../db/chatDb";
 import type { ConversationPatch } from "../../model/conversation";
 import type { ChatMessage } from "../../model/message";
+import type { ReactionRow } from "../../model/reaction";
 import type {
   HeldChange,
   KnownMediaFiles,
@@ -28,6 +30,14 @@ export async function applyEdit(context: WriteContext, edit: MessageEdit) {
     return followNewest(context, conversationId);
   await hold(context, edit, { edit });
   return undefined;
+}
+
+/** A reaction can come before its message, as an edit can. */
+export async function applyReaction({ db }: WriteContext, row: ReactionRow, force: boolean): Promise<void> {
+  const { conversationId, targetSenderId, targetMsgId, reactorId } = row;
+  await db.upsertReaction(row, force);
+  if (!(await db.getMessageByAddress(conversationId, targetSenderId, targetMsgId)))
+    await db.dropSurplusReactions(conversationId, reactorId);
 }
 
 export async function applyDelete(
@@ -95,12 +105,16 @@ async function isUnread(db: ChatDb, message: ChatMessage | null): Promise<boolea
   return conversation !== null && newer < conversation.unreadCount;
 }
 
+/** Of the longest text with all its styles, as JSON. */
+const MAX_HELD_LENGTH = 4 * MAX_MESSAGE_LENGTH;
+
 /** Keeps a change that found no message. */
 async function hold(
   { db, now }: WriteContext,
   { conversationId, senderId, targetMsgId }: MessageEdit | MessageDeletion,
   change: HeldChange,
 ): Promise<void> {
+  if (JSON.stringify(change).length > MAX_HELD_LENGTH) return;
   const held = await db.getHeldChange(conversationId, senderId, targetMsgId);
   if (!held || rankOf(change) > rankOf(held))
     await db.holdChange(conversationId, senderId, targetMsgId, change, now());

@@ -30,7 +30,7 @@ import { ContactPicker } from "../../contacts/pick/ContactPicker";
 import { useContactCards } from "../../contacts/useContactCards";
 import { ChatList } from "../ChatList";
 import { CHAT_LIST_TABS } from "../listRules";
-import { ActivationBanner, IncomingHistoryBanner, StorageBanner } from "./banners";
+import { ActivationBanner, BackupBanner, IncomingHistoryBanner, StorageBanner } from "./banners";
 import { CreateMenu, HeldChatMenu } from "./menus";
 import { useHeaderSearch } from "./useHeaderSearch";
 
@@ -75,6 +75,7 @@ export function ChatsScreen() {
           <StorageBanner />
           <IncomingHistoryBanner />
           <ActivationBanner />
+          <BackupBanner />
         </>
       )}
       <ChatList

@@ -4,6 +4,8 @@ import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../
 import { Pressable, Text, View } from "../../../foundation/trackedToolkit";
 import { useMainNavigation } from "../../../routes/routes";
 import { BackupProgressBar } from "../../../security/backup/BackupProgressBar";
+import { useBackupStore } from "../../../security/backup/backupStore";
+import { backupPinReasonText } from "../../../security/backup/texts";
 import { useDeviceLinkStore } from "../../../security/link/deviceLinkStore";
 import { linkIncomingLine } from "../../../security/link/texts";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
@@ -80,6 +82,23 @@ export function ActivationBanner() {
       style={({ pressed }) => [styles.banner, pressed && styles.pressed]}
     >
       {text}
+    </Pressable>
+  );
+}
+
+/** Backups that wait for the PIN would otherwise stay away unnoticed. */
+export function BackupBanner() {
+  const styles = useStyles();
+  const navigation = useMainNavigation();
+  const reason = useBackupStore(({ pinNeeded, autoEnabled }) => (autoEnabled ? pinNeeded : null));
+  if (!reason) return null;
+  return (
+    <Pressable
+      accessibilityRole="button"
+      onPress={() => navigation.navigate("Backup")}
+      style={({ pressed }) => [styles.banner, pressed && styles.pressed]}
+    >
+      <Text style={styles.text}>{backupPinReasonText(reason).notice}</Text>
     </Pressable>
   );
 }

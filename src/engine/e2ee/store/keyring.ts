@@ -9,7 +9,6 @@ import {
   GROUP_IN_PREFIX,
   GROUP_OUT_PREFIX,
   IDENTITY_KEY,
-  ownerKeyOf,
   SESSION_PREFIX,
 } from "./storage";
 import { type E2eeVault, PICKLE_SECRET } from "./vault";
@@ -56,8 +55,6 @@ export function createKeyring(stored: E2eeStorage, vault: E2eeVault, crypto: Sma
       await initOlm();
       return pickleKey();
     },
-
-    ownerOf: (identityKey: string) => storage.get(ownerKeyOf(identityKey)),
 
     inboundSessions: {
       read: async (key: string) => advancedPickles.get(key) ?? storage.get(key),

@@ -37,9 +37,9 @@ const KEY_OWNER_PREFIX = "keyOwner.";
 export const sessionKeyOf = (userId: string, deviceId: string) =>
   SESSION_PREFIX + deviceAddress(userId, deviceId);
 /**
- * This item names the user whose olm message was first opened under the identity key, which proves that they
- * hold its private half. The directory cannot tell whose a key is, since it forgets a device whose messages
- * may still be on their way.
+ * This item names the user whose olm message was first opened under the identity key. The directory cannot tell whose a key
+ * is, since it forgets a device whose messages may still be on their way. But whom it names counts more: somebody else may
+ * have passed on what the owner had written to them.
  */
 export const ownerKeyOf = (identityKey: string) => KEY_OWNER_PREFIX + identityKey;
 export const groupOutKeyOf = (conversationId: string) => GROUP_OUT_PREFIX + conversationId;

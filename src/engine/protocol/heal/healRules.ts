@@ -16,6 +16,13 @@ export const ROUND_BACKOFF_MS = [MINUTE_MS, 10 * MINUTE_MS, HOUR_MS, 6 * HOUR_MS
 export const GIVE_UP_AFTER_MS = 14 * DAY_MS;
 export const PARTICIPANTS_PER_STAGE = 5;
 
+/**
+ * Anybody can send what cannot be opened, and each such message would have this phone write to several others. So in this
+ * time only so many requests go out for the messages of one sender.
+ */
+export const REQUESTS_PER_SENDER = 5;
+export const SENDER_PAUSE_MS = 5000;
+
 export const RESEND_MAX_MESSAGES = 50;
 export const RESEND_WINDOW_MS = 7 * DAY_MS;
 

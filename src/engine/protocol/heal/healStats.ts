@@ -1,7 +1,8 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import { isFiniteNumber } from "../../../content/envelope/members";
-import { isRecord, parseJson } from "../../../foundation/json";
-import { createSerialQueue } from "../../../platform/serialQueue";
+import { quietly } from "../../../foundation/async/quietly";
+import { isRecord } from "../../../foundation/json";
+import { keepValue } from "../../../foundation/keepValue";
 
 const STATS_KEY = "heal.stats";
 
@@ -23,34 +24,30 @@ export interface HealDeps {
 }
 
 export function createHealStats({ db, now }: HealDeps) {
-  const writes = createSerialQueue();
-
-  async function readHealStats(): Promise<HealStats> {
-    const text = await db.getKv(STATS_KEY).catch(() => null);
-    const stored = parseJson(text);
+  const place = {
+    name: STATS_KEY,
+    read: () => db.getKv(STATS_KEY),
+    write: (text: string) => db.setKv(STATS_KEY, text),
+  };
+  const stats = keepValue(place, (stored): HealStats => {
     const numbers = Object.entries(isRecord(stored) ? stored : {}).filter(([, value]) =>
       isFiniteNumber(value),
     );
     const zero = { occurred: 0, hiddenService: 0, healedByKey: 0, healedByResend: 0, givenUp: 0 };
     return { since: now(), ...zero, ...Object.fromEntries(numbers) };
-  }
+  });
 
   return {
-    readHealStats,
+    readHealStats: stats.read,
 
     /** Never fails. */
     async recordHealStat(name: Exclude<keyof HealStats, "since">, n = 1): Promise<void> {
-      if (n <= 0) return;
-      await writes(async () => {
-        const stats = await readHealStats();
-        await db.setKv(STATS_KEY, JSON.stringify({ ...stats, [name]: stats[name] + n }));
-      }).catch((error) => console.warn("[heal] счётчик не записан:", error));
+      if (n > 0) await quietly(stats.change((before) => ({ ...before, [name]: before[name] + n })));
     },
 
     async logHealSummary(): Promise<void> {
       try {
-        const stats = await writes(readHealStats);
-        console.log(summaryOf(stats, await db.countAllUndecryptable()));
+        console.log(summaryOf(await stats.read(), await db.countAllUndecryptable()));
       } catch (error) {
         console.warn("[heal] сводка не собрана:", error);
       }

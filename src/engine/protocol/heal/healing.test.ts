@@ -149,7 +149,7 @@ describe("a group message without its key", () => {
     const { anna, boris } = await annaAndBoris();
     for (const body of ["not delivered", "one", "two"]) await anna.write(body, GROUP);
     await boris.receive(boris.inbox.splice(0).slice(2).toReversed());
-    expect(await boris.db.getDueHealRequests(Number.MAX_SAFE_INTEGER)).toMatchObject([{ fromIndex: 1 }]);
+    expect(await boris.db.getDueHealRequests(Number.MAX_SAFE_INTEGER, 1)).toMatchObject([{ fromIndex: 1 }]);
     await letAsk(boris);
     await exchange(anna, boris);
     expect(await boris.bodies(GROUP)).toEqual(["one", "two"]);

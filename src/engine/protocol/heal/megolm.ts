@@ -9,25 +9,35 @@ const INDEX_TAG = 8;
 const MAX_VARINT_BYTES = 5;
 const HEAD_CHARS = 12;
 
+interface OpenedGroupMessage {
+  plaintext: string;
+  /** Where it stands in its session. */
+  place: MegolmIndexRecord;
+}
+
 type GroupMessage = Pick<UndecryptableRow, "conversationId" | "senderId" | "payload" | "sentAt">;
 
 /** Fails when the group session is missing, starts after this message, or is not the sender's. */
 export async function decryptGroupPayload(
   period: Period,
   { conversationId, senderId, payload, sentAt }: GroupMessage,
-): Promise<string> {
+): Promise<OpenedGroupMessage> {
   const { senderKey, sessionId, body } = parseMegolmPayload(payload);
   // Every member sees the ciphertexts of the others, and could send one again under their own name.
   await period.e2ee.checkKeyOwner(senderKey, senderId);
   const opened = await period.e2ee.decryptGroupWithIndex(conversationId, senderKey, sessionId, body);
-  noteMegolmIndex(period, {
-    conversationId,
-    senderKey,
-    sessionId,
-    index: opened.messageIndex,
-    sentAt,
-  });
-  return opened.plaintext;
+  const place = { conversationId, senderKey, sessionId, index: opened.messageIndex, sentAt };
+  noteMegolmIndex(period, place);
+  return { plaintext: opened.plaintext, place };
+}
+
+/**
+ * Megolm opens a message any number of times, so an old edit could be sent once more, and undo a newer one. Therefore a
+ * command counts from the time at which its message was there first.
+ */
+export async function firstSentAt(period: Period, place: MegolmIndexRecord): Promise<number> {
+  recordSeenIndexes(period);
+  return Math.min(place.sentAt, (await period.db.megolmIndexSentAt(place)) ?? place.sentAt);
 }
 
 /** These records decide later from which index a member who asks for the key may have it. */

@@ -1,5 +1,5 @@
 import { setTimer } from "../../../platform/clock";
-import { STAGE_GAP_MS } from "./healRules";
+import { REQUESTS_PER_SENDER, SENDER_PAUSE_MS, STAGE_GAP_MS } from "./healRules";
 import type { HealDeps } from "./healStats";
 import { type HealEnvironment, runDue, type TickReason } from "./sweep";
 
@@ -14,6 +14,15 @@ export function createHealPasses({ db, now }: HealDeps) {
   /** This is so nearly always, and then a message that arrives need not ask the database. */
   let nothingWaits = false;
   let cancelTimer: (() => void) | undefined;
+  /** By sender. */
+  const turns = new Map<string, { since: number; taken: number }>();
+
+  function takeTurn(ownerId: string): boolean {
+    const latest = turns.get(ownerId);
+    const current = latest && now() - latest.since < SENDER_PAUSE_MS ? latest : { since: now(), taken: 0 };
+    turns.set(ownerId, current);
+    return current.taken++ < REQUESTS_PER_SENDER;
+  }
 
   /** Starts a pass, or asks the running one for another sweep. Completes, and never fails, when it ends. */
   async function tick(reason: TickReason): Promise<void> {
@@ -29,7 +38,7 @@ export function createHealPasses({ db, now }: HealDeps) {
     try {
       while (rerun && environment) {
         rerun = false;
-        await runDue({ environment, db, now, reason });
+        await runDue({ environment, db, now, reason, takeTurn });
       }
     } catch (error) {
       console.warn(`[heal] проход (${reason}) не удался:`, error);

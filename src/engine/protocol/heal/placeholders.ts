@@ -1,7 +1,7 @@
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import type { HealRequest, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import { isUndecryptablePlaceholder } from "../../../chatdata/model/message";
-import { isString, optional } from "../../../content/envelope/members";
+import { isReference, isString, optional } from "../../../content/envelope/members";
 import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import { isRecord, parseJson } from "../../../foundation/json";
@@ -94,8 +94,12 @@ function noteMissing({ heal }: Period, row: UndecryptableRow): Promise<void> {
 /** The payload is read leniently, since it may be the very reason why the message could not be decrypted. */
 function readPayload(text: string): { senderKey: string; sessionId: string; body: string } {
   const payload = parseJson(text);
-  const member = (name: string) => (isRecord(payload) && optional(payload[name], isString)) || "";
-  return { senderKey: member("senderKey"), sessionId: member("sessionId"), body: member("body") };
+  const { senderKey, sessionId, body } = isRecord(payload) ? payload : {};
+  return {
+    senderKey: optional(senderKey, isReference) ?? "",
+    sessionId: optional(sessionId, isReference) ?? "",
+    body: optional(body, isString) ?? "",
+  };
 }
 
 function rowsOf(db: ChatDb, { kind, conversationId, ownerId, senderKey, sessionId }: HealRequest) {

@@ -7,7 +7,7 @@ import type { Period } from "../period";
 import { isCommandEnvelope, isMessageEnvelope } from "../receive/envelopeContent";
 import { readContent } from "../receive/readContent";
 import { writeCommand } from "../receive/writeCommand";
-import { decryptGroupPayload } from "./megolm";
+import { decryptGroupPayload, firstSentAt } from "./megolm";
 
 type Placeholder = Pick<UndecryptableRow, "serverId" | "conversationId" | "senderId" | "sentAt">;
 
@@ -36,8 +36,8 @@ export async function retryUndecryptable(
     const label = `ретро-расшифровка ${row.serverId}`;
     await yieldIfBusy();
     try {
-      const plaintext = await decryptGroupPayload(period, row);
-      await applyRetroEnvelope(period, row, plaintext);
+      const { plaintext, place } = await decryptGroupPayload(period, row);
+      await applyRetroEnvelope(period, { ...row, sentAt: await firstSentAt(period, place) }, plaintext);
       await db.deleteUndecryptable(row.serverId);
       void period.heal.recordHealStat("healedByKey");
     } catch (error) {

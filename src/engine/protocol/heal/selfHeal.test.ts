@@ -3,7 +3,7 @@ import { openTestDb } from "../../../../tests/support/chatDatabase";
 import { until, withStoppedClock } from "../../../../tests/support/protocolWorld";
 import { toBase64 } from "../../../platform/base64";
 import { HubDisconnectedError } from "../../hub/hubErrors";
-import { chunkResends, GIVE_UP_AFTER_MS, STAGE_GAP_MS } from "./healRules";
+import { chunkResends, GIVE_UP_AFTER_MS, SENDER_PAUSE_MS, STAGE_GAP_MS } from "./healRules";
 import { megolmMessageIndex } from "./megolm";
 import { PLACEHOLDER_GRACE_MS, usePlaceholderGraceStore } from "./placeholderGraceStore";
 import { createSelfHeal } from "./selfHeal";
@@ -16,6 +16,7 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
   const heal = createSelfHeal({ db, now: Date.now });
   const startedAt = Date.now();
   const asked: [second: number, deviceId: string][] = [];
+  const sessions = new Set<string>();
   const line = { isConnected: true, failure: undefined as Error | undefined };
   heal.configureSelfHeal({
     isConnected: () => line.isConnected,
@@ -23,20 +24,22 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
     myDeviceId: async () => "me",
     devicesOf: async (userId) => (devices[userId] ?? [userId]).map((deviceId) => ({ deviceId })),
     participants: () => ["owner", "me", ...members],
-    async sendAddressed(_chat, _user, deviceId) {
+    async sendAddressed(_chat, _user, deviceId, plaintext) {
       if (line.failure) throw line.failure;
+      sessions.add(JSON.parse(plaintext).sessionId);
       asked.push([(Date.now() - startedAt) / 1000, deviceId]);
     },
     onGivenUp: async () => undefined,
   });
   onTestFinished(heal.stopSelfHeal);
-  await heal.noteMissingGroupKey({
-    conversationId: "chat",
-    ownerId: "owner",
-    senderKey: "k",
-    sessionId: "s",
-    fromIndex: 0,
-  });
+  async function miss(ownerId: string, sessionId: string) {
+    const message = { conversationId: "chat", senderKey: "k", sessionId };
+    const kept = { ...message, serverId: sessionId, senderId: ownerId, payload: "", sentAt: Date.now() };
+    await db.insertUndecryptable(kept);
+    await heal.noteMissingGroupKey({ ...message, ownerId, fromIndex: 0 });
+  }
+  await miss("owner", "s");
+  await until(() => expect(vi.getTimerCount()).toBe(1));
 
   async function steps(count: number) {
     for (let step = 0; step < count; step++) {
@@ -44,7 +47,7 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
       await until(() => expect(vi.getTimerCount()).toBe(1));
     }
   }
-  return { db, heal, asked, line, steps };
+  return { db, heal, asked, sessions, line, miss, steps };
 }
 
 describe("a request for a group key", () => {
@@ -85,7 +88,7 @@ describe("a request for a group key", () => {
   it("waits for the connection, however often it could not be sent", async () => {
     const { heal, asked, line, steps } = await setUp(["a"]);
     line.failure = new HubDisconnectedError();
-    await steps(20);
+    await steps(40);
     line.isConnected = false;
     vi.advanceTimersToNextTimer();
     await until(() => expect(vi.getTimerCount()).toBe(0));
@@ -107,6 +110,23 @@ describe("a request for a group key", () => {
     await heal.nudgeOwner("chat", "owner");
     await heal.tick("connected");
     expect(asked.map(([, device]) => device)).toEqual(["owner", "owner"]);
+  });
+
+  it("waits for its turn among those for one sender, whose number holds up nobody else's", async () => {
+    const { heal, asked, sessions, miss, steps } = await setUp([]);
+    for (let n = 0; n < 14; n++) {
+      vi.setSystemTime(Date.now() + 10);
+      await miss("flooder", `made up ${n}`);
+    }
+    await steps(40);
+    const ofFlooder = () => asked.filter(([, device]) => device === "flooder");
+    expect(ofFlooder().filter(([second]) => second < 6.5)).toHaveLength(5);
+    expect(sessions.size).toBe(15);
+
+    vi.setSystemTime(Date.now() + SENDER_PAUSE_MS);
+    const before = ofFlooder().length;
+    for (let message = 0; message < 3; message++) await heal.nudgeOwner("chat", "flooder");
+    expect(ofFlooder()).toHaveLength(before + 5);
   });
 
   it("leaves no timer behind a stop, even in the middle of a pass", async () => {

@@ -4,6 +4,8 @@ import { afterStage, directHealId, groupHealId, HEAL_BATCH_MS, OWNER_STAGE } fro
 import { createHealStats, type HealDeps } from "./healStats";
 import { createHealPasses } from "./passes";
 
+// What is missing is noted on the incoming chain, which must not wait for the requests that go out meanwhile.
+
 export type SelfHeal = ReturnType<typeof createSelfHeal>;
 
 interface MissingGroupKey {
@@ -41,7 +43,7 @@ export function createSelfHeal(deps: HealDeps) {
       if ((await upsert({ id, kind: "direct", conversationId, ownerId: senderId })) === "created") {
         console.log(`[heal] запрос повтора личных сообщений от ${senderId} (${conversationId})`);
       }
-      await tick("missing");
+      void tick("missing");
     },
 
     async noteMissingGroupKey(missing: MissingGroupKey) {
@@ -53,7 +55,7 @@ export function createSelfHeal(deps: HealDeps) {
           `[heal] запрос ключа сессии ${sessionId} с индекса ${fromIndex} (${conversationId}, ${outcome})`,
         );
       }
-      await tick("missing");
+      void tick("missing");
     },
 
     /** Makes that sender's waiting requests due now. */
@@ -69,7 +71,6 @@ export function createSelfHeal(deps: HealDeps) {
     async askForRest({ conversationId, senderId }: { conversationId: string; senderId: string }) {
       const { stage, round, nextAt } = afterStage({ stage: OWNER_STAGE, round: 0 }, 1, now());
       await db.updateHealSchedule(directHealId(conversationId, senderId), stage, round, nextAt);
-      // The answer is handled on the incoming chain, which must not wait for a request that is still going out.
       void tick("missing");
     },
 

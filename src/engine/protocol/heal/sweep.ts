@@ -11,7 +11,9 @@ import {
   OWN_DEVICES_STAGE,
   OWNER_STAGE,
   participantsForStage,
+  REQUESTS_PER_SENDER,
   RESEND_MAX_MESSAGES,
+  SENDER_PAUSE_MS,
 } from "./healRules";
 
 export type TickReason = "start" | "connected" | "missing" | "timer" | "owner-online" | "manual";
@@ -33,6 +35,8 @@ export interface Sweep {
   environment: HealEnvironment;
   now(): number;
   reason: TickReason;
+  /** Counts the requests for the messages of one sender. */
+  takeTurn(ownerId: string): boolean;
 }
 
 /**
@@ -40,12 +44,13 @@ export interface Sweep {
  * away for weeks asks once more.
  */
 export async function runDue(sweep: Sweep): Promise<void> {
-  const { db, now } = sweep;
-  for (const request of await db.getDueHealRequests(now())) {
-    await (isGivenUp(request.createdAt, request.nextAt)
-      ? giveUp(sweep, request)
-      : runRequest(sweep, request));
+  const { db, now, takeTurn } = sweep;
+  const startedAt = now();
+  for (const request of await db.getDueHealRequests(startedAt, REQUESTS_PER_SENDER)) {
+    if (isGivenUp(request.createdAt, request.nextAt)) await giveUp(sweep, request);
+    else if (takeTurn(request.ownerId)) await runRequest(sweep, request);
   }
+  await db.postponeHealRequests(startedAt, now() + SENDER_PAUSE_MS);
 }
 
 /** The request stays in the table, so that a key which comes even later is still accepted. */
@@ -88,6 +93,7 @@ async function requestPlaintext(db: ChatDb, request: HealRequest) {
   const { kind, conversationId, ownerId, senderKey, sessionId, fromIndex } = request;
   if (kind === "group") {
     if (!senderKey || !sessionId) return undefined;
+    if ((await db.countUndecryptableFor(conversationId, { senderKey, sessionId })) === 0) return undefined;
     return (requestId: string) =>
       encodeRoomKeyRequestEnvelope(conversationId, requestId, senderKey, sessionId, fromIndex ?? 0);
   }

@@ -1,21 +1,21 @@
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { messagePreviewText } from "../../../chatdata/previews/messagePreview";
-import type { CommandEnvelope, ReactionEnvelope } from "../../../content/envelope/envelope";
-import type { FrankingRecord } from "../../../content/franking/record";
+import type { ReactionEnvelope } from "../../../content/envelope/envelope";
 import type { TransportEnvelope } from "../../../wire/hub";
+import { firstSentAt } from "../heal/megolm";
 import { noteSentCommand } from "../heal/sentCommands";
 import { type Period, serverTimeOf } from "../period";
 import { ackAfterIngested, ackCommitted } from "./acknowledge";
 import { waitsForEarlier } from "./heldBack";
 import { COMMAND, type IncomingResult, noticeChatOf } from "./incomingResult";
+import type { OpenedCommand } from "./openEnvelope";
 import { writeCommand } from "./writeCommand";
 
 /** An edit, a deletion or a reaction: written in one transaction with its mark, and acknowledged after it. */
 export async function applyIncomingCommand(
   period: Period,
   envelope: TransportEnvelope,
-  command: CommandEnvelope,
-  franking?: FrankingRecord,
+  { command, franking, place }: OpenedCommand,
 ): Promise<IncomingResult> {
   const { id, conversationId, senderId } = envelope;
   const isReaction = command.kind === "reaction";
@@ -34,7 +34,7 @@ export async function applyIncomingCommand(
   }
 
   if (!isReaction) await period.state.ensureThreadLoaded(conversationId);
-  const sentAt = serverTimeOf(period, envelope);
+  const sentAt = place ? await firstSentAt(period, place) : serverTimeOf(period, envelope);
   // This device may be the only one that is there when somebody asks for the command again.
   if (senderId === period.state.myUserId()) await noteSentCommand(period, command, sentAt);
   try {

@@ -1,23 +1,10 @@
-import type { MessageContent } from "../../../chatdata/model/message";
-import type {
-  CommandEnvelope,
-  Envelope,
-  EnvelopeKind,
-  MessageEnvelope,
-} from "../../../content/envelope/envelope";
+import { MESSAGE_KINDS, type MessageContent } from "../../../chatdata/model/message";
+import type { CommandEnvelope, Envelope, MessageEnvelope } from "../../../content/envelope/envelope";
 import { withoutAbsent } from "../../../content/envelope/members";
+import type { OpenedFranking } from "../../../content/franking/record";
 
-/** The kinds whose content can be reported, and so must match the sender's commitment. */
-export const FRANKED_KINDS: ReadonlySet<EnvelopeKind> = new Set([
-  "text",
-  "media",
-  "contact",
-  "sticker",
-  "location",
-  "live_location",
-  "group_call",
-  "edit",
-]);
+/** Messages and edits can be reported, and so must match the sender's commitment. */
+export const FRANKED_KINDS: ReadonlySet<string> = new Set([...MESSAGE_KINDS, "edit"]);
 
 export type RowContent = MessageContent & { msgId: string };
 
@@ -27,6 +14,17 @@ export function isMessageEnvelope(envelope: Envelope): envelope is MessageEnvelo
 
 export function isCommandEnvelope(envelope: Envelope): envelope is CommandEnvelope {
   return envelope.kind === "edit" || envelope.kind === "delete" || envelope.kind === "reaction";
+}
+
+/**
+ * Whether the reader will see what the sender has committed to. The server judges a report by the commitment, and takes a
+ * reader who shows it another text for a forger.
+ */
+export function showsCommitted(envelope: Envelope, { msgId, body }: OpenedFranking): boolean {
+  if (envelope.kind === "edit") return envelope.targetMsgId === msgId && envelope.body === body;
+  if (!isMessageEnvelope(envelope)) return false;
+  const shown = rowContentOf(envelope);
+  return shown.msgId === msgId && shown.body === body;
 }
 
 /** What the row of a message holds, whether it is opened on arrival or later. */

@@ -60,7 +60,7 @@ async function handleMessageEnvelope(period: Period, arrival: Arrival): Promise<
     case "command":
       // Its target may still wait in the batch.
       await commitDeferredAppends(period);
-      return applyIncomingCommand(period, envelope, opened.command, opened.franking);
+      return applyIncomingCommand(period, envelope, opened);
     case "undecryptable":
       if (arrival.source === "socket" && (await isFromBeforeJoining(period, envelope)))
         return drop(period, envelope, `нечитаемый ${envelope.id} старше вступления в группу`);

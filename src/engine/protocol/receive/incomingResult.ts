@@ -56,11 +56,21 @@ export function messageNoticeOf(
 }
 
 function noticeContentOf(message: IncomingMessage, stickerEmoji: StickerEmojiLookup): NoticeContent {
-  const { kind, body, media, sticker, location, msgId, senderId } = message;
-  if (media)
-    return { kind: "media", mediaKind: media.mediaKind, caption: body || undefined, msgId, senderId };
-  if (sticker) return { kind: "sticker", emoji: stickerEmoji(sticker) };
-  if (location) return { kind: "location", address: location.address };
-  if (kind === "contact" || kind === "live_location" || kind === "group_call") return { kind };
-  return { kind: "text", body };
+  const { kind = "text", body, media, sticker, location, msgId, senderId } = message;
+  switch (kind) {
+    case "media":
+      if (!media) return { kind: "text", body };
+      return { kind, mediaKind: media.mediaKind, caption: body || undefined, msgId, senderId };
+    case "sticker":
+      return { kind, emoji: sticker && stickerEmoji(sticker) };
+    case "location":
+      return { kind, address: location?.address };
+    case "contact":
+    case "live_location":
+    case "group_call":
+      return { kind };
+    case "text":
+    case "system":
+      return { kind: "text", body };
+  }
 }

@@ -1,3 +1,4 @@
+import type { MegolmIndexRecord } from "../../../chatdata/model/bookkeeping";
 import type { CommandEnvelope, Envelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
 import { type FrankingRecord, frankingRecord } from "../../../content/franking/record";
@@ -5,7 +6,7 @@ import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure, isWrongSender } from "../../e2ee/errors";
 import { decryptGroupPayload } from "../heal/megolm";
 import { type Period, serverTimeOf } from "../period";
-import { FRANKED_KINDS, isCommandEnvelope } from "./envelopeContent";
+import { FRANKED_KINDS, isCommandEnvelope, showsCommitted } from "./envelopeContent";
 
 /** Anything that decrypted and is no command. It becomes a row, if only one that says it cannot be shown. */
 export interface ReadableEnvelope {
@@ -16,9 +17,17 @@ export interface ReadableEnvelope {
   franking?: FrankingRecord;
 }
 
+export interface OpenedCommand {
+  is: "command";
+  command: CommandEnvelope;
+  franking?: FrankingRecord;
+  /** Set for a group's. */
+  place?: MegolmIndexRecord;
+}
+
 type OpenedEnvelope =
   | ReadableEnvelope
-  | { is: "command"; command: CommandEnvelope; franking?: FrankingRecord }
+  | OpenedCommand
   | { is: "unfranked" }
   | { is: "forged" }
   | { is: "undecryptable" }
@@ -29,15 +38,19 @@ export async function openEnvelope(period: Period, envelope: TransportEnvelope):
   const { id, frankingCommitment: commitment, frankingTag: tag } = envelope;
   let plaintext: string | undefined;
   try {
-    plaintext = await decrypt(period, envelope);
+    const decrypted = await decrypt(period, envelope);
+    ({ plaintext } = decrypted);
     const inner = parseEnvelope(plaintext);
     let franking: FrankingRecord | undefined;
     if (inner && FRANKED_KINDS.has(inner.kind)) {
       const opened = await period.e2ee.openFranking(plaintext, commitment);
-      if (!opened) return { is: "unfranked" };
-      if (commitment && tag) franking = frankingRecord(opened, commitment, tag);
+      if (!opened || !showsCommitted(inner, opened)) return { is: "unfranked" };
+      // Of a message that was meant for another chat only a notice shows, which nobody has committed to.
+      const isForHere = inner.conversationId === envelope.conversationId;
+      if (commitment && tag && isForHere) franking = frankingRecord(opened, commitment, tag);
     }
-    if (inner && isCommandEnvelope(inner)) return { is: "command", command: inner, franking };
+    if (inner && isCommandEnvelope(inner))
+      return { is: "command", command: inner, franking, place: decrypted.place };
     return { is: "readable", plaintext, inner, franking };
   } catch (error) {
     if (isWrongSender(error)) return { is: "forged" };
@@ -47,7 +60,10 @@ export async function openEnvelope(period: Period, envelope: TransportEnvelope):
   }
 }
 
-function decrypt(period: Period, envelope: TransportEnvelope): Promise<string> {
+async function decrypt(
+  period: Period,
+  envelope: TransportEnvelope,
+): Promise<{ plaintext: string; place?: MegolmIndexRecord }> {
   const { id, conversationId, senderId, senderDeviceId, encryptedPayload: payload } = envelope;
   if (envelope.envelopeKind === "megolm_message") {
     return decryptGroupPayload(period, {
@@ -58,5 +74,5 @@ function decrypt(period: Period, envelope: TransportEnvelope): Promise<string> {
     });
   }
   // Olm opens a message only once. The id keys the journal, which answers a second delivery before the ACK.
-  return period.e2ee.decryptFrom(senderId, senderDeviceId, payload, id);
+  return { plaintext: await period.e2ee.decryptFrom(senderId, senderDeviceId, payload, id) };
 }

@@ -10,6 +10,7 @@ import {
   until,
   withStoppedClock,
 } from "../../../../tests/support/protocolWorld";
+import { MAX_UNSEEN_OF_SENDER } from "../../../chatdata/model/bookkeeping";
 import {
   encodeDeleteEnvelope,
   encodeEditEnvelope,
@@ -307,6 +308,52 @@ describe("what a peer must not get away with", () => {
     await sendRaw(anna, plaintext);
     await boris.receive();
     expect(await boris.bodies()).toEqual([t(key)]);
+  });
+
+  it("filling the phone with what nobody sees leaves only the latest of it, and all that shows", async () => {
+    const { anna, boris } = await annaAndBoris();
+    const reactTo = (msgId: string, emoji = "👍") =>
+      encodeReactionEnvelope(DIRECT, { senderId: "anna", msgId }, [emoji]);
+    await sendRaw(anna, text("real"), reactTo("real", "❤️"));
+    const made = Array.from({ length: MAX_UNSEEN_OF_SENDER + 20 }, (_, n) => `made up ${n}`);
+    await sendRaw(
+      anna,
+      ...made.flatMap((id) => [encodeEditEnvelope(DIRECT, id, { body: "x" }), reactTo(id)]),
+    );
+    const long = "x".repeat(20_000);
+    await sendRaw(anna, encodeEditEnvelope(DIRECT, "long", { body: long }), reactTo(long));
+    await boris.receive();
+
+    const held = await boris.db.listHeldChanges();
+    expect(held.map((change) => change?.edit?.targetMsgId).toSorted()).toEqual(made.slice(20).toSorted());
+    const reactions = await boris.db.getReactions(DIRECT);
+    expect(reactions.map(({ targetMsgId }) => targetMsgId)).toEqual(["real", ...made.slice(20)]);
+
+    await anna.write("unreadable", GROUP);
+    const [, message] = boris.inbox.splice(0);
+    const commands = made.map((id) => ({ ...message!, id, service: true as const }));
+    await boris.receive([message!, ...commands]);
+    expect(await boris.db.countAllUndecryptable()).toBe(1 + MAX_UNSEEN_OF_SENDER);
+    expect(await boris.db.getUndecryptableById(message!.id)).not.toBeNull();
+  });
+
+  it.each([
+    ["in time", (envelopes: TransportEnvelope[]) => envelopes],
+    ["before their key", (envelopes: TransportEnvelope[]) => envelopes.toReversed()],
+  ])("a group edit that is sent once more, %s, does not undo a newer one", async (_, ordered) => {
+    const { anna, boris } = await annaAndBoris();
+    await anna.write("first", GROUP);
+    const row = (await anna.rows(GROUP))[0]!;
+    for (const body of ["second", "third"]) await anna.protocol.sendEditMessage(GROUP, "", row, { body });
+    const [, , edit] = boris.inbox;
+    const createdAt = new Date(Date.now() + 60_000).toISOString();
+    await boris.receive(ordered([...boris.inbox.splice(0), { ...edit!, id: "again", createdAt }]));
+    expect(await boris.bodies(GROUP)).toEqual(["third"]);
+
+    boris.protocol.stop();
+    boris.protocol.start(boris.channel);
+    await boris.protocol.ingestFromPush({ ...edit!, id: "by push", createdAt });
+    expect(await boris.bodies(GROUP)).toEqual(["third"]);
   });
 
   it.each([

@@ -2,6 +2,7 @@ import { type IncomingMessage, incomingMessageOf } from "../../../chatdata/write
 import type { CommittedIncoming } from "../../../chatdata/writer/sink";
 import type { MessageEnvelope } from "../../../content/envelope/envelope";
 import { withoutAbsent } from "../../../content/envelope/members";
+import { quietly } from "../../../foundation/async/quietly";
 import { t } from "../../../foundation/i18n/translate";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { rememberUndecryptable, rememberUndecryptableDirect } from "../heal/placeholders";
@@ -86,7 +87,9 @@ async function consumeUndecryptableService(period: Period, arrival: Arrival) {
   await commitDeferredAppends(period);
   if (waitsForEarlier(period, envelope)) return COMMAND;
   if (source === "socket") void period.heal.recordHealStat("hiddenService");
-  if (await keepForHealing(period, envelope)) await ackAfterIngested(period, envelope);
+  if (!(await keepForHealing(period, envelope))) return COMMAND;
+  await quietly(period.db.dropSurplusUndecryptable(envelope.conversationId, envelope.senderId));
+  await ackAfterIngested(period, envelope);
   return COMMAND;
 }
 

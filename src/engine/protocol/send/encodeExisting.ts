@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../chatdata/model/message";
+import type { ChatMessage, MessageContent } from "../../../chatdata/model/message";
 import {
   encodeContactEnvelope,
   encodeGroupCallEnvelope,
@@ -10,34 +10,44 @@ import {
 } from "../../../content/envelope/encode";
 import type { LiveKeyLookup } from "../deps";
 
+type Row = MessageContent & Pick<ChatMessage, "conversationId" | "msgId">;
+
 /**
  * The envelope of a stored outgoing message, under the id of the first attempt, so that a receiver who has
  * it already keeps one copy. Nothing when the row no longer holds enough, as when its live key is gone.
  */
-export async function encodeExistingEnvelope(
-  message: ChatMessage,
-  keyFor: LiveKeyLookup,
-): Promise<string | undefined> {
-  const { kind, conversationId, msgId, replyTo, forwardedFrom, groupId } = message;
-  const { media, contact, sticker, location, live, groupCall } = message;
-  if (kind === "group_call") {
-    return groupCall && encodeGroupCallEnvelope(conversationId, msgId, groupCall.callId);
+export async function encodeExistingEnvelope(row: Row, keyFor: LiveKeyLookup): Promise<string | undefined> {
+  const { conversationId, live } = row;
+  return encodeRow(row, live && (await keyFor(conversationId, live.sessionId)));
+}
+
+/** The one place where a row becomes an envelope. The key of a live location is not in its row. */
+export function encodeRow(row: Row, liveKey?: string | null): string | undefined {
+  const { kind, conversationId, msgId, replyTo, forwardedFrom, groupId } = row;
+  const { media, contact, sticker, location, live, groupCall } = row;
+  switch (kind) {
+    case "group_call":
+      return groupCall && encodeGroupCallEnvelope(conversationId, msgId, groupCall.callId);
+    case "live_location":
+      if (!live || !liveKey) return undefined;
+      return encodeLiveLocationEnvelope(conversationId, msgId, live.sessionId, liveKey);
+    case "media":
+      if (!media) break;
+      return encodeMediaEnvelope(conversationId, msgId, media, row, replyTo, forwardedFrom, groupId);
+    case "contact":
+      if (!contact) break;
+      return encodeContactEnvelope(conversationId, msgId, contact, forwardedFrom, groupId);
+    case "sticker":
+      if (!sticker) break;
+      return encodeStickerEnvelope(conversationId, msgId, sticker, replyTo, forwardedFrom);
+    case "location":
+      if (!location) break;
+      return encodeLocationEnvelope(conversationId, msgId, location, replyTo, forwardedFrom);
+    case "text":
+    case "system":
+      break;
+    default:
+      kind satisfies never;
   }
-  if (kind === "live_location") {
-    const key = live && (await keyFor(conversationId, live.sessionId));
-    return key ? encodeLiveLocationEnvelope(conversationId, msgId, live.sessionId, key) : undefined;
-  }
-  if (kind === "media" && media) {
-    return encodeMediaEnvelope(conversationId, msgId, media, message, replyTo, forwardedFrom, groupId);
-  }
-  if (kind === "contact" && contact) {
-    return encodeContactEnvelope(conversationId, msgId, contact, forwardedFrom, groupId);
-  }
-  if (kind === "sticker" && sticker) {
-    return encodeStickerEnvelope(conversationId, msgId, sticker, replyTo, forwardedFrom);
-  }
-  if (kind === "location" && location) {
-    return encodeLocationEnvelope(conversationId, msgId, location, replyTo, forwardedFrom);
-  }
-  return encodeTextEnvelope(conversationId, message, msgId, replyTo, forwardedFrom, groupId);
+  return encodeTextEnvelope(conversationId, row, msgId, replyTo, forwardedFrom, groupId);
 }

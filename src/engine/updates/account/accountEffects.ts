@@ -1,3 +1,4 @@
+import { readUntilKnown } from "../../../session/account/stay";
 import { appConfig } from "../../../session/config/appConfigStore";
 import { updatesPorts } from "../ports";
 import { warnOnFailure } from "../warnOnFailure";
@@ -17,14 +18,18 @@ export function newAccountEffects(): AccountEffects {
 
 export async function flushAccountEffects(effects: AccountEffects): Promise<void> {
   const { contacts, devices, moodPhotos } = updatesPorts;
-  if (effects.contacts) await warnOnFailure("не удалось перечитать контакты", contacts.refresh);
+  if (effects.contacts) await rereadUntilKnown("не удалось перечитать контакты", contacts.refresh);
   if (effects.blocked) contacts.markBlockedStale();
-  if (effects.devices) await warnOnFailure("не удалось перечитать устройства", devices.refreshSilently);
+  if (effects.devices) await rereadUntilKnown("не удалось перечитать устройства", devices.refreshSilently);
   if (effects.moodPhotos && appConfig().features.moodPhotos) {
-    await warnOnFailure("не удалось перечитать настроения", moodPhotos.refresh);
+    await rereadUntilKnown("не удалось перечитать настроения", moodPhotos.refresh);
   }
   if (effects.primarySwitch) await rereadPrimarySwitch();
 }
+
+/** No later update would name the list again. */
+const rereadUntilKnown = (failure: string, read: () => Promise<unknown>) =>
+  readUntilKnown(read, `[updates] ${failure}:`)();
 
 export function rereadPrimarySwitch(): Promise<void> {
   return warnOnFailure(

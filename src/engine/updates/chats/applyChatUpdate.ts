@@ -1,7 +1,7 @@
 import { parseHiddenNotice } from "../../../chatdata/model/message";
 import { parseIsoTime, parseMuteUntil, parsePinnedAt } from "../../../chatdata/model/serverTimes";
 import { now } from "../../../platform/clock";
-import { withoutDirectionControls } from "../../../wire/names";
+import { plainName } from "../../../wire/names";
 import type { Update, UpdateOf } from "../../../wire/updates";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatEffects } from "./chatEffects";
@@ -68,7 +68,7 @@ export async function applyChatUpdate(
     case "updateChatTitle":
       return chat.applyTitle(
         update.conversationId,
-        withoutDirectionControls(update.title),
+        plainName(update.title),
         parseIsoTime(update.date),
         lineId,
       );

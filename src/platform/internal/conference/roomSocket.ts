@@ -50,11 +50,10 @@ export function keepRoomSocket(address: string, events: RoomEvents): RoomSocket 
       retry();
       return;
     }
-    socket.onopen = () => {
-      retryMs = FIRST_RETRY_MS;
-      events.onOpen();
-    };
+    socket.onopen = events.onOpen;
     socket.onmessage = ({ data }) => {
+      // A server that is too busy for this user opens the socket as well, but says nothing.
+      retryMs = FIRST_RETRY_MS;
       const frame = parseFrame(data);
       if (frame) events.onFrame(frame);
     };

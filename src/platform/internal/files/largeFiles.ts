@@ -40,11 +40,15 @@ export function saveBlob(from: Blob, target: string): Promise<void> {
   return makeFile(target, (to) => runFileJob("copy", { from, to }));
 }
 
-/** When the pieces end in an error, the target still gets those that came before it. A size of 0 is unknown. */
+/**
+ * When the pieces end in an error, the target still gets those that came before it. A size of 0 is unknown. With `append`
+ * they go to the end of the file that is there.
+ */
 export async function savePieces(
   pieces: AsyncIterable<Bytes>,
   target: string,
   expectedBytes: number,
+  { append = false } = {},
 ): Promise<void> {
   let batch = new Uint8Array(Math.min(expectedBytes || BATCH_BYTES, BATCH_BYTES));
   let filled = 0;
@@ -65,11 +69,13 @@ export async function savePieces(
     }
   }
 
-  const [arrival] = await makeFile(target, async (to) => {
+  async function save(to: string) {
     const outcome = await Promise.allSettled([gather(to)]);
     await flush(to);
     return outcome;
-  });
+  }
+
+  const [arrival] = await (append ? save(resolvePath(target)) : makeFile(target, save));
   if (arrival.status === "rejected") throw arrival.reason;
 }
 

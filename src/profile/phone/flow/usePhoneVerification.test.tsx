@@ -29,9 +29,9 @@ beforeEach(() => {
   resetShell();
   vi.useFakeTimers();
   setAuth.mockClear();
+  endStay();
   beginStay("anna");
   useAuthStore.setState({ user: user(), setAuth });
-  usePhonePaymentStore.getState().clear();
   const options = [{ method: "sms", tier: "paid" }];
   vi.spyOn(verificationApi, "getOptions").mockResolvedValue(answer({ options, pack: { paid: false } }));
 });

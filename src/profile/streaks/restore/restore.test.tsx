@@ -13,7 +13,7 @@ import { StreakRestoreBlock } from "./StreakRestoreBlock";
 
 beforeEach(() => {
   resetShell();
-  useLimitsStore.getState().clear();
+  useLimitsStore.setState({ limits: null });
   vi.spyOn(paymentsApi, "exportCabinetToken").mockResolvedValue({ url: "https://zuna.test/cabinet" });
 });
 afterEach(() => void vi.restoreAllMocks());

@@ -24,7 +24,7 @@ export function PinSetupRequiredRoute() {
 
 export function PinSetupScreen({ mode, required = false }: { mode: PinFlowMode; required?: boolean }) {
   const navigation = useMainNavigation();
-  const setup = usePinSetup(mode, required, close);
+  const setup = usePinSetup(mode, required, close, leave);
   const { title, text } = pinStepTexts(setup.flow);
   const canPostpone = mode === "onboarding" && !required;
   useBackKey(required || canPostpone, () => canPostpone && leave());

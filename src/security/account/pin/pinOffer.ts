@@ -5,7 +5,15 @@ import {
   setAccountItem,
 } from "../../../session/account/accountScope";
 import { useAuthStore } from "../../../session/account/authStore";
+import { currentStay } from "../../../session/account/stay";
+import { useAccountPinStore } from "../../../session/pin/accountPinStore";
 import { isPinOfferPostponed } from "../../../session/pin/pinRules";
+
+/** Learns whether a PIN is to be offered. Whoever has put that off lately is not asked in this run of the app. */
+export async function loadPinOffer(): Promise<void> {
+  if (await currentStay().within(pinOfferPostponed())) useAuthStore.getState().postponePinSetup();
+  await useAccountPinStore.getState().load();
+}
 
 /** Tells whether the offer to set a PIN is left out: for a week after "Later", and for good after a removal. */
 export async function pinOfferPostponed(now = currentTime()): Promise<boolean> {

@@ -12,8 +12,11 @@ import { usePinPause } from "../../../uikit/timers/usePinPause";
 import { backupErrorText } from "../../backup/texts";
 import { applyAccountPin, removeAccountPin, wouldCloseBackup } from "./accountPin";
 
-/** Leads through the current PIN, the new one and its repeat. Every failure goes back to the first step. */
-export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => void) {
+/**
+ * Leads through the current PIN, the new one and its repeat. Every failure goes back to the first step. The end is
+ * `close` after a change, and `leave` when the user thinks better of it.
+ */
+export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => void, leave: () => void) {
   const [flow, setFlow] = useState(() => startPinFlow(mode));
   const [pin, setPin] = useState("");
   const [error, setError] = useState<string | null>(null);
@@ -62,11 +65,12 @@ export function usePinSetup(mode: PinFlowMode, required: boolean, close: () => v
     const change = () => (newPin ? applyAccountPin(newPin, currentPin) : removeAccountPin({ currentPin }));
     const sendChange = () =>
       send(async () => {
-        if (!(await wouldCloseBackup(currentPin)) || (await isClosingConfirmed())) await change();
+        if ((await wouldCloseBackup(currentPin)) && !(await isClosingConfirmed())) return leave();
+        await change();
         close();
       });
     if (newPin) sendChange();
-    else confirmRemoval(sendChange, close);
+    else confirmRemoval(sendChange, leave);
   }
 
   function type(digits: string): void {

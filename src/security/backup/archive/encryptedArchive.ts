@@ -2,11 +2,12 @@ import { useChatStore, useReactionsStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import { mergeServerList } from "../../../engine/chatEngine";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
-import { fetchToFile, putEncrypted } from "../../../media/transfer/blobTransfer";
+import { putEncrypted } from "../../../media/transfer/blobTransfer";
 import { now } from "../../../platform/clock";
 import { openTextWriter, readTextChunks } from "../../../platform/files";
 import type { Stay } from "../../../session/account/stay";
 import type { OnBackupProgress } from "../progress";
+import { type ArchiveLink, downloadArchive } from "./downloadArchive";
 import { type ArchiveCounts, totalRows } from "./format";
 import { createMerge } from "./mergeHistory";
 import { type ArchiveSummary, readArchive, splitLines, verifyArchive } from "./readArchive";
@@ -22,8 +23,7 @@ export interface EncryptedArchive extends EncryptedFile {
   counts: ArchiveCounts;
 }
 
-export interface ArchiveSource {
-  downloadUrl: string;
+export interface ArchiveSource extends ArchiveLink {
   size: number;
   keyB64: string;
   iv: string;
@@ -84,7 +84,7 @@ export async function importEncryptedArchive(
 ): Promise<ArchiveSummary> {
   await sweepArchiveFiles();
   return withTemporaryFile("jsonl", async (plainPath) => {
-    await downloadAndDecrypt(source, plainPath, onProgress);
+    await downloadAndDecrypt(stay, source, plainPath, onProgress);
     const lines = () => splitLines(readTextChunks(plainPath, READ_CHUNK_BYTES));
     const verified = await verifyArchive(lines(), stay.userId);
     const total = totalRows(verified.counts);
@@ -106,12 +106,17 @@ export async function showImported(stay: Stay): Promise<void> {
   void mergeServerList();
 }
 
-function downloadAndDecrypt(source: ArchiveSource, plainPath: string, onProgress?: OnBackupProgress) {
+function downloadAndDecrypt(
+  stay: Stay,
+  source: ArchiveSource,
+  plainPath: string,
+  onProgress?: OnBackupProgress,
+) {
   const report = (done: number, total: number) =>
     onProgress?.({ stage: "downloading", done, total: total || source.size });
   return withTemporaryFile("enc", async (encryptedPath) => {
     report(0, source.size);
-    await fetchToFile(source.downloadUrl, encryptedPath, report);
+    await downloadArchive(stay, source, encryptedPath, report);
     onProgress?.({ stage: "verifying" });
     await decryptFile(encryptedPath, source.keyB64, source.iv, source.sha256, plainPath);
   });

@@ -3,8 +3,8 @@ import { getCredential, removeCredential, setCredential } from "../../../platfor
 import { randomKeyB64 } from "./backupCrypto";
 
 // Three keys guard an account's backups. The cloud key follows the user through the platform's account, the
-// PIN secret is given out by the server for the right PIN, and the recovery key is written down by the user.
-// They outlive a sign-out and a wipe. A read that failed is never a reason to make a key anew.
+// PIN secret is given out by the server for the right PIN, and the recovery key (`recoveryKeyStorage.ts`) is written
+// down by the user. They outlive a sign-out and a wipe. A read that failed is never a reason to make a key anew.
 
 export type CloudKeyStatus = "synced" | "noScreenLock" | "unavailable";
 
@@ -15,7 +15,7 @@ export interface EnsuredCloudKey {
   status: CloudKeyStatus;
 }
 
-type KeyKind = "ck" | "rk" | "rk-held" | "rk-new" | "rk-doubted" | "pin";
+type KeyKind = "ck" | "ck-refused" | "pin";
 
 const serviceOf = (kind: KeyKind, userId: string) => `com.dozezer.backup.${kind}.${userId}`;
 
@@ -97,38 +97,11 @@ export async function readCloudKey(userId: string): Promise<string | null> {
   }
 }
 
-export const ensureRecoveryKey = (userId: string) => ensureLocal("rk", userId);
-export const readRecoveryKey = (userId: string) => readLocal("rk", userId);
+/** Another phone has wrapped the backup with a cloud key of its own. The mark tells that backup's wraps from later ones. */
+export const noteCloudKeyRefused = (userId: string, mark: string) => saveLocal("ck-refused", userId, mark);
+export const isCloudKeyRefused = async (userId: string, mark: string) =>
+  (await readLocal("ck-refused", userId)) === mark;
 
-/** Stores the key that the server's backups are known to be under. */
-export async function saveRecoveryKey(userId: string, key: string): Promise<void> {
-  await saveLocal("rk", userId, key);
-  await deleteLocal("rk-held", userId);
-  await deleteLocal("rk-doubted", userId);
-}
-
-/** The user relies on the stored key, though the server may have another. This lasts until a key is saved. */
-export const holdRecoveryKey = (userId: string) => saveLocal("rk-held", userId, "true");
-export const isRecoveryKeyHeld = async (userId: string) => (await readLocal("rk-held", userId)) !== null;
-
-/** The stored key has taken the place of one that the user may have written down. This lasts until they have seen it. */
-export const noteNewRecoveryKey = (userId: string) => saveLocal("rk-new", userId, "true");
-export const isRecoveryKeyNew = async (userId: string) => (await readLocal("rk-new", userId)) !== null;
-export async function noteRecoveryKeySeen(userId: string): Promise<void> {
-  await deleteLocal("rk-new", userId);
-  await deleteLocal("rk-doubted", userId);
-}
-
-/**
- * Another phone may have given the user a newer key than the stored one. This lasts until a key is saved or the user has
- * seen this one.
- */
-export async function doubtRecoveryKey(userId: string): Promise<void> {
-  if (await loadLocal("rk", userId)) await saveLocal("rk-doubted", userId, "true");
-}
-export const isRecoveryKeyDoubted = async (userId: string) =>
-  (await readLocal("rk-doubted", userId)) !== null;
-
-export const readPinSecret = (userId: string) => readLocal("pin", userId);
+export const readPinSecret = (userId: string) => loadLocal("pin", userId);
 export const savePinSecret = (userId: string, key: string) => saveLocal("pin", userId, key);
 export const deletePinSecret = (userId: string) => deleteLocal("pin", userId);

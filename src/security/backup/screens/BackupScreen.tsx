@@ -146,6 +146,7 @@ function RestoreDialogs({ restore }: { restore: VersionRestore }) {
         visible={asks === "pin"}
         busy={busy}
         error={error}
+        isPinWrong={restore.isPinWrong}
         onSubmit={restore.submitPin}
         onCancel={cancel}
       />

@@ -8,15 +8,13 @@ import { TextButton } from "../../../uikit/buttons/TextButton";
 import { Note } from "../../../uikit/forms/Note";
 import { IconButton, IconCheck, IconCopy, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import { PromptDialog } from "../../PromptDialog";
+import type { KeyNews } from "../keys/recoveryKey";
 
 const HINTS = {
   known: "backup.recoveryWarn",
-  /** It stands beside the one that the user has written down, which still opens the older versions. */
   added: "backup.recoveryAddedWarn",
   replaced: "backup.recoveryNewWarn",
-} as const;
-
-export type KeyNews = keyof typeof HINTS;
+} as const satisfies Record<KeyNews, string>;
 
 interface RecoveryKeyModalProps {
   /** The key in its groups of four; null hides the dialog. */

@@ -50,11 +50,11 @@ function Offer({ backup }: { backup: SavedBackup }) {
   const { top, bottom } = useSafeAreaInsets();
   const navigation = useMainNavigation();
   const offer = useRestoreOffer(backup);
-  const isResolved = useBackupStore((state) => state.restoreResolved);
+  const hasOwnHistory = useBackupStore((state) => state.hasOwnHistory);
   const isDone = offer.restoredMessages !== null;
   // Whoever has moved their chats should not start fresh for not knowing where those are.
   const lateLine = lateHistoryLine(useLateHistoryStore());
-  useBackKey(!isResolved && !isDone, () => undefined);
+  useBackKey(!hasOwnHistory && !isDone, () => undefined);
 
   return (
     <KeyboardFrame style={{ paddingTop: top, paddingBottom: bottom }}>
@@ -76,7 +76,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
           {isDone ? (
             <PrimaryButton title={t("common.done")} onPress={() => navigation.goBack()} />
           ) : (
-            <Choices offer={offer} isResolved={isResolved} leave={() => closeScreen(navigation)} />
+            <Choices offer={offer} canCancel={hasOwnHistory} leave={() => closeScreen(navigation)} />
           )}
         </View>
       </ScrollView>
@@ -84,6 +84,7 @@ function Offer({ backup }: { backup: SavedBackup }) {
         visible={offer.isPinOpen}
         busy={offer.busy}
         error={offer.isPinOpen ? offer.error : null}
+        isPinWrong={offer.isPinWrong}
         onSubmit={offer.submitPin}
         onCancel={offer.cancelPin}
       />
@@ -112,7 +113,7 @@ function Versions({ backup, offer }: { backup: SavedBackup; offer: RestoreOffer 
   );
 }
 
-function Choices({ offer, isResolved, leave }: { offer: RestoreOffer; isResolved: boolean; leave(): void }) {
+function Choices({ offer, canCancel, leave }: { offer: RestoreOffer; canCancel: boolean; leave(): void }) {
   const { path, busy, progress } = offer;
   return (
     <>
@@ -135,9 +136,9 @@ function Choices({ offer, isResolved, leave }: { offer: RestoreOffer; isResolved
       )}
       <SecondaryButton
         variant="ghost"
-        title={t(isResolved ? "common.cancel" : "backup.restore.fresh")}
+        title={t(canCancel ? "common.cancel" : "backup.restore.fresh")}
         disabled={busy}
-        onPress={isResolved ? leave : () => confirmFreshStart(leave)}
+        onPress={canCancel ? leave : () => confirmFreshStart(leave)}
       />
     </>
   );

@@ -11,19 +11,14 @@ import type { BackupVersion } from "../../../wire/backup";
 import { runBackupNow } from "../backupService";
 import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
-import {
-  type CloudKeyStatus,
-  cloudKeyStatus,
-  isRecoveryKeyNew,
-  noteRecoveryKeySeen,
-  readRecoveryKey,
-} from "../keys/keyStorage";
+import { type CloudKeyStatus, cloudKeyStatus } from "../keys/keyStorage";
+import type { KeyNews } from "../keys/recoveryKey";
+import { noteRecoveryKeySeen, readRecoveryKey, readRecoveryKeyRecord } from "../keys/recoveryKeyStorage";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
 import { recoveryKeyToShow } from "../recoveryKeyToShow";
-import { readRemote, refreshBackupState } from "../restoreQuestion";
+import { refreshBackupState, refreshRemote } from "../restoreQuestion";
 import { backupErrorText } from "../texts";
-import type { KeyNews } from "./RecoveryKeyModal";
 
 interface BackupActionsOptions {
   makesBackups: boolean;
@@ -55,7 +50,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   /** A state that has not arrived yet must not pass for "no backup". */
   async function knownRemote() {
     const stay = currentStay();
-    return useBackupStore.getState().remote ?? readRemote(stay, await backupStoreOf(stay));
+    return useBackupStore.getState().remote ?? refreshRemote(stay, await backupStoreOf(stay));
   }
 
   /** There is no way to overwrite a protected backup: the user can only restore it. */
@@ -84,7 +79,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
 
   async function showRecoveryKey(): Promise<void> {
     const key = await recoveryKeyToShow(knownRemote, makesBackups, askPin);
-    const news = (await isRecoveryKeyNew(userId)) ? "added" : "known";
+    const { news } = await readRecoveryKeyRecord(userId);
     if (key) return setShownKey({ key: formatRecoveryKey(key), news });
     if (!makesBackups) return Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));
     Alert.alert(t("backup.recoveryTitle"), t("backup.recoveryElsewhere"), [

@@ -20,19 +20,22 @@ export function useRestoreOffer(backup: SavedBackup) {
   const recoveryKey = parseRecoveryKey(typedKey);
 
   async function run(unlock: RestoreUnlock) {
-    const result = await restore.run(backup.versions[selected] ?? backup.versions[0], unlock);
+    const version = backup.versions[selected] ?? backup.versions[0];
+    const result = await restore.run(version, unlock, () => setPinOpen(false));
     if (result.ok) setRestoredMessages(result.messages);
-    if (result.ok || result.needsRecoveryKey) setPinOpen(false);
-    if (!result.ok && result.needsRecoveryKey) setPrefersKey(true);
+    else if (result.remedy === "recoveryKey") {
+      setPinOpen(false);
+      setPrefersKey(true);
+    }
     return result;
   }
 
-  /** The PIN with which the user has just confirmed this phone is tried before they are asked. */
+  /** A PIN that was right a moment ago, for this phone or for a try that broke off, is tried before the user is asked. */
   async function restoreWithPin(): Promise<void> {
     const pin = rememberedPin(myUserId());
     if (pin) {
       const result = await run({ kind: "cloud", pin });
-      if (result.ok || result.needsRecoveryKey) return;
+      if (result.ok || result.remedy !== "pin") return;
       forgetRememberedPin();
     }
     setPinOpen(true);
@@ -59,7 +62,7 @@ export function useRestoreOffer(backup: SavedBackup) {
     submitPin: (pin: string) => run({ kind: "cloud", pin }),
     cancelPin() {
       setPinOpen(false);
-      restore.setError(null);
+      restore.clearError();
     },
   };
 }

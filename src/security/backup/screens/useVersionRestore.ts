@@ -2,7 +2,9 @@ import { useState } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
+import { myUserId } from "../../../session/account/myUserId";
 import { currentStay } from "../../../session/account/stay";
+import { forgetRememberedPin, rememberedPin } from "../../../session/pin/rememberedPin";
 import type { BackupVersion, SavedBackup } from "../../../wire/backup";
 import { versionLine } from "../texts";
 import { useBackupRestore } from "./useBackupRestore";
@@ -29,17 +31,22 @@ export function useVersionRestore(backup: SavedBackup | null) {
   }
 
   function openUnlock(version: BackupVersion, byRecovery: boolean): void {
-    restore.setError(null);
+    restore.clearError();
+    const pin = rememberedPin(myUserId()) ?? undefined;
     if (byRecovery || restore.path === "recovery") setDialog({ asks: "recoveryKey", version });
-    else if (restore.path === "cloudWithPin") setDialog({ asks: "pin", version });
-    else void restoreCloud(version);
+    else if (restore.path === "cloudWithPin" && !pin) setDialog({ asks: "pin", version });
+    else void restoreCloud(version, pin);
   }
 
   async function restoreCloud(version: BackupVersion, pin?: string): Promise<void> {
     const stay = currentStay();
-    const result = await restore.run(version, { kind: "cloud", pin });
+    const result = await restore.run(version, { kind: "cloud", pin }, () => setDialog(undefined));
     if (result.ok) return finishRestore(result.messages);
-    if (result.needsRecoveryKey) return setDialog({ asks: "recoveryKey", version });
+    if (result.remedy === "recoveryKey") return setDialog({ asks: "recoveryKey", version });
+    if (result.remedy === "pin" && pin === rememberedPin(stay.userId)) {
+      forgetRememberedPin();
+      return setDialog({ asks: "pin", version });
+    }
     // An open PIN dialog shows the failure itself, but it may have been dismissed while the restore ran.
     if (latestDialog.current || stay.isOver) return;
     Alert.alert(t("backup.failedTitle"), result.error, [
@@ -66,7 +73,7 @@ export function useVersionRestore(backup: SavedBackup | null) {
     submitRecoveryKey,
     cancel() {
       setDialog(undefined);
-      restore.setError(null);
+      restore.clearError();
     },
   };
 }

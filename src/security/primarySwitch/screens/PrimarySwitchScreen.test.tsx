@@ -28,7 +28,7 @@ const press = (name: string) => {
 async function show(answers: Record<string, ScriptedAnswer>) {
   vi.useFakeTimers();
   useAuthStore.setState({ deviceRole: "pending" });
-  usePrimarySwitchStore.getState().clear();
+  usePrimarySwitchStore.setState({ state: null, loaded: false });
   testPlatform.http.answer(({ path }) => answers[path.replace("/api/account.", "")] ?? WAITING);
   renderScreen(PrimarySwitchQuarantineScreen);
   await pass();

@@ -3,13 +3,13 @@ import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { useTheme } from "../../../foundation/theme";
 import { ActivityIndicator, Alert } from "../../../foundation/trackedToolkit";
-import { setRepeating } from "../../../platform/clock";
 import { closeScreen, useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { useRequestedRecoveryStore } from "../../../session/signIn/requestedRecovery";
 import { refreshAuthorizationNow } from "../../../session/transport/refreshGate";
 import { TextButton } from "../../../uikit/buttons/TextButton";
+import { useBackKey } from "../../../uikit/frames/useBackKey";
 import { BrandMascot, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
 import type { PrimarySwitchPending } from "../../../wire/account";
 import { FlowHeading, FlowPage } from "../../FlowPage";
@@ -19,8 +19,6 @@ import { refreshPrimarySwitch } from "../refreshPrimarySwitch";
 import { cancelSwitch } from "../switchFlows";
 import { useSwitchAction } from "./useSwitchAction";
 import { WaitingView } from "./WaitingView";
-
-const FIRST_READ_RETRY_MS = 5000;
 
 export const PrimarySwitchQuarantineScreen = () => <PrimarySwitchScreen quarantine />;
 
@@ -33,13 +31,15 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
   const navigation = useMainNavigation();
   const close = () => closeScreen(navigation);
   const { busy, run } = action;
+  const canPutOff = !quarantine && view.kind === "waiting";
+  useBackKey(canPutOff, putOff);
+
+  function putOff(): void {
+    if (view.kind === "waiting") usePrimarySwitchStore.setState({ postponedId: view.pending.switchId });
+    close();
+  }
 
   useEffect(() => void refreshPrimarySwitch(), []);
-  const isUnread = state === null;
-  useEffect(
-    () => (isUnread ? setRepeating(() => void refreshPrimarySwitch(), FIRST_READ_RETRY_MS) : undefined),
-    [isUnread],
-  );
 
   async function request(): Promise<void> {
     const { data } = await primarySwitchApi.request();
@@ -48,7 +48,7 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
     if (data.type === "primarySwitchNone") await (quarantine ? refreshAuthorizationNow() : close());
   }
 
-  if (quarantine && isUnread)
+  if (quarantine && state === null)
     return <ActivityIndicator size="large" color={colors.brand} style={{ flex: 1 }} />;
   if (view.kind !== "waiting") {
     return (
@@ -70,7 +70,7 @@ export function PrimarySwitchScreen({ quarantine = false }: { quarantine?: boole
   return (
     <FlowPage>
       <WaitingView pending={view.pending} action={action} onRecover={recoverByEmail} />
-      {!quarantine && <SecondaryButton title={t("primarySwitch.later")} disabled={busy} onPress={close} />}
+      {canPutOff && <SecondaryButton title={t("primarySwitch.later")} disabled={busy} onPress={putOff} />}
       <TextButton
         destructive
         title={t("primarySwitch.signOutAccount")}

@@ -27,9 +27,6 @@ function goTo(target: PendingNavTarget): void {
     case "serviceChat":
       openOverChatsRoot("ServiceChat");
       break;
-    case "restoreBackup":
-      openRoute("RestoreBackup");
-      break;
     case "sharePicker":
       openRoute("SharePicker");
       break;

@@ -1,0 +1,53 @@
+import type { Backend } from "../backend";
+import { DAY_MS, findUnexpired } from "../core/time";
+import type { Device, PublishedKeys } from "../state/account";
+
+// An identity key belongs to one account. Whoever could publish another's would be sent what only that person can open, and
+// could pass it on to them: their phone would then take its true sender for a forger.
+
+/** A message that was encrypted with a former key may be on its way for so long. */
+const KEPT_AFTER_USE_MS = 30 * DAY_MS;
+
+const WHILE_IN_USE = Number.POSITIVE_INFINITY;
+
+const NOBODY = "";
+
+/** The curve ignores a key's highest bit, and Base64 its last two, so one key can be written in eight ways. */
+function bytesOf({ keys }: PublishedKeys): string {
+  const bytes = Buffer.from(keys.identityKey, "base64");
+  const last = bytes.length - 1;
+  bytes.writeUInt8(bytes.readUInt8(last) & 0x7f, last);
+  return bytes.toString("base64");
+}
+
+export function belongsToAnother({ state, now }: Backend, { userId }: Device, keys: PublishedKeys): boolean {
+  const holder = findUnexpired(state.identityKeys, bytesOf(keys), now());
+  return holder !== undefined && holder.userId !== userId;
+}
+
+/** A device gets, changes and loses its keys in no other way. */
+export function setKeys({ state, now }: Backend, device: Device, published?: PublishedKeys): void {
+  const { userId, published: former } = device;
+  if (former) state.identityKeys.set(bytesOf(former), { userId, expiresAt: now() + KEPT_AFTER_USE_MS });
+  if (published) state.identityKeys.set(bytesOf(published), { userId, expiresAt: WHILE_IN_USE });
+  device.published = published;
+}
+
+/**
+ * Enters the keys that were published while nobody asked whose they were. One that two accounts have is taken from both, and
+ * their devices then make new ones.
+ */
+export function enterIdentityKeys({ state, now }: Pick<Backend, "state" | "now">): void {
+  const devices = [...state.accounts.values()].flatMap((account) => [...account.devices.values()]);
+  const keyed = devices.flatMap((device) =>
+    device.published ? { device, userId: device.userId, key: bytesOf(device.published) } : [],
+  );
+  for (const { userId, key } of keyed) {
+    const holder = state.identityKeys.get(key);
+    if (!holder) state.identityKeys.set(key, { userId, expiresAt: WHILE_IN_USE });
+    else if (holder.userId !== userId)
+      state.identityKeys.set(key, { userId: NOBODY, expiresAt: now() + KEPT_AFTER_USE_MS });
+  }
+  for (const { device, userId, key } of keyed)
+    if (state.identityKeys.get(key)?.userId !== userId) device.published = undefined;
+}

@@ -1,0 +1,76 @@
+import { createRetries } from "../../../foundation/async/retries";
+import { isRefusal } from "../../../foundation/errors/errorBody";
+import { StayOverError } from "../../../foundation/errors/stayOverError";
+import { PACE, type TransferProgress } from "../../../media/transfer/blobTransfer";
+import { writeText } from "../../../platform/files";
+import { PlatformError } from "../../../platform/nativeModule";
+import { transfer } from "../../../platform/transfers";
+import type { Stay } from "../../../session/account/stay";
+
+export interface ArchiveLink {
+  /** It serves for one download. */
+  downloadUrl: string;
+  /** Gives nothing when the server does not have this archive any more. */
+  renewUrl(): Promise<string | undefined>;
+}
+
+/** With the growing pauses between them, these tries outlast a line that is down for two minutes. */
+const TRIES_WITHOUT_PROGRESS = 8;
+
+/** A whole history takes long, and one break of the line must not cost what has arrived: it goes on from there. */
+export async function downloadArchive(
+  stay: Stay,
+  { downloadUrl, renewUrl }: ArchiveLink,
+  path: string,
+  onProgress: TransferProgress,
+): Promise<void> {
+  // Begun while the line is up: what writes the file may have to come over it first.
+  await writeText(path, "");
+  const retries = createRetries();
+  let furthest = 0;
+  let triesLeft = TRIES_WITHOUT_PROGRESS;
+
+  function note(done: number, total: number): void {
+    if (done > furthest) {
+      furthest = done;
+      triesLeft = TRIES_WITHOUT_PROGRESS;
+    }
+    onProgress(done, total);
+  }
+
+  for (let link: string | undefined = downloadUrl; ; link = undefined) {
+    try {
+      const url = link ?? (await renewUrl());
+      if (!url) throw new PlatformError("GONE", "the server has dropped the archive");
+      return await fetchRest(url, path, note);
+    } catch (error) {
+      triesLeft -= 1;
+      if (triesLeft === 0 || isFinal(error)) throw error;
+      console.warn("[backup] загрузка архива прервалась, продолжу:", error);
+    }
+    await stay.within(new Promise<void>((goOn) => retries.later("download", goOn)));
+  }
+}
+
+async function fetchRest(url: string, path: string, onProgress: TransferProgress): Promise<void> {
+  const headers = { "Accept-Encoding": "identity" };
+  const request = {
+    method: "GET",
+    url,
+    headers,
+    toPath: path,
+    isContinued: true,
+    onProgress,
+    ...PACE,
+  } as const;
+  const { status } = await transfer(request).done;
+  // With 416 nothing was left to fetch: the line broke after the last byte.
+  if ((status >= 200 && status < 300) || status === 416) return;
+  throw new PlatformError(status < 500 ? "REFUSED" : "NETWORK", `Download failed with status ${status}`);
+}
+
+/** Whatever else fails is the line or a server in trouble, and passes. */
+const isFinal = (error: unknown) =>
+  error instanceof StayOverError ||
+  isRefusal(error) ||
+  (error instanceof PlatformError && error.code !== "NETWORK" && error.code !== "TIMEOUT");

@@ -1,0 +1,84 @@
+import { useEffect, useState } from "react";
+import { t } from "../../../foundation/i18n/translate";
+import { Alert } from "../../../foundation/trackedToolkit";
+import { CommonActions } from "../../../platform/navigation";
+import { useBackupStore } from "../../../security/backup/backupStore";
+import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
+import { switchView } from "../../../session/account/primarySwitchView";
+import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
+import { useCalls } from "../../useCalls";
+import { navigationRef, openRoute } from "../navigationRef";
+import { usePinStage } from "../useAppStage";
+import { type Question, questionToAsk } from "./questions";
+
+/** Keeps the most pressing question on top, whatever else opens, until the state says that it is answered. */
+export function useQuestions(isInMain: boolean): void {
+  const ranked = useRankedQuestions();
+  useEffect(() => {
+    if (!isInMain) return;
+    ask(ranked);
+    return navigationRef.addListener("state", () => ask(ranked));
+  });
+}
+
+function useRankedQuestions(): Question[] {
+  const { activeCall, incomingCall, incomingGroupCall } = useCalls();
+  const phoneSwitch = switchView(usePrimarySwitchStore((store) => store.state));
+  const postponedId = usePrimarySwitchStore((store) => store.postponedId);
+  const isRestoreOffered = useBackupStore((state) => state.isRestoreOffered);
+  const isPinOffered = usePinStage() === "offer";
+  const isBootstrapBusy = useIsBootstrapBusy();
+  const newRecoveryKey = useNewRecoveryKey();
+
+  return [
+    { screens: ["IncomingCall"], isOpen: !activeCall && incomingCall !== null },
+    { screens: ["IncomingGroupCall"], isOpen: !activeCall && incomingGroupCall !== null },
+    { screens: ["PrimarySwitchRequest", "PrimarySwitchDenied"], isOpen: phoneSwitch.kind === "asked" },
+    {
+      screens: ["PrimarySwitch"],
+      isOpen: phoneSwitch.kind === "waiting" && phoneSwitch.pending.switchId !== postponedId,
+    },
+    { screens: ["RestoreBackup"], isOpen: isRestoreOffered },
+    { screens: ["PinSetup"], params: { mode: "onboarding" }, isOpen: isPinOffered && !isBootstrapBusy },
+    newRecoveryKey,
+  ];
+}
+
+/** A new key has taken the place of the one that the user wrote down. Every start says so, until they have seen it. */
+function useNewRecoveryKey(): Question {
+  const hasNewKey = useBackupStore((state) => state.hasNewRecoveryKey);
+  const [isTold, setTold] = useState(false);
+  if (isTold && !hasNewKey) setTold(false);
+
+  function alert(): void {
+    setTold(true);
+    Alert.alert(t("backup.recoveryNewTitle"), t("backup.recoveryNewText"), [
+      { text: t("pin.setup.later"), style: "cancel" },
+      { text: t("backup.showRecoveryKey"), onPress: () => openRoute("Backup") },
+    ]);
+  }
+  return { screens: [], isOpen: hasNewKey && !isTold, alert };
+}
+
+const isRinging = ({ name }: { name: string }) => name === "IncomingCall" || name === "IncomingGroupCall";
+
+function ask(ranked: readonly Question[]): void {
+  const state = navigationRef.isReady() ? navigationRef.getRootState() : undefined;
+  if (!state) return;
+  // A ring that has ended leaves no screen behind. All others close by themselves.
+  const lasting = state.routes.filter((route) => !isRinging(route));
+  const question = questionToAsk(
+    ranked,
+    lasting.map(({ name }) => name),
+  );
+  question?.alert?.();
+
+  const name = question?.screens[0];
+  const open = state.routes.find((route) => route.name === name);
+  const routes = name
+    ? [...lasting.filter((route) => route !== open), open ?? { name, params: question.params }]
+    : lasting;
+  if (routes.length === state.routes.length && routes.every((route, place) => route === state.routes[place]))
+    return;
+  navigationRef.dispatch(CommonActions.reset({ ...state, routes, index: routes.length - 1 }));
+}

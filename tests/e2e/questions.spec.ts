@@ -1,0 +1,50 @@
+import { expect, test } from "./fixture";
+import { button, field, newPerson, submitSignUp } from "./steps/account";
+import { answerAlert, meet, openChatWith } from "./steps/contacts";
+import { askToBecomePrimary } from "./steps/devices";
+import { expectNotifications, pressNotification, visibilityOf } from "./steps/notifications";
+import { answerDisclosure } from "./steps/people";
+import { sendMessage } from "./steps/thread";
+
+// A screen that slides away would pass for one that stays.
+test.use({ reducedMotion: "reduce" });
+
+test("a stranger's phone is asked about until the owner answers", async ({ page, backend, newPhone }) => {
+  test.setTimeout(240_000);
+  const [borisPhone, strangersPhone] = [await newPhone(), await newPhone()];
+  const { anna } = await meet(page, borisPhone, backend);
+  await openChatWith(borisPhone, anna);
+  const question = page.getByText("Signing in on another phone?");
+  const { hide, show } = visibilityOf(page);
+
+  await test.step("a pressed notification opens its chat beneath the question", async () => {
+    await hide();
+    await askToBecomePrimary(strangersPhone, anna);
+    await expect(question).toBeVisible();
+    await sendMessage(borisPhone, "Look at this");
+    await expectNotifications(page, [{ title: "Boris" }, { title: "Sign-in on another phone" }]);
+    await pressNotification(page, "Boris");
+    await show();
+    await expect(page.getByRole("textbox", { name: "Message", includeHidden: true })).toBeAttached();
+    await expect(question).toBeVisible();
+  });
+
+  await test.step("a start without a network asks later", async () => {
+    await page.route("**/api/account.getPrimarySwitch", (route) => route.abort(), { times: 2 });
+    await page.reload();
+    await button(page, "It’s not me").click();
+    await answerAlert(page, "It’s not me");
+    await expect(strangersPhone.getByText(/^The sign-in on this phone was declined/)).toBeVisible();
+  });
+});
+
+test.describe("with a phone book", () => {
+  test.use({ hasPhoneBook: true });
+
+  test("the boxes for a PIN take the keys once the card over them has gone", async ({ page, backend }) => {
+    await submitSignUp(page, backend, newPerson("Anna"));
+    await expect(page.getByText("Create a Zuna PIN")).toBeAttached({ timeout: 60_000 });
+    await answerDisclosure(page, "Not now");
+    await expect(field(page, "Create a Zuna PIN")).toBeFocused();
+  });
+});
