@@ -17,7 +17,7 @@ export async function translatePreviews(context: WriteContext, language: string)
 
 /**
  * After an import, makes the chat list agree with the messages again. The marks tell what had been read before, on this
- * device or on the other, and how many messages were unread here: with fewer now, the user has read on meanwhile.
+ * device or on the other, and how many messages were unread here: with none now, the user has read on meanwhile.
  */
 export async function followImport(context: WriteContext, marks: readonly ReadMark[]) {
   const { db } = context;
@@ -30,7 +30,7 @@ export async function followImport(context: WriteContext, marks: readonly ReadMa
         db.dropReactionsToDeleted(id),
       ]);
       if (!conversation) return undefined;
-      const hasReadOn = conversation.unreadCount < unreadCount;
+      const hasReadOn = unreadCount > 0 && conversation.unreadCount === 0;
       return showNewest(context, conversation, last, hasReadOn ? 0 : conversation.unreadCount - unread);
     }),
   );
