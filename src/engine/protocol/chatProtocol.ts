@@ -76,6 +76,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     requestPlaceholderAgain: bound(requestPlaceholderAgain),
     forgetConversationNotMine: bound(conversations.forgetConversationNotMine),
     sendTextMessage: bound(messages.sendTextMessage),
+    storeTextMessage: bound(messages.storeTextMessage),
     sendContactMessage: bound(messages.sendContactMessage),
     sendStickerMessage: bound(messages.sendStickerMessage),
     sendLocationMessage: bound(messages.sendLocationMessage),

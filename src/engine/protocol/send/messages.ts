@@ -21,23 +21,36 @@ import { requireChat } from "./transmit";
 
 type SeriesFields = Pick<MessageContent, "groupId" | "replyTo" | "forwardedFrom">;
 
-/** A text that is too long for one message goes as a series, whose parts share a group id. */
-export async function sendTextMessage(
+export async function sendTextMessage(...message: Parameters<typeof storeTextMessage>): Promise<void> {
+  const send = await storeTextMessage(...message);
+  await send();
+}
+
+/**
+ * Completes once the text is stored, with the function that sends it. A text that is too long for one message becomes a
+ * series, whose parts share a group id.
+ */
+export async function storeTextMessage(
   period: Period,
   conversationId: string,
   peerUserId: string | undefined,
   text: RichTextValue,
   replyTo?: ReplyRef,
-): Promise<void> {
+): Promise<() => Promise<void>> {
   const route = { conversationId, peerUserId };
-  const parts = await beforeFirstRow(async () => {
-    period.requireRunning();
-    const split = splitForSend(text);
-    await openThread(period, route);
-    return split;
-  });
-  const groupId = parts.length > 1 ? uuid() : undefined;
-  await sendSeries(period, route, await appendTextSeries(period, route, parts, { groupId, replyTo }));
+
+  async function store(): Promise<PreparedRow[]> {
+    const parts = await beforeFirstRow(async () => {
+      period.requireRunning();
+      const split = splitForSend(text);
+      await openThread(period, route);
+      return split;
+    });
+    const groupId = parts.length > 1 ? uuid() : undefined;
+    return appendTextSeries(period, route, parts, { groupId, replyTo });
+  }
+  const items = await store();
+  return () => sendSeries(period, route, items);
 }
 
 export function sendContactMessage(
@@ -96,8 +109,7 @@ export async function sendLiveLocationStart(
     encodeLiveLocationEnvelope(conversationId, msgId, sessionId, key),
   );
   try {
-    // Others may have seen the share begin although the answer was lost.
-    await deliver(period, route, item, { repeats: true });
+    await deliver(period, route, item);
   } catch (error) {
     const { writer, state } = period;
     await quietly(writer.removeMessage({ conversationId, senderId: state.myUserId(), msgId: item.msgId }));

@@ -1,4 +1,5 @@
 import type { StatusChange } from "../../../chatdata/writer/inputs";
+import type { Lines } from "./line";
 
 /** Where a message goes. */
 export interface Route {
@@ -22,6 +23,8 @@ export function createOutbox() {
   return {
     /** By conversation: the send that was started last, for as long as it is on its way. */
     latestSends: new Map<string, Promise<unknown>>(),
+    /** Messages go out in the order in which they were sent, however many attempts each of them takes. */
+    sending: new Map() as Lines,
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
     captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
     cancelledSends: new Set<string>(),
@@ -29,6 +32,8 @@ export function createOutbox() {
     begun: new Set<string>(),
     /** By message: the status that the storage has not taken yet. */
     unwritten: new Map<string, StatusChange>(),
+    /** See `frankingSecret`. */
+    frankingSecret: undefined as Promise<string> | undefined,
     /** False when the last read has found no message that waits for its peer's keys, which spares others the same. */
     mayHaveQueued: true,
   };
