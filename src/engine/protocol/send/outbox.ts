@@ -1,4 +1,5 @@
 import type { StatusChange } from "../../../chatdata/writer/inputs";
+import type { Debts } from "../../../session/account/debts";
 import type { Lines } from "./line";
 
 /** Where a message goes. */
@@ -19,8 +20,10 @@ export interface PreparedRow {
 export type Outbox = ReturnType<typeof createOutbox>;
 
 /** What sending keeps in memory. */
-export function createOutbox() {
+export function createOutbox(owedDeletions: Debts) {
   return {
+    /** Of cancelled messages that others may have got. They outlast the period. */
+    owedDeletions,
     /** By conversation: the send that was started last, for as long as it is on its way. */
     latestSends: new Map<string, Promise<unknown>>(),
     /** Messages go out in the order in which they were sent, however many attempts each of them takes. */
@@ -30,6 +33,8 @@ export function createOutbox() {
     cancelledSends: new Set<string>(),
     /** The messages that this period has set out to send. An earlier run has left the others that are "sending". */
     begun: new Set<string>(),
+    /** Those of them that may have reached the server. */
+    tried: new Set<string>(),
     /** By message: the status that the storage has not taken yet. */
     unwritten: new Map<string, StatusChange>(),
     /** See `frankingSecret`. */

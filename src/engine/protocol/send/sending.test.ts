@@ -259,6 +259,29 @@ it("a message that is cancelled while it waits behind another never goes out", a
   expect(await boris.bodies()).toEqual(["first"]);
 });
 
+it.each([
+  ["at once", false],
+  ["when the line is back", true],
+])("a cancelled message that had arrived is deleted for the others too, %s", async (_, isOffline) => {
+  const { anna, boris } = await annaAndBoris();
+  const { send } = anna.channel;
+  const usual = send.getMockImplementation()!;
+  send.mockImplementationOnce(async (request) => {
+    await usual(request);
+    return loseLine();
+  });
+  if (isOffline) send.mockRejectedValueOnce(new HubDisconnectedError());
+  await failureOf(anna.write("regretted"));
+  await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[0]!);
+  if (isOffline) {
+    await untilPausing();
+    vi.advanceTimersByTime(1000);
+  }
+  await until(() => expect(boris.inbox).toHaveLength(2));
+  await boris.receive();
+  expect([await anna.rows(), await boris.rows()]).toMatchObject([[], [{ deleted: true, body: "" }]]);
+});
+
 it("a message that an earlier run left is failed once the storage can be read, but none that is being sent", async () => {
   const { anna } = await annaAndBoris();
   anna.protocol.stop();

@@ -73,6 +73,7 @@ export async function transmitRow(
     await transmitCommand(period, route, correction, WAKES_NOBODY);
     await quietly(forgetCorrection(period, msgId));
   }
+  period.outbox.tried.add(msgId);
   return transmit(period, route, await period.e2ee.frankEnvelope(plaintext, await frankingSecret(period)));
 }
 
