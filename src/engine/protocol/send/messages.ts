@@ -14,6 +14,7 @@ import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
 import type { Period } from "../period";
+import { inLine } from "./line";
 import { beforeFirstRow } from "./nothingAppended";
 import type { PreparedRow, Route } from "./outbox";
 import { deliver, failAll, sendSeries } from "./sendRows";
@@ -49,7 +50,7 @@ export async function storeTextMessage(
     const groupId = parts.length > 1 ? uuid() : undefined;
     return appendTextSeries(period, route, parts, { groupId, replyTo });
   }
-  const items = await store();
+  const items = await whileStoring(period, route, store());
   return () => sendSeries(period, route, items);
 }
 
@@ -183,11 +184,18 @@ async function appendOne(
   content: Omit<MessageContent, "body">,
   encode: (msgId: string) => string,
 ): Promise<PreparedRow> {
-  const msgId = await beforeFirstRow(async () => {
+  const stored = beforeFirstRow(async () => {
     await openThread(period, route);
     return appendRow(period, route, { ...content, body: "" }, period.now());
   });
+  const msgId = await whileStoring(period, route, stored);
   return { msgId, plaintext: encode(msgId) };
+}
+
+/** Meanwhile nobody removes the chat. */
+function whileStoring<T>(period: Period, { conversationId }: Route, work: Promise<T>): Promise<T> {
+  void inLine(period.outbox.storing, conversationId, async () => void (await quietly(work)));
+  return work;
 }
 
 /** Nothing is appended while the chat is stopped. */

@@ -26,6 +26,8 @@ export function createOutbox(owedDeletions: Debts) {
     owedDeletions,
     /** By conversation: the send that was started last, for as long as it is on its way. */
     latestSends: new Map<string, Promise<unknown>>(),
+    /** What is being stored, in order to be sent. */
+    storing: new Map() as Lines,
     /** Messages go out in the order in which they were sent, however many attempts each of them takes. */
     sending: new Map() as Lines,
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
