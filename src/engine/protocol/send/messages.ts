@@ -13,6 +13,7 @@ import type { ContactCard, MessageLocation, ReplyRef, StickerRef } from "../../.
 import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
+import { askBeforeLeaving } from "../../../platform/unsavedWork";
 import type { Period } from "../period";
 import { inLine } from "./line";
 import { beforeFirstRow } from "./nothingAppended";
@@ -192,10 +193,10 @@ async function appendOne(
   return { msgId, plaintext: encode(msgId) };
 }
 
-/** Meanwhile nobody removes the chat. */
+/** Meanwhile the page asks before it closes, and nobody removes the chat. */
 function whileStoring<T>(period: Period, { conversationId }: Route, work: Promise<T>): Promise<T> {
   void inLine(period.outbox.storing, conversationId, async () => void (await quietly(work)));
-  return work;
+  return askBeforeLeaving(work);
 }
 
 /** Nothing is appended while the chat is stopped. */
