@@ -94,7 +94,6 @@ test("a message written offline arrives once when the line is back, and the page
   });
   expect(await asksAfterSend).toBe(true);
   await expect.poll(wouldAsk).toBe(false);
-  await annas.reload();
   await expect(message(boriss, "Bye")).toBeVisible({ timeout: 60_000 });
 });
 

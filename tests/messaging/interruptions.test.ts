@@ -147,14 +147,15 @@ describe.each([
     await anna.find(chat, "still here");
   });
 
-  it("a message whose sender is killed before the answer goes out again by itself, and shows once", async () => {
+  it("a sender who is killed before the answer finds the message failed, and its retry shows once", async () => {
     const { anna, boris, chat } = await setUp();
     anna.app.chatWriter.setStatus = () => new Promise(anna.kill);
     void anna.write(chat, "once");
     await boris.find(chat, "once");
 
     const again = await relaunch(backend, anna);
-    await soon(async () => expect(await again.messages(chat)).toMatchObject([{ status: "sent" }]));
+    await soon(async () => expect(await again.messages(chat)).toMatchObject([{ status: "failed" }]));
+    await again.app.retrySendMessage(chat, (await again.messages(chat))[0]!.msgId);
     await again.write(chat, "next");
     await expectBodies(chat, ["once", "next"], again, boris);
     await expectSettled(boris, again, chat);

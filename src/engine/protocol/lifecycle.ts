@@ -1,14 +1,11 @@
-import type { ChatMessage } from "../../chatdata/model/message";
 import { quietly } from "../../foundation/async/quietly";
 import type { ProtocolChannel } from "./deps";
 import { RESEND_WINDOW_MS } from "./heal/healRules";
 import { markPlaceholdersUnavailable } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
 import { memberIdsOf, type Period } from "./period";
-import { ANSWER_WAIT_MS } from "./send/sendRows";
 import { markStatus } from "./send/status";
 import { sendHealRequest } from "./send/toDevice";
-import { retrySendMessage } from "./send/unsent";
 
 /** As long as the server keeps an envelope that it could deliver again. */
 export const INGESTED_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
@@ -23,7 +20,7 @@ export function start(period: Period, channel: ProtocolChannel): void {
   void quietly(db.pruneHeldChanges(outdated));
   void quietly(db.pruneSentCommands(period.now() - RESEND_WINDOW_MS));
   void quietly(db.pruneMegolmIndexes());
-  void resumeSending(period);
+  void failOrphanedSending(period);
   heal.configureSelfHeal({
     isConnected: period.isConnected,
     myUserId: () => state.myUserId(),
@@ -38,31 +35,15 @@ export function start(period: Period, channel: ProtocolChannel): void {
   void heal.logHealSummary();
 }
 
-/** The media queue sends such a text once its photo is out. */
-async function followsMedia({ db }: Period, { conversationId, senderId, groupId }: ChatMessage) {
-  const group = groupId ? await db.getGroupMessages(conversationId, senderId, groupId) : [];
-  return group.some(({ kind, status }) => kind === "media" && status === "sending");
-}
-
-/**
- * An earlier run has left these "sending", and may have been closed right after Send. Whoever comes back later finds
- * them failed, and decides anew.
- */
-async function resumeSending(period: Period): Promise<void> {
+/** Rows that an earlier run left "sending" are marked failed, since nobody waits for their answer any more. */
+async function failOrphanedSending(period: Period): Promise<void> {
   const { db, state, retries, outbox } = period;
   try {
-    const left = await db.staleSendingTextMessageIds(state.myUserId());
-    if (left.length > 0) await state.ensureHydrated();
-    for (const msgId of left) {
-      const row = outbox.begun.has(msgId) ? null : await db.getOwnMessageByMsgId(msgId);
-      if (!row) continue;
-      const isRecent = period.now() - row.sentAt < ANSWER_WAIT_MS;
-      if (isRecent && !(await followsMedia(period, row)))
-        void quietly(retrySendMessage(period, row.conversationId, msgId));
-      else await markStatus(period, msgId, "failed");
+    for (const msgId of await db.staleSendingTextMessageIds(state.myUserId())) {
+      if (!outbox.begun.has(msgId)) await markStatus(period, msgId, "failed");
     }
   } catch (error) {
     console.warn("[chat] сверка зависших отправок не удалась:", error);
-    if (!period.isOver()) retries.later("orphans", () => void resumeSending(period));
+    if (!period.isOver()) retries.later("orphans", () => void failOrphanedSending(period));
   }
 }

@@ -333,7 +333,7 @@ describe("a series", () => {
     expect([await initials(anna), await initials(boris)]).toEqual(["a", "a"]);
   });
 
-  it("writes no status after a stop, sends nothing as the next user, and goes on at the next start", async () => {
+  it("writes no status after a stop, sends nothing as the next user, and is failed by the next start", async () => {
     const { anna } = await annaAndBoris();
     const first = holdNextCall(anna.channel.send);
     const sending = failureOf(anna.write(THREE_PARTS));
@@ -349,7 +349,7 @@ describe("a series", () => {
     anna.protocol.stop();
     anna.session.userId = "anna";
     anna.protocol.start(anna.channel);
-    await until(async () => expect(await anna.statuses()).toEqual(["sent", "sent", "sent"]));
+    await until(async () => expect(await anna.statuses()).toEqual(["failed", "failed", "failed"]));
   });
 
   it("replaces a failed row that is too long for one message, but only once its parts are stored", async () => {
