@@ -67,6 +67,20 @@ describe("delivery", () => {
     expect(await backlogOf(boris)).toEqual(["one", "three"]);
   });
 
+  it("only answers a message again whose answer was lost, even if it would be refused by now", async () => {
+    const first = await send("first copy", { frankingCommitment: "c1" });
+    await Promise.all(["one", "two"].map((text) => send(text, { frankingCommitment: "c2", service: true })));
+    await Promise.all(["three", "four"].map((text) => send(text)));
+    await backend.restart();
+    await boris.call("contacts.block", { id: alice.asInput });
+    hub = await alice.connect();
+    expect(await send("second copy", { frankingCommitment: "c1" })).toEqual(first);
+    await expect(send("new", { frankingCommitment: "c3" })).rejects.toMatchObject({
+      error: "CONTACT_NOT_FOUND",
+    });
+    expect(await backlogOf(boris)).toEqual(["first copy", "one", "two", "three", "four"]);
+  });
+
   it("drains a backlog of ten thousand whole and in order", async () => {
     const texts = Array.from({ length: 10000 }, (_, index) => `message ${index}`.padEnd(500));
     await Promise.all(texts.map((text) => send(text)));

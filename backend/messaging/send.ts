@@ -28,6 +28,7 @@ import { countMessage } from "../streaks/counting";
 import { newEnvelopeId } from "./envelopeId";
 import { isListed, type KeyedDevice, listedDevices, mayShareKeys } from "./keys";
 import { enqueue } from "./queue";
+import { answerToRepeat, rememberSend } from "./repeats";
 
 /** One ciphertext and the devices that can open it. */
 interface Copy {
@@ -133,8 +134,12 @@ function pushMessage(
 }
 
 export function sendMessage(caller: Caller, request: SendMessageRequest): SendMessageResult {
-  const { backend, account } = caller;
+  const { backend, account, device } = caller;
   const { service, pushTo } = request;
+  // Whatever would be refused by now, this message has gone out.
+  const earlier = answerToRepeat(device, request);
+  if (earlier) return earlier;
+
   const membership = membershipOf(caller, request.conversationId);
   const { conversation } = membership;
   const copies = copiesFor(recipientsOf(caller, conversation, request), conversation, request);
@@ -149,9 +154,11 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
     const envelope = { ...head, envelopeKind: request.envelopeKind, encryptedPayload };
     enqueue(backend, envelope, devices);
     if (conversation.type === "group") enqueue(backend, envelope, signedOutDevices(caller, conversation));
-    for (const device of devices.filter(getsPush)) pushMessage(caller, conversation, envelope, device);
+    for (const reader of devices.filter(getsPush)) pushMessage(caller, conversation, envelope, reader);
   }
-  return { messageId: id, createdAt };
+  const answer = { messageId: id, createdAt };
+  rememberSend(device, request, answer);
+  return answer;
 }
 
 /**

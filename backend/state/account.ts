@@ -50,6 +50,8 @@ export interface Device {
   published?: PublishedKeys;
   /** Unacknowledged envelopes by id, in the order of their arrival. */
   queue: Map<string, TransportEnvelope>;
+  /** The answers to what it has sent last, oldest first. */
+  latestSends?: Map<string, string>;
   switchRequest?: SwitchRequest;
   /** An upload of the phone book that is not confirmed yet, with the hash that its next request must bring. */
   phoneBookImport?: { hash: string; numbers: Set<string> };

@@ -43,6 +43,7 @@ let running: { channel: ChatChannel; appState: { remove(): void }; stopRouting()
 
 export const {
   sendTextMessage,
+  storeTextMessage,
   sendContactMessage,
   sendStickerMessage,
   sendLocationMessage,

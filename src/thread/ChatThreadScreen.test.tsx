@@ -21,7 +21,7 @@ import { chatActions } from "../chats/actions/chatActions";
 import { groupActions } from "../chats/actions/groupActions";
 import { peerRelationApi } from "../chats/actions/relation/peerRelationApi";
 import { chatApi } from "../engine/chatApi";
-import { advanceReadUpTo, sendTextMessage } from "../engine/chatEngine";
+import { advanceReadUpTo, storeTextMessage } from "../engine/chatEngine";
 import { conversationSubscription } from "../engine/realtime/subscriptions";
 import { useTypingStore } from "../engine/typing/typingStore";
 import { StackActions } from "../platform/navigation";
@@ -99,7 +99,7 @@ describe("the conversation on screen", () => {
   });
 
   it("neither shows nor quotes what a message said before it was deleted", async () => {
-    vi.mocked(sendTextMessage).mockResolvedValue();
+    vi.mocked(storeTextMessage).mockResolvedValue(async () => undefined);
     await open({ replyTo: annas(500) });
     await screen.findByText("text 500");
     await act(() =>
@@ -112,7 +112,7 @@ describe("the conversation on screen", () => {
     expect(screen.queryByText("text 500")).toBeNull();
     type("What was it?");
     await press("Отправить");
-    expect(vi.mocked(sendTextMessage).mock.lastCall?.[3]?.excerpt).toBe("Сообщение удалено");
+    expect(vi.mocked(storeTextMessage).mock.lastCall?.[3]?.excerpt).toBe("Сообщение удалено");
   });
 
   it("forwards what was selected, also when the thread has jumped away from it", async () => {
@@ -185,7 +185,7 @@ describe("the conversation on screen", () => {
   });
 
   it("still knows whom a mention means after the search has taken the composer's place", async () => {
-    vi.mocked(sendTextMessage).mockResolvedValue();
+    vi.mocked(storeTextMessage).mockResolvedValue(async () => undefined);
     await open();
     type("[Vera](zuna://user/vera), look");
     await press("Меню чата");
@@ -195,7 +195,7 @@ describe("the conversation on screen", () => {
 
     await press("Отправить");
 
-    expect(vi.mocked(sendTextMessage).mock.lastCall?.[2].entities).toMatchObject([{ userId: "vera" }]);
+    expect(vi.mocked(storeTextMessage).mock.lastCall?.[2].entities).toMatchObject([{ userId: "vera" }]);
   });
 
   it("leaves a chat that the user deletes, but closes no screen that lies over it", async () => {

@@ -56,7 +56,7 @@ test("a long chat opens at its first unread message, and the search walks its hi
   await leaveThread(boriss);
 });
 
-test("a message written offline fails, and arrives once when it is sent again", async ({
+test("a message written offline arrives once when the line is back, and the page asks before it drops one", async ({
   page: annas,
   newPhone,
   backend,
@@ -77,13 +77,24 @@ test("a message written offline fails, and arrives once when it is sent again", 
   await annas.context().unrouteAll();
   await sendMessage(annas, "Can you hear me?");
   await sendMessage(boriss, "Good luck");
-  await button(annas, "Send again").waitFor();
 
   await annas.context().setOffline(false);
   await expect(message(annas, "Good luck")).toBeVisible({ timeout: 60_000 });
-  await button(annas, "Send again").click();
-  await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible();
+  await expect(message(annas, "Can you hear me?").getByTestId("ticks-read")).toBeVisible({ timeout: 60_000 });
   await expect(message(boriss, "Can you hear me?")).toHaveCount(1);
+
+  const wouldAsk = () =>
+    annas.evaluate(() => !window.dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  expect(await wouldAsk()).toBe(false);
+  await composer(annas).fill("Bye");
+  const asksAfterSend = button(annas, "Send").evaluate(async (send: HTMLElement) => {
+    send.click();
+    await new Promise((resolve) => setTimeout(resolve));
+    return !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  });
+  expect(await asksAfterSend).toBe(true);
+  await expect.poll(wouldAsk).toBe(false);
+  await expect(message(boriss, "Bye")).toBeVisible({ timeout: 60_000 });
 });
 
 test("a finger on the first message opens its menu, although the chat is made meanwhile", async ({

@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import {
   backendForMessengers,
   directChat,
@@ -17,16 +17,6 @@ const numbered = (prefix: string, count: number) => Array.from({ length: count }
 
 async function letTurnsPass(count: number) {
   for (let turn = 0; turn < count; turn++) await new Promise(setImmediate);
-}
-
-/** As a user would: the retry button of every failed message, oldest first, until none is left. */
-async function retryFailed(writer: Messenger, chat: string) {
-  for (;;) {
-    const failed = (await writer.messages(chat)).find(({ status }) => status === "failed");
-    if (!failed) return;
-    await letTurnsPass(1);
-    await writer.app.retrySendMessage(chat, failed.msgId);
-  }
 }
 
 /** Each message that is left counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
@@ -51,10 +41,9 @@ describe.each([
     return { anna, boris, chat: await open(anna, boris) };
   }
 
-  it("connections that are cut at random lose, double and reorder nothing", async () => {
+  it("connections that are cut at random lose, double, reorder and fail nothing", async () => {
     const { anna, boris, chat } = await setUp();
     const COUNT = 200;
-    let retries = 0;
 
     async function chatAway(writer: Messenger, seed: number) {
       const random = seededRandom(seed);
@@ -62,9 +51,7 @@ describe.each([
       while (bodies.length > 0) {
         const victim = random.pick([{ userId: anna.userId }, { userId: boris.userId }, {}]);
         const cut = random.chance(0.4) && letTurnsPass(random.int(0, 8)).then(() => backend.cutHub(victim));
-        const sends = bodies.splice(0, random.int(1, 6)).map((body) => writer.write(chat, body));
-        retries += (await Promise.allSettled(sends)).filter(({ status }) => status === "rejected").length;
-        await retryFailed(writer, chat);
+        await Promise.all(bodies.splice(0, random.int(1, 6)).map((body) => writer.write(chat, body)));
         await cut;
       }
     }
@@ -81,7 +68,9 @@ describe.each([
       await expectSettled(reader, reader === anna ? boris : anna, chat);
       await soon(async () => expect((await reader.app.getAllKeys()).join()).not.toContain("decryptJournal"));
     }
-    expect(retries, "sends that a cut has hit").toBeGreaterThan(0);
+    expect(await anna.bodies(chat)).toEqual(await boris.bodies(chat));
+    const repeats = vi.mocked(console.log).mock.calls.filter(([line]) => String(line).includes("повторю"));
+    expect(repeats.length, "sends that a cut has hit").toBeGreaterThan(0);
   });
 
   it("a first message that is written offline goes out at the next connection", async () => {
@@ -125,11 +114,10 @@ describe.each([
     let meanwhile: Promise<unknown> | undefined;
     await backend.restart(async () => {
       await soon(() => expect(anna.app.isConnected()).toBe(false));
-      meanwhile = Promise.allSettled([anna.write(chat, "meanwhile")]);
+      meanwhile = anna.write(chat, "meanwhile");
       await anna.find(chat, "meanwhile");
     });
     await meanwhile;
-    await retryFailed(anna, chat);
     boris.goOnline();
     await boris.write(chat, "after");
 
@@ -167,7 +155,7 @@ describe.each([
 
     const again = await relaunch(backend, anna);
     await soon(async () => expect(await again.messages(chat)).toMatchObject([{ status: "failed" }]));
-    await retryFailed(again, chat);
+    await again.app.retrySendMessage(chat, (await again.messages(chat))[0]!.msgId);
     await again.write(chat, "next");
     await expectBodies(chat, ["once", "next"], again, boris);
     await expectSettled(boris, again, chat);

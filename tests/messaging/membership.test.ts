@@ -71,15 +71,17 @@ it("a message that is sent again after someone was removed and added stays with 
   await anna.app.catchUp("manual");
   // This is what a lost answer leaves behind.
   await anna.app.chatWriter.setStatus({ msgId, status: "failed" });
+  // The server takes the new text for a new message.
+  await anna.edit(chat, "twice", "again");
   await anna.app.retrySendMessage(chat, msgId);
   await anna.write(chat, "after");
-  await expectBodies(chat, ["before", "twice", "after"], boris);
+  await expectBodies(chat, ["before", "again", "after"], boris);
 
   boris.app.startUpdates(boris.userId);
   await boris.app.catchUp("manual");
-  expect(await boris.bodies(chat)).toEqual(["twice", "after"]);
+  expect(await boris.bodies(chat)).toEqual(["again", "after"]);
   expect(boris.app.useChatStore.getState().messages[chat]?.map(({ body }) => body)).toEqual([
-    "twice",
+    "again",
     "after",
   ]);
 });

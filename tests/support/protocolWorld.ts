@@ -2,9 +2,11 @@ import { afterEach, beforeEach, onTestFinished, vi } from "vitest";
 import { createChatMemory } from "../../src/chatdata/store/chatMemory";
 import { emptyChatMemoryState } from "../../src/chatdata/store/chatState";
 import { type ChatWriter, createChatWriter } from "../../src/chatdata/writer/chatWriter";
+import { HubDisconnectedError } from "../../src/engine/hub/hubErrors";
 import { createChatProtocol } from "../../src/engine/protocol/chatProtocol";
 import type { ChatProtocolDeps, ChatProtocolHooks, ProtocolChannel } from "../../src/engine/protocol/deps";
 import type { IncomingResult } from "../../src/engine/protocol/receive/incomingResult";
+import { ANSWER_WAIT_MS } from "../../src/engine/protocol/send/sendRows";
 import { currentStay } from "../../src/session/account/stay";
 import { createServerClock } from "../../src/session/serverClock";
 import type { ConversationDetails, ListedConversation, Participant } from "../../src/wire/chat";
@@ -52,6 +54,12 @@ export async function until(check: () => unknown): Promise<void> {
 
 export const hubRefusal = (error: string, details?: object) =>
   new Error(`HubException: ${JSON.stringify({ type: "error", error, message: "", ...details })}`);
+
+/** For a call at which the line breaks, to come back only when a message has been given up. */
+export async function loseLine(): Promise<never> {
+  vi.setSystemTime(Date.now() + ANSWER_WAIT_MS);
+  throw new HubDisconnectedError();
+}
 
 export const answerOf = <Data>(data: Data) => ({ status: 200, headers: {}, data });
 

@@ -1,5 +1,7 @@
+import { hmac } from "@noble/hashes/hmac.js";
 import { isRecord, parseJson } from "../../foundation/json";
-import { toBase64 } from "../../platform/base64";
+import { fromBase64, toBase64 } from "../../platform/base64";
+import { sha256 } from "../../platform/sha256";
 import { canonicalContent, frankingBodyDigest, frankingInput } from "./canon";
 import type { OpenedFranking } from "./record";
 
@@ -25,16 +27,23 @@ export interface FrankedEnvelope {
 }
 
 /**
- * Commits to the content under a fresh key that only the recipients learn. The server tags the commitment
- * without seeing the content, and a recipient can later prove to it what was sent by showing the key.
+ * Commits to the content under a key that only the recipients learn. The server tags the commitment without seeing
+ * the content, and a recipient can later prove to it what was sent by showing the key.
+ *
+ * The key is a fresh one, unless a secret is given: then the same content always gets the same key, and with it the
+ * same commitment.
  */
-export async function frankEnvelope(crypto: FrankingCrypto, text: string): Promise<FrankedEnvelope> {
+export async function frankEnvelope(
+  crypto: FrankingCrypto,
+  text: string,
+  secret?: string,
+): Promise<FrankedEnvelope> {
   const envelope: unknown = JSON.parse(text);
   if (!isRecord(envelope)) throw new Error("franking: конверт не JSON-объект");
-  const key = toBase64(crypto.randomBytes(KEY_BYTES));
   const { conversationId, msgId, body, attachment } = canonicalContent(envelope);
-  const bodyDigest = frankingBodyDigest(body);
-  const commitment = await frankingCommitment(crypto, key, conversationId, msgId, bodyDigest, attachment);
+  const input = frankingInput(conversationId, msgId, frankingBodyDigest(body), attachment);
+  const key = toBase64(secret ? hmac(sha256, fromBase64(secret), input) : crypto.randomBytes(KEY_BYTES));
+  const commitment = await crypto.hmacSha256(key, toBase64(input));
   return { plaintext: JSON.stringify({ ...envelope, [FRANKING_KEY_FIELD]: key }), commitment };
 }
 

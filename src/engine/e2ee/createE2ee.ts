@@ -68,7 +68,7 @@ export function createE2ee({ env, storageFor, vaultFor, api, crypto }: E2eeDeps)
   }
 
   const engine: E2ee = {
-    frankEnvelope: (envelope) => frankEnvelope(crypto, envelope),
+    frankEnvelope: (envelope, secret) => frankEnvelope(crypto, envelope, secret),
     openFranking: (plaintext, commitment) => openFranking(crypto, plaintext, commitment),
 
     hasLocalAccount: async () => (await (await activeStorage()).storage.get(ACCOUNT_KEY)) !== null,

@@ -54,7 +54,7 @@ export interface RoomKeyExport {
  * of the calls; franking, the status and device lists run beside that.
  */
 export interface E2ee {
-  frankEnvelope(envelope: string): Promise<FrankedEnvelope>;
+  frankEnvelope(envelope: string, secret?: string): Promise<FrankedEnvelope>;
   openFranking(plaintext: string, commitment: string | null | undefined): Promise<OpenedFranking | null>;
 
   hasLocalAccount(): Promise<boolean>;

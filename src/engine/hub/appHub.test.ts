@@ -96,6 +96,15 @@ describe("the hub's owners", () => {
     expect(useConnectionStore.getState().channels).toEqual({});
   });
 
+  it("get a new connection when they come late, or they would miss what waited for them", async () => {
+    const { hub, chat, states, onConnected } = await startHub();
+    await hub.attach("updates", { events: {} });
+    await chat.start();
+    await chat.start();
+    expect(states()).toEqual(["Disconnected", "Connected"]);
+    expect(onConnected).toHaveBeenCalledOnce();
+  });
+
   it("leave no connection behind when they go before it was begun", async () => {
     const { chat, states } = await startHub();
     await Promise.all([chat.start(), chat.stop()]);

@@ -47,9 +47,12 @@ const isWanted = () => owners.size > 0 && !inBackground();
 
 /** Completes when the first attempt is over, successful or not. The same name again replaces the record. */
 export async function attach(name: HubOwnerName, owner: HubOwner): Promise<void> {
+  // The server hands out what waits once for each connection, and on this one nobody has taken it.
+  const isTooLate = isConnected() && !owners.has(name);
   owners.set(name, owner);
   dropPause();
   await whenEndpointReady();
+  if (isTooLate) await channel?.stop();
   if (owners.size > 0) await ensureChannel().start();
 }
 

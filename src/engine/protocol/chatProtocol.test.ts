@@ -3,6 +3,7 @@ import { refusal } from "../../../tests/support/keyServer";
 import {
   annaAndBoris,
   answerOf,
+  type Device,
   GROUP,
   holdNextCall,
   hubRefusal,
@@ -69,6 +70,32 @@ it("a list that the server refused is asked for again, and only then counts as t
   await until(() => expect(store.conversations[GROUP]?.members).toHaveLength(3));
   expect(sink.conversationsListed).toHaveBeenCalledOnce();
 });
+
+function holdNextWrite({ db }: Device) {
+  const { inTransaction } = db;
+  return holdNextCall(vi.spyOn(db, "inTransaction").mockImplementation((work) => inTransaction(work)));
+}
+
+it.each([
+  ["stored", holdNextWrite],
+  ["sent", ({ channel }: Device) => holdNextCall(channel.send)],
+])(
+  "a message that was just being %s when its author was out of the group for a moment stays",
+  async (_, hold) => {
+    const { anna } = await annaAndBoris();
+    const step = hold(anna);
+    const written = anna.write("typed meanwhile", GROUP);
+    await step.called;
+    anna.api.getConversation.mockRejectedValueOnce(refusal("CHAT_NOT_PARTICIPANT"));
+    const asked = anna.protocol.fetchOrForget(GROUP);
+    await new Promise(setImmediate);
+    step.proceed();
+    await Promise.all([written, asked]);
+    await anna.writer.idle();
+    expect([await anna.bodies(GROUP), await anna.statuses(GROUP)]).toEqual([["typed meanwhile"], ["sent"]]);
+    expect(anna.store.conversations[GROUP]?.members).toHaveLength(3);
+  },
+);
 
 it("a group that could not be stored is asked for again", async () => {
   const { protocol, writer, store } = await setUp();

@@ -1,8 +1,10 @@
+import type { Stop } from "../../foundation/async/bestEffort";
 import { freshRun } from "../../foundation/async/freshRun";
 import { singleFlight } from "../../foundation/async/singleFlight";
 import { createSerialQueue } from "../../platform/serialQueue";
+import { createDebts } from "../../session/account/debts";
 import * as conversations from "./conversations";
-import type { ChatProtocolDeps } from "./deps";
+import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import * as e2eeStatus from "./e2eeStatus";
 import { requestPlaceholderAgain } from "./heal/placeholders";
 import { reparseUnsupported } from "./heal/reparse";
@@ -11,6 +13,7 @@ import { createPeriod, type Period } from "./period";
 import { enqueueIncoming, finishArrived, ingestFromPush, onDrainComplete } from "./receive/incomingChain";
 import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
+import { payDeletion } from "./send/owedDeletions";
 import * as queued from "./send/queued";
 import { sendReaction } from "./send/reactions";
 import { passCaptionRest, sendPreparedEnvelope } from "./send/sendRows";
@@ -25,10 +28,12 @@ export type ChatProtocol = ReturnType<typeof createChatProtocol>;
 export function createChatProtocol(deps: ChatProtocolDeps) {
   /** Two runs at once could publish two sets of keys, also when the chat was restarted in between. */
   const publishing = createSerialQueue();
+  const owedDeletions = createDebts("owedDeletions", bound(payDeletion));
+  let stopPaying: Stop | undefined;
   let current = open(Promise.resolve());
 
   function open(earlierWork: Promise<unknown>) {
-    const period = createPeriod(deps, earlierWork);
+    const period = createPeriod(deps, earlierWork, owedDeletions);
     const publishKeys = singleFlight(() => publishing(() => e2eeStatus.publishKeys(period)));
     return {
       period,
@@ -54,8 +59,12 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
   }
 
   return {
-    start: bound(start),
+    start(channel: ProtocolChannel) {
+      start(current.period, channel);
+      stopPaying = owedDeletions.start();
+    },
     stop() {
+      stopPaying?.();
       current = open(current.period.end());
     },
     reparseUnsupported: bound(reparseUnsupported),
@@ -76,6 +85,7 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     requestPlaceholderAgain: bound(requestPlaceholderAgain),
     forgetConversationNotMine: bound(conversations.forgetConversationNotMine),
     sendTextMessage: bound(messages.sendTextMessage),
+    storeTextMessage: bound(messages.storeTextMessage),
     sendContactMessage: bound(messages.sendContactMessage),
     sendStickerMessage: bound(messages.sendStickerMessage),
     sendLocationMessage: bound(messages.sendLocationMessage),

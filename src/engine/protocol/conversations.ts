@@ -144,8 +144,14 @@ async function forget(
   source: NotMineSource,
   { askedAt, lastMessageAt }: ReturnType<typeof questionAbout>,
 ): Promise<void> {
-  const { state, writer, e2ee } = period;
+  const { state, writer, e2ee, outbox } = period;
   const { refusedAt } = period.conversations;
+  // The server may take what is just being sent, because the user has been added again.
+  const onItsWay = outbox.storing.get(conversationId) ?? outbox.sending.get(conversationId);
+  if (onItsWay) {
+    await quietly(onItsWay);
+    return fetchOrForget(period, conversationId);
+  }
   const stored = state.conversation(conversationId);
   const isForgotten = refusedAt.has(conversationId) && !stored;
   refusedAt.set(conversationId, askedAt);

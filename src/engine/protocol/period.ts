@@ -1,6 +1,7 @@
 import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import { Lifetime } from "../../foundation/async/lifetime";
 import { createRetries } from "../../foundation/async/retries";
+import type { Debts } from "../../session/account/debts";
 import { createConversationNotes } from "./conversationNotes";
 import type { ChatProtocolDeps, ProtocolChannel } from "./deps";
 import { createHealing } from "./heal/healing";
@@ -17,7 +18,7 @@ export type Period = ReturnType<typeof createPeriod>;
  * acknowledges through it; all that fails once it is over, so a late answer ends there. It has a channel only from
  * `start` on, but takes pushes before.
  */
-export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknown>) {
+export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknown>, owedDeletions: Debts) {
   const { sink, hooks, appBuild, clock } = deps;
   const { now } = clock;
   const lifetime = new Lifetime();
@@ -43,7 +44,7 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
   const retries = createRetries();
 
   const inbox = createInbox(pending, earlierWork);
-  const outbox = createOutbox();
+  const outbox = createOutbox(owedDeletions);
   const reactions = createReactionDrafts();
   const heal = createHealing({ db, now });
 

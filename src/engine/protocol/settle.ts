@@ -6,7 +6,8 @@ import { finishArrived } from "./receive/incomingChain";
  * before the call.
  */
 export async function settle(period: Period): Promise<void> {
-  await Promise.allSettled(period.outbox.latestSends.values());
+  const { sending, latestSends } = period.outbox;
+  await Promise.allSettled([...sending.values(), ...latestSends.values()]);
   // On the way to this device the answer cannot overtake an envelope.
   if (period.isRunning()) await period.hub.ping();
   await finishArrived(period);

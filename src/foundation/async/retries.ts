@@ -47,6 +47,17 @@ export function createRetries() {
   };
 }
 
+/** Completes after the pause, and at once when the connection or the user returns. */
+export function pauseUnlessBack(pauseMs: number): Promise<void> {
+  return new Promise((resolve) => {
+    const goOn = () => {
+      stopWaiting();
+      resolve();
+    };
+    const stopWaiting = stopAll([setTimer(goOn, pauseMs), onReturn(goOn)]);
+  });
+}
+
 /** Runs the work now, and again after each failure, until it succeeds or the returned function is called. */
 export function untilDone(work: () => Promise<unknown>, warning: string): Stop {
   const retries = createRetries();

@@ -16,6 +16,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "lastPhoneBookSyncAt",
   "owedLiveStops",
   "owedHangUps",
+  "owedDeletions",
   "owedConsentWithdrawal",
   "owedLinkHistory",
   "owedLinkSkips",

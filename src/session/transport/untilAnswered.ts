@@ -25,8 +25,8 @@ export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promis
   }
 }
 
-/** The hub gives a code instead of a status. */
-function isRefused(error: unknown): boolean {
+/** Whether the server has answered. The hub gives a code instead of a status. */
+export function isRefused(error: unknown): boolean {
   const status = getStatus(error);
   if (status !== undefined) return status < 500;
   const code = errorCodeOf(error);

@@ -9,6 +9,7 @@ import {
 import { compareMessages } from "../../chatdata/store/messageOrder";
 import type { ForwardRef } from "../../content/envelope/payloads";
 import { encodeRow, sendPreparedEnvelope } from "../../engine/chatEngine";
+import { quietly } from "../../foundation/async/quietly";
 import { uuid } from "../../platform/random";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
@@ -30,8 +31,8 @@ export interface ForwardFailures {
 }
 
 /**
- * Writes the copies one after another, oldest first. Each chat sends its own in that order, and without a connection
- * all of them wait for it together. One that fails is skipped, and the others go on.
+ * Writes the copies one after another, oldest first, and completes when the last is written: their rows show what
+ * becomes of them. One that fails is skipped, and the others go on.
  */
 export async function forwardMessages(
   targets: readonly ForwardTarget[],
@@ -41,44 +42,26 @@ export async function forwardMessages(
 ): Promise<ForwardFailures> {
   const ordered = messages.toSorted(compareMessages);
   const stay = currentStay();
-  const outcomes: Promise<void>[] = [];
   let done = 0;
   const failures = { mediaFailures: 0, unwritten: 0 };
 
-  async function noteOutcome(
-    message: ChatMessage,
-    { conversationId }: ForwardTarget,
-    written: Promise<unknown>,
-    sent: Promise<void>,
-  ) {
-    try {
-      await sent;
-    } catch (error) {
-      console.warn(`[chat] пересылка ${message.msgId} в ${conversationId} не удалась:`, error);
-      // Whoever signs in next is not told of it.
-      if (stay.isOver) return;
-      if (message.kind === "media") failures.mediaFailures++;
-      else await written.catch(() => failures.unwritten++);
-    }
-    done++;
-    onProgress?.(done, targets.length * ordered.length);
-  }
-
   for (const target of targets) {
-    await useChatStore.getState().hydrateConversation(target.conversationId);
+    const { conversationId, peerUserId } = target;
+    await useChatStore.getState().hydrateConversation(conversationId);
     for (const message of ordered) {
-      // The run outlives its screen, and whoever signs in next must not send the rest.
-      if (stay.isOver) return failures;
       const origin = buildForwardRef(message, publicName(message.senderId), hideAuthor);
-      const written = writeCopy(stay, target, message, origin);
-      const sent = written.then(({ msgId, envelope }) =>
-        sendPreparedEnvelope(target.conversationId, target.peerUserId ?? undefined, msgId, envelope),
-      );
-      outcomes.push(noteOutcome(message, target, written, sent));
-      await Promise.allSettled([written]);
+      try {
+        const { msgId, envelope } = await writeCopy(stay, target, message, origin);
+        void quietly(sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope));
+      } catch (error) {
+        console.warn(`[chat] пересылка ${message.msgId} в ${conversationId} не удалась:`, error);
+        failures[message.kind === "media" ? "mediaFailures" : "unwritten"]++;
+      }
+      onProgress?.(++done, targets.length * ordered.length);
+      // The run outlives its screen. Whoever signs in next must neither send the rest nor hear of it.
+      if (stay.isOver) return { mediaFailures: 0, unwritten: 0 };
     }
   }
-  await Promise.all(outcomes);
   return failures;
 }
 

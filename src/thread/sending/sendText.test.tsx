@@ -3,7 +3,7 @@ import { aMessage } from "../../../tests/support/messages";
 import { later } from "../../../tests/support/scriptedPhone";
 import { useChatStore } from "../../chatdata/chatData";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
-import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { sendEditMessage, storeTextMessage } from "../../engine/chatEngine";
 import { ChatDeletedError } from "../../engine/protocol/refusals";
 import { testPlatform } from "../../platform/testing";
 import { createDraftStore, type Draft } from "./draftStore";
@@ -31,34 +31,25 @@ beforeEach(() => {
 });
 
 describe("sending the composer's text", () => {
-  it("sends it as a reply, and the next one without waiting for it", async () => {
-    const first = later<void>();
-    vi.mocked(sendTextMessage).mockReturnValueOnce(first.promise).mockResolvedValue();
+  it("sends it as a reply, and is free for the next one as soon as it is stored", async () => {
+    const [stored, sent] = [later<() => Promise<void>>(), later<void>()];
+    vi.mocked(storeTextMessage)
+      .mockReturnValueOnce(stored.promise)
+      .mockResolvedValue(() => sent.promise);
     const { draft, outbox, done } = send({ text: " noon ", replyTarget: question });
     const next = sendComposerText(outbox, "next");
-
-    const replyTo = { senderId: "anna", msgId: "question", excerpt: "When?" };
-    await vi.waitFor(() =>
-      expect(vi.mocked(sendTextMessage).mock.calls).toEqual([
-        ["chat", "anna", { body: "noon" }, replyTo],
-        ["chat", "anna", { body: "next" }, undefined],
-      ]),
-    );
+    await Promise.resolve();
     expect(draft.getState().sending).toBe(true);
-    first.resolve();
+    expect(storeTextMessage).toHaveBeenCalledOnce();
+
+    stored.resolve(() => sent.promise);
     await Promise.all([done, next]);
     expect(draft.getState()).toMatchObject({ text: "", replyTarget: undefined, sending: false });
-  });
-
-  it("lets nothing come between the parts of a long text", async () => {
-    const long = later<void>();
-    vi.mocked(sendTextMessage).mockReturnValueOnce(long.promise).mockResolvedValue();
-    const { outbox } = send({ text: "word ".repeat(1000) });
-    const next = sendComposerText(outbox, "next");
-    await vi.waitFor(() => expect(sendTextMessage).toHaveBeenCalledOnce());
-    long.resolve();
-    await next;
-    expect(sendTextMessage).toHaveBeenCalledTimes(2);
+    const replyTo = { senderId: "anna", msgId: "question", excerpt: "When?" };
+    expect(vi.mocked(storeTextMessage).mock.calls).toEqual([
+      ["chat", "anna", { body: "noon" }, replyTo],
+      ["chat", "anna", { body: "next" }, undefined],
+    ]);
   });
 
   it("gives back several that failed in the order in which they were written", async () => {
@@ -93,9 +84,10 @@ describe("sending the composer's text", () => {
     ["leaves a failure to the message's row", new Error("чат не запущен"), ""],
     ["gives back what has gone with its chat", new ChatDeletedError(), "noon"],
   ])("%s", async (_, error, expected) => {
-    vi.mocked(sendTextMessage).mockRejectedValue(error);
+    vi.mocked(storeTextMessage).mockResolvedValue(() => Promise.reject(error));
     const { draft, done } = send({ text: "noon" });
     await done;
+    await new Promise(setImmediate);
     expect(draft.getState().text).toBe(expected);
     expect(alerts()).toEqual([]);
   });

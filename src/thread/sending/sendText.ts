@@ -1,6 +1,5 @@
 import { useChatStore } from "../../chatdata/chatData";
-import { MAX_MESSAGE_LENGTH } from "../../content/richText";
-import { sendEditMessage, sendTextMessage } from "../../engine/chatEngine";
+import { sendEditMessage, storeTextMessage } from "../../engine/chatEngine";
 import { isChatDeleted } from "../../engine/protocol/refusals";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
@@ -35,18 +34,24 @@ export async function sendComposerText(outbox: Outbox, input: string): Promise<v
     .trackSend(() => (decision.kind === "edit" ? sendEdit(outbox, decision) : sendNew(outbox, decision)));
 }
 
+/** Completes once the text is stored. What becomes of it then, its row shows. */
 async function sendNew({ draft, meta }: Outbox, decision: Decision<"send">): Promise<Unsent> {
   const unsent = { text: decision.draft, replyTarget: decision.replying ?? undefined };
+  const { inTurn, giveBack } = draft.getState();
+
+  async function store(): Promise<void> {
+    const replyTo = replyRefFor(unsent.replyTarget);
+    const send = await storeTextMessage(meta.id, meta.peerUserId, decision.text, replyTo);
+    send().then(
+      () => sendIfFirst(meta),
+      (error) => {
+        const lost = unsentAfter(error, unsent);
+        if (lost) giveBack(lost);
+      },
+    );
+  }
   try {
-    // The engine keeps the order in which it is handed messages, so a turn ends with the handing over.
-    const handed = await draft.getState().inTurn(async () => {
-      const sent = sendTextMessage(meta.id, meta.peerUserId, decision.text, replyRefFor(unsent.replyTarget));
-      // The parts of a long text are handed over one by one, and nothing may come between them.
-      if (decision.text.body.length > MAX_MESSAGE_LENGTH) await sent;
-      return { sent };
-    });
-    await handed.sent;
-    sendIfFirst(meta);
+    await inTurn(store);
     return undefined;
   } catch (error) {
     return unsentAfter(error, unsent);

@@ -6,6 +6,7 @@ import {
   DIRECT,
   GROUP,
   holdNextCall,
+  loseLine,
   until,
   withStoppedClock,
 } from "../../../../tests/support/protocolWorld";
@@ -19,7 +20,6 @@ import { t } from "../../../foundation/i18n/translate";
 import { fromBase64, toBase64 } from "../../../platform/base64";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseMegolmPayload } from "../../e2ee/payloads";
-import { HubDisconnectedError } from "../../hub/hubErrors";
 import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS, ROUND_BACKOFF_MS } from "./healRules";
 
 withStoppedClock();
@@ -321,7 +321,7 @@ describe("a direct message that does not open", () => {
 
   it("is no way to fetch what the user has failed to send", async () => {
     const { anna, boris } = await annaAndBoris();
-    anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+    anna.channel.send.mockImplementationOnce(loseLine);
     await expect(anna.write("better unsaid")).rejects.toThrow();
     const { sentAt } = (await anna.rows())[0]!;
     await tell(boris, anna, DIRECT, encodeResendRequestEnvelope(DIRECT, "request", [sentAt]));

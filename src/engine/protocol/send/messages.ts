@@ -13,7 +13,9 @@ import type { ContactCard, MessageLocation, ReplyRef, StickerRef } from "../../.
 import { type RichTextValue, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
 import { uuid } from "../../../platform/random";
+import { askBeforeLeaving } from "../../../platform/unsavedWork";
 import type { Period } from "../period";
+import { inLine } from "./line";
 import { beforeFirstRow } from "./nothingAppended";
 import type { PreparedRow, Route } from "./outbox";
 import { deliver, failAll, sendSeries } from "./sendRows";
@@ -21,23 +23,36 @@ import { requireChat } from "./transmit";
 
 type SeriesFields = Pick<MessageContent, "groupId" | "replyTo" | "forwardedFrom">;
 
-/** A text that is too long for one message goes as a series, whose parts share a group id. */
-export async function sendTextMessage(
+export async function sendTextMessage(...message: Parameters<typeof storeTextMessage>): Promise<void> {
+  const send = await storeTextMessage(...message);
+  await send();
+}
+
+/**
+ * Completes once the text is stored, with the function that sends it. A text that is too long for one message becomes a
+ * series, whose parts share a group id.
+ */
+export async function storeTextMessage(
   period: Period,
   conversationId: string,
   peerUserId: string | undefined,
   text: RichTextValue,
   replyTo?: ReplyRef,
-): Promise<void> {
+): Promise<() => Promise<void>> {
   const route = { conversationId, peerUserId };
-  const parts = await beforeFirstRow(async () => {
-    period.requireRunning();
-    const split = splitForSend(text);
-    await openThread(period, route);
-    return split;
-  });
-  const groupId = parts.length > 1 ? uuid() : undefined;
-  await sendSeries(period, route, await appendTextSeries(period, route, parts, { groupId, replyTo }));
+
+  async function store(): Promise<PreparedRow[]> {
+    const parts = await beforeFirstRow(async () => {
+      period.requireRunning();
+      const split = splitForSend(text);
+      await openThread(period, route);
+      return split;
+    });
+    const groupId = parts.length > 1 ? uuid() : undefined;
+    return appendTextSeries(period, route, parts, { groupId, replyTo });
+  }
+  const items = await whileStoring(period, route, store());
+  return () => sendSeries(period, route, items);
 }
 
 export function sendContactMessage(
@@ -96,8 +111,7 @@ export async function sendLiveLocationStart(
     encodeLiveLocationEnvelope(conversationId, msgId, sessionId, key),
   );
   try {
-    // Others may have seen the share begin although the answer was lost.
-    await deliver(period, route, item, { repeats: true });
+    await deliver(period, route, item);
   } catch (error) {
     const { writer, state } = period;
     await quietly(writer.removeMessage({ conversationId, senderId: state.myUserId(), msgId: item.msgId }));
@@ -171,11 +185,18 @@ async function appendOne(
   content: Omit<MessageContent, "body">,
   encode: (msgId: string) => string,
 ): Promise<PreparedRow> {
-  const msgId = await beforeFirstRow(async () => {
+  const stored = beforeFirstRow(async () => {
     await openThread(period, route);
     return appendRow(period, route, { ...content, body: "" }, period.now());
   });
+  const msgId = await whileStoring(period, route, stored);
   return { msgId, plaintext: encode(msgId) };
+}
+
+/** Meanwhile the page asks before it closes, and nobody removes the chat. */
+function whileStoring<T>(period: Period, { conversationId }: Route, work: Promise<T>): Promise<T> {
+  void inLine(period.outbox.storing, conversationId, async () => void (await quietly(work)));
+  return askBeforeLeaving(work);
 }
 
 /** Nothing is appended while the chat is stopped. */

@@ -1,15 +1,29 @@
 import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import { quietly } from "../../../foundation/async/quietly";
+import { pauseUnlessBack } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
-import { untilAnswered } from "../../../session/transport/untilAnswered";
+import { isRefused } from "../../../session/transport/untilAnswered";
 import type { SendMessageResult } from "../../../wire/hub";
+import { HubDisconnectedError } from "../../hub/hubErrors";
 import { isGroup, type Period } from "../period";
-import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
+import {
+  ChatDeletedError,
+  isChatDeleted,
+  isChatNotFound,
+  isContactSevered,
+  isPeerNotEnabled,
+} from "../refusals";
 import { inTurn } from "./inTurn";
+import { inLine } from "./line";
 import type { PreparedRow, Route } from "./outbox";
 import { sendQueued } from "./queued";
 import { markSent, markStatus } from "./status";
 import { transmitRow } from "./transmit";
+
+/** For so long after Send, a message that got no answer goes out again. */
+export const ANSWER_WAIT_MS = 60_000;
+
+const PAUSE_MS = 2000;
 
 /** For a row that its caller has appended: media from the send queue, and forwards. */
 export function sendPreparedEnvelope(
@@ -22,33 +36,74 @@ export function sendPreparedEnvelope(
   return deliver(period, { conversationId, peerUserId }, { msgId, plaintext });
 }
 
+export const deliver = (period: Period, route: Route, item: PreparedRow) => sendSeries(period, route, [item]);
+
 /**
- * The one place where a row that is "sending" gets its outcome. It also completes for a row that ends
- * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
- * First messages to a new contact wait as "queued" until their chat exists. One that `repeats` goes out once more when
- * no answer comes.
+ * Strictly one after another, behind what was sent before. A failure takes the rest with it, so that no part overtakes
+ * an earlier one.
  */
-export async function deliver(
-  period: Period,
-  route: Route,
-  item: PreparedRow,
-  { repeats = false } = {},
-): Promise<void> {
-  const { msgId } = item;
-  period.outbox.begun.add(msgId);
-  if (draftPeerOf(route.conversationId)) return markStatus(period, msgId, "queued");
-  let answer: SendMessageResult | undefined;
+export async function sendSeries(period: Period, route: Route, items: readonly PreparedRow[]): Promise<void> {
+  const until = period.now() + ANSWER_WAIT_MS;
+  for (const { msgId } of items) period.outbox.begun.add(msgId);
+  // The next message need not wait until the storage has taken these.
+  const sent: Promise<void>[] = [];
+  try {
+    await inLine(period.outbox.sending, route.conversationId, async () => {
+      for (const [index, item] of items.entries()) {
+        try {
+          const answer = await sendRow(period, route, item, until);
+          if (answer) sent.push(settleSent(period, route, item.msgId, answer));
+        } catch (error) {
+          await failAll(period, items.slice(index + 1));
+          throw error;
+        }
+      }
+    });
+  } finally {
+    await Promise.all(sent);
+  }
+}
+
+/**
+ * Every row that is "sending" gets its outcome from here. This completes without an answer for a row that ends
+ * "queued", or "failed" because the peer is no longer a contact: the thread itself tells the user of those.
+ * First messages to a new contact wait as "queued" until their chat exists.
+ */
+async function sendRow(period: Period, route: Route, item: PreparedRow, until: number) {
+  if (draftPeerOf(route.conversationId)) return void (await markStatus(period, item.msgId, "queued"));
   try {
     period.requireRunning();
-    const send = () => sendBehindQueued(period, route, item);
-    answer = await inTurn(period, route.conversationId, () => (repeats ? untilAnswered(send) : send()));
+    return await untilAnswered(period, until, () =>
+      inTurn(period, route.conversationId, () => sendBehindQueued(period, route, item)),
+    );
   } catch (error) {
-    return settleFailure(period, route, msgId, error);
+    return void (await settleFailure(period, route, item.msgId, error));
   }
-  if (!answer) return;
+}
+
+async function settleSent(period: Period, route: Route, msgId: string, answer: SendMessageResult) {
   await markSent(period, msgId, answer);
   period.hooks.outgoingSent(route.conversationId);
   releaseFollowers(period, msgId);
+}
+
+/**
+ * No answer is no refusal: the message may have arrived. Between the attempts edits and deletions have their turn, but
+ * no later message.
+ */
+async function untilAnswered<Answer>(period: Period, until: number, attempt: () => Promise<Answer>) {
+  const isTimeUp = () => period.now() >= until;
+  for (;;) {
+    // The time of a message that has waited behind others may be up before it is tried at all.
+    if (isTimeUp() && !period.isConnected()) throw new HubDisconnectedError();
+    try {
+      return await attempt();
+    } catch (error) {
+      if (isTimeUp() || isRefused(error) || isChatDeleted(error) || period.isOver()) throw error;
+      console.log("[chat] ответа на отправку нет — повторю:", error);
+    }
+    await pauseUnlessBack(PAUSE_MS);
+  }
 }
 
 /** A message that waits for the peer's keys is marked before its turn is over, or the next could overtake it. */
@@ -63,18 +118,6 @@ async function sendBehindQueued(period: Period, route: Route, item: PreparedRow)
       await markStatus(period, item.msgId, "queued");
     }
     throw error;
-  }
-}
-
-/** Strictly one after another. A failure takes the rest with it, so that no part overtakes an earlier one. */
-export async function sendSeries(period: Period, route: Route, items: readonly PreparedRow[]): Promise<void> {
-  for (const [index, item] of items.entries()) {
-    try {
-      await deliver(period, route, item);
-    } catch (error) {
-      await failAll(period, items.slice(index + 1));
-      throw error;
-    }
   }
 }
 

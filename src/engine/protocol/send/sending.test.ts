@@ -8,6 +8,7 @@ import {
   GROUP,
   holdNextCall,
   hubRefusal,
+  loseLine,
   until,
   withStoppedClock,
 } from "../../../../tests/support/protocolWorld";
@@ -20,6 +21,8 @@ withStoppedClock();
 
 const THREE_PARTS = ["a", "b", "c"].map((letter) => letter.repeat(4000)).join("\n\n");
 const failureOf = (work: Promise<unknown>) => work.then(() => undefined).catch((error: Error) => error);
+/** A message that got no answer waits for its next attempt. */
+const untilPausing = () => until(() => expect(vi.getTimerCount()).toBe(1));
 const initials = async (device: Device) => (await device.bodies()).map((body) => body[0]).join("");
 
 describe("sending a message", () => {
@@ -36,10 +39,7 @@ describe("sending a message", () => {
     expect(anna.hooks.outgoingSent).toHaveBeenCalledWith(DIRECT);
   });
 
-  it.each([
-    ["goes when that is refused", hubRefusal("CALMDOWN_ACTIVE"), "sent"],
-    ["fails with it when the connection is lost", new HubDisconnectedError(), "failed"],
-  ])("waits for the one before it, and %s", async (_, failure, status) => {
+  it("waits for the one before it, and goes when that is refused", async () => {
     const { anna } = await annaAndBoris();
     const first = holdNextCall(anna.channel.send);
     const sends = Promise.allSettled([anna.write("first"), anna.write("second")]);
@@ -47,15 +47,62 @@ describe("sending a message", () => {
     await anna.write("another chat does not wait", GROUP);
     expect(await anna.statuses()).toEqual(["sending", "sending"]);
 
-    first.fail(failure);
+    first.fail(hubRefusal("CALMDOWN_ACTIVE"));
     await sends;
-    expect(await anna.statuses()).toEqual(["failed", status]);
+    expect(await anna.statuses()).toEqual(["failed", "sent"]);
+  });
+
+  it.each([DIRECT, GROUP])("that got no answer goes out again as the same one (%s)", async (chat) => {
+    const { anna, boris } = await annaAndBoris();
+    const { send } = anna.channel;
+    const usual = send.getMockImplementation()!;
+    send.mockImplementationOnce(async (request) => {
+      await usual(request);
+      throw new HubDisconnectedError();
+    });
+    const sends = Promise.all([anna.write("first", chat), anna.write("second", chat)]);
+    await untilPausing();
+    expect(await anna.statuses(chat)).toEqual(["sending", "sending"]);
+    vi.advanceTimersByTime(2000);
+    await sends;
+
+    const [lost, repeated, next] = send.mock.calls.map(([{ frankingCommitment }]) => frankingCommitment);
+    expect([repeated, next]).toEqual([lost, expect.not.stringContaining(lost!)]);
+    await boris.receive();
+    expect([await anna.statuses(chat), await boris.bodies(chat)]).toEqual([
+      ["sent", "sent"],
+      ["first", "second"],
+    ]);
+  });
+
+  it("is tried for a minute, and then fails, but not what was written after it", async () => {
+    const { anna } = await annaAndBoris();
+    const pass = async (seconds: number) => {
+      for (let passed = 0; passed < seconds; passed += 2) {
+        await untilPausing();
+        vi.advanceTimersByTime(2000);
+      }
+    };
+    const lost = new HubDisconnectedError();
+    const { send } = anna.channel;
+    const usual = send.getMockImplementation()!;
+    send.mockRejectedValue(lost);
+    const first = failureOf(anna.write("first"));
+    await pass(30);
+    const second = anna.write("second");
+    await pass(30);
+    expect(await first).toBe(lost);
+    await untilPausing();
+    expect(await anna.statuses()).toEqual(["failed", "sending"]);
+    send.mockImplementation(usual);
+    await pass(2);
+    await second;
+    expect(await anna.statuses()).toEqual(["failed", "sent"]);
   });
 
   it.each([
     ["a peer without keys", DIRECT, hubRefusal("E2EE_PEER_NOT_ENABLED"), "queued", false],
     ["the same refusal in a group", GROUP, hubRefusal("E2EE_PEER_NOT_ENABLED"), "failed", true],
-    ["a lost connection", DIRECT, new HubDisconnectedError(), "failed", true],
   ])("meets %s", async (_, chat, refusal, status, fails) => {
     const { anna } = await annaAndBoris();
     anna.channel.send.mockRejectedValue(refusal);
@@ -66,7 +113,7 @@ describe("sending a message", () => {
 
   it.each([
     ["sent", undefined],
-    ["failed", new HubDisconnectedError()],
+    ["failed", hubRefusal("CALMDOWN_ACTIVE")],
   ])("says that a message is %s once the storage takes it again", async (status, failure) => {
     const { anna } = await annaAndBoris();
     if (failure) anna.channel.send.mockRejectedValueOnce(failure);
@@ -90,7 +137,7 @@ describe("sending a message", () => {
 
     anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
     const shared = share();
-    await until(() => expect(vi.getTimerCount()).toBe(1));
+    await untilPausing();
     expect(await anna.statuses()).toEqual(["sending"]);
     vi.advanceTimersByTime(2000);
     await shared;
@@ -172,7 +219,7 @@ describe("a failure before the first row", () => {
 describe("a group message", () => {
   it("does not count a room key as shared, nor go out, before the hub has the key", async () => {
     const { anna, boris } = await annaAndBoris();
-    anna.channel.sendRoomKeys.mockRejectedValueOnce(new HubDisconnectedError());
+    anna.channel.sendRoomKeys.mockImplementationOnce(loseLine);
     await expect(anna.write("lost", GROUP)).rejects.toThrow();
     await anna.write("one", GROUP);
     await anna.write("two", GROUP);
@@ -212,6 +259,29 @@ it("a message that is cancelled while it waits behind another never goes out", a
   expect(await boris.bodies()).toEqual(["first"]);
 });
 
+it.each([
+  ["at once", false],
+  ["when the line is back", true],
+])("a cancelled message that had arrived is deleted for the others too, %s", async (_, isOffline) => {
+  const { anna, boris } = await annaAndBoris();
+  const { send } = anna.channel;
+  const usual = send.getMockImplementation()!;
+  send.mockImplementationOnce(async (request) => {
+    await usual(request);
+    return loseLine();
+  });
+  if (isOffline) send.mockRejectedValueOnce(new HubDisconnectedError());
+  await failureOf(anna.write("regretted"));
+  await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[0]!);
+  if (isOffline) {
+    await untilPausing();
+    vi.advanceTimersByTime(1000);
+  }
+  await until(() => expect(boris.inbox).toHaveLength(2));
+  await boris.receive();
+  expect([await anna.rows(), await boris.rows()]).toMatchObject([[], [{ deleted: true, body: "" }]]);
+});
+
 it("a message that an earlier run left is failed once the storage can be read, but none that is being sent", async () => {
   const { anna } = await annaAndBoris();
   anna.protocol.stop();
@@ -235,9 +305,7 @@ describe("a series", () => {
   it("stops at a failed part, and its retry takes the rest along in order", async () => {
     const { anna, boris } = await annaAndBoris();
     const { send } = anna.channel;
-    send
-      .mockImplementationOnce(send.getMockImplementation()!)
-      .mockRejectedValueOnce(new HubDisconnectedError());
+    send.mockImplementationOnce(send.getMockImplementation()!).mockImplementationOnce(loseLine);
     const replyTo = { msgId: "earlier", senderId: "boris" };
     await expect(
       anna.protocol.sendTextMessage(DIRECT, "boris", { body: THREE_PARTS }, replyTo),
@@ -328,8 +396,9 @@ it.each([
 it("the rest of a caption outlasts a lost connection, and fails once its photo is given up", async () => {
   const { anna } = await annaAndBoris();
   await anna.protocol.sendCaptionContinuation(DIRECT, "photo", "g", [{ body: "rest" }]);
-  anna.channel.send.mockRejectedValue(new HubDisconnectedError());
-  await failureOf(anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", "envelope"));
+  anna.channel.send.mockImplementation(loseLine);
+  const envelope = encodeMediaEnvelope(DIRECT, "photo", photo());
+  await failureOf(anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", envelope));
   expect(await anna.statuses()).toEqual(["sending"]);
   await anna.protocol.passCaptionRest("photo", "next photo");
   expect(await anna.statuses()).toEqual(["sending"]);
@@ -450,14 +519,14 @@ describe("edits and deletions", () => {
     const usual = send.getMockImplementation()!;
     send.mockImplementationOnce(async (request) => {
       if (arrived) await usual(request);
-      throw new HubDisconnectedError();
+      return loseLine();
     });
     await expect(anna.write("typo")).rejects.toThrow();
     const row = (await anna.rows())[0]!;
     await anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" });
     expect(send).toHaveBeenCalledOnce();
 
-    send.mockRejectedValueOnce(new HubDisconnectedError());
+    send.mockImplementationOnce(loseLine);
     await anna.protocol.retrySendMessage(DIRECT, row.msgId);
     expect(await anna.statuses()).toEqual(["failed"]);
     await anna.protocol.retrySendMessage(DIRECT, row.msgId);
@@ -470,7 +539,7 @@ describe("edits and deletions", () => {
     "of a failed message reach the peer when the %s comes just before",
     async (first) => {
       const { anna, boris } = await annaAndBoris();
-      anna.channel.send.mockRejectedValueOnce(new HubDisconnectedError());
+      anna.channel.send.mockImplementationOnce(loseLine);
       await expect(anna.write("typo")).rejects.toThrow();
       const row = (await anna.rows())[0]!;
       const retry = () => anna.protocol.retrySendMessage(DIRECT, row.msgId);

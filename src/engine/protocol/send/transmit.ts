@@ -1,4 +1,5 @@
 import { parseEnvelope } from "../../../content/envelope/parse";
+import type { FrankedEnvelope } from "../../../content/franking/franking";
 import { quietly } from "../../../foundation/async/quietly";
 import type { SendMessageRequest, SendMessageResult } from "../../../wire/hub";
 import { deviceAddress } from "../../e2ee/deviceAddress";
@@ -9,6 +10,7 @@ import { isGroup, memberIdsOf, type Period, serverTimeOf } from "../period";
 import { isCommandEnvelope } from "../receive/envelopeContent";
 import { ChatDeletedError, deviceListStaleOf, isDeviceListStale } from "../refusals";
 import { forgetCorrection } from "./corrections";
+import { frankingSecret } from "./frankingSecret";
 import { inTurn } from "./inTurn";
 import type { PreparedRow, Route } from "./outbox";
 import { assertHubRequestFits } from "./sizeGuard";
@@ -49,7 +51,7 @@ export async function transmitCommand(
   extra: ServiceFields,
 ): Promise<SendMessageResult> {
   period.requireRunning();
-  const answer = await transmit(period, route, envelope, extra);
+  const answer = await transmit(period, route, await period.e2ee.frankEnvelope(envelope), extra);
   const command = parseEnvelope(envelope);
   if (command && isCommandEnvelope(command)) {
     await noteSentCommand(period, command, serverTimeOf(period, answer));
@@ -71,15 +73,20 @@ export async function transmitRow(
     await transmitCommand(period, route, correction, WAKES_NOBODY);
     await quietly(forgetCorrection(period, msgId));
   }
-  return transmit(period, route, plaintext);
+  period.outbox.tried.add(msgId);
+  return transmit(period, route, await period.e2ee.frankEnvelope(plaintext, await frankingSecret(period)));
 }
 
-/** Franks, encrypts and hands to the hub. */
-async function transmit(period: Period, route: Route, envelope: string, extra?: ServiceFields) {
+/** Encrypts and hands to the hub. */
+async function transmit(
+  period: Period,
+  route: Route,
+  { plaintext, commitment }: FrankedEnvelope,
+  extra?: ServiceFields,
+) {
   requireChat(period, route);
   // A first message needs its readers' keys from the server, so the wait cannot be left to the sending itself.
   await period.hub.whenConnected({ service: extra?.service });
-  const { plaintext, commitment } = await period.e2ee.frankEnvelope(envelope);
   const franked = { plaintext, fields: { ...extra, frankingCommitment: commitment } };
   const send = isGroup(period, route.conversationId) ? sendGroupEnvelope : sendDirectEnvelope;
   return send(period, route, franked);
@@ -134,22 +141,23 @@ async function sendGroupOnce(
     await e2ee.markRoomKeysShared(conversationId, sessionId, holders);
   }
 
-  const answer = await submit(period, {
-    conversationId,
-    envelopeKind: "megolm_message",
-    encryptedPayload: payload,
-    megolmSessionId: sessionId,
-    ...fields,
-  });
-  noteMegolmIndex(period, {
-    conversationId,
-    senderKey: parseMegolmPayload(payload).senderKey,
-    sessionId,
-    index: messageIndex,
-    sentAt: serverTimeOf(period, answer),
-  });
-  recordSeenIndexes(period);
-  return answer;
+  let sentAt = period.now();
+  try {
+    const answer = await submit(period, {
+      conversationId,
+      envelopeKind: "megolm_message",
+      encryptedPayload: payload,
+      megolmSessionId: sessionId,
+      ...fields,
+    });
+    sentAt = serverTimeOf(period, answer);
+    return answer;
+  } finally {
+    // Without an answer, this may be the copy that the others have.
+    const { senderKey } = parseMegolmPayload(payload);
+    noteMegolmIndex(period, { conversationId, senderKey, sessionId, index: messageIndex, sentAt });
+    recordSeenIndexes(period);
+  }
 }
 
 function submit({ hub }: Period, request: SendMessageRequest) {

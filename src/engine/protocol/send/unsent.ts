@@ -8,6 +8,7 @@ import { encodeExistingEnvelope } from "./encodeExisting";
 import { inTurn } from "./inTurn";
 import { appendTextSeries } from "./messages";
 import type { PreparedRow, Route } from "./outbox";
+import { debtOf } from "./owedDeletions";
 import { deliver, sendSeries } from "./sendRows";
 import { markStatus } from "./status";
 
@@ -35,7 +36,10 @@ export async function retrySendMessage(period: Period, conversationId: string, m
   );
 }
 
-/** A send that is already in flight is not stopped; its status write then finds no row. */
+/**
+ * A send that is already in flight is not stopped; its status write then finds no row. The others may have the message
+ * all the same, so its deletion is owed to them.
+ */
 export async function cancelUnsent(
   period: Period,
   conversationId: string,
@@ -46,6 +50,8 @@ export async function cancelUnsent(
   // All parts are cancelled at once, because a running series could reach a later part while an earlier one is
   // being removed.
   for (const { msgId } of rows) period.outbox.cancelledSends.add(msgId);
+  const arrived = rows.filter((row) => mayHaveArrived(period, row));
+  if (arrived.length > 0) void period.outbox.owedDeletions.owe(arrived.map(debtOf));
   for (const { senderId, msgId } of rows) {
     if (abort) await quietly(abort(msgId));
     await quietly(period.writer.removeMessage({ conversationId, senderId, msgId }));
@@ -72,6 +78,12 @@ export async function unsentSeriesAfter(
     }
   }
   return rest;
+}
+
+/** Nobody knows what became of a message that an earlier run has tried to send. */
+function mayHaveArrived({ outbox }: Period, { msgId, status, kind, media }: ChatMessage): boolean {
+  const isReady = status !== "queued" && (kind !== "media" || media !== undefined);
+  return isReady && (outbox.tried.has(msgId) || !outbox.begun.has(msgId));
 }
 
 function isUnsentText({ kind, status }: ChatMessage): boolean {

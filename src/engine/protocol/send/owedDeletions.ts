@@ -1,0 +1,20 @@
+import type { ChatMessage } from "../../../chatdata/model/message";
+import { encodeDeleteEnvelope } from "../../../content/envelope/encode";
+import { isRefused } from "../../../session/transport/untilAnswered";
+import type { Period } from "../period";
+import { isChatDeleted } from "../refusals";
+import { sendCommand, WAKES_NOBODY } from "./transmit";
+
+export const debtOf = ({ conversationId, msgId }: ChatMessage) => `${conversationId} ${msgId}`;
+
+/** Deletes a cancelled message for those who have got it; the others ignore that. */
+export async function payDeletion(period: Period, debt: string): Promise<void> {
+  const [conversationId = "", msgId = ""] = debt.split(" ");
+  await period.state.ensureHydrated();
+  const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
+  try {
+    await sendCommand(period, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
+  } catch (error) {
+    if (!isRefused(error) && !isChatDeleted(error)) throw error;
+  }
+}
