@@ -122,6 +122,17 @@ it.each(["messages", "outgoing_media"])(
   },
 );
 
+it("an album goes out whole, though the app is closed as soon as its first photo shows", async () => {
+  const chat = await directChat(anna, boris);
+  await new Promise<void>((shown) => {
+    anna.app.useChatStore.subscribe(({ messages }) => messages[chat]?.length && shown());
+    const album = [1, 2, 3].map(() => item(anna, "photo", PHOTO));
+    send(anna, chat, "triplets", ...album).catch(() => "The app is closed.");
+  });
+  anna = await relaunch(backend, anna);
+  await expectBodies(chat, ["triplets", "", ""], anna, boris);
+});
+
 it("an album brings its whole caption and its reply, though its first and its last photo cannot be sent", async () => {
   const chat = await directChat(anna, boris);
   const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
