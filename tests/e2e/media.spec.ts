@@ -115,8 +115,13 @@ test("a photo of 200 megapixels is sent once it is ready, without a picture that
   await expect(annas.getByTestId("pending-attachments").getByRole("progressbar")).toHaveCount(2);
   await composer(annas).fill("The whole town");
   await button(annas, "Send").click();
+  await composer(annas).fill("Half a wo");
   await expect(annas.getByText("Can only be sent as a file: hill.heic")).toBeVisible(PATIENT);
   await button(annas, "OK").click();
+  await expect(message(annas, "The whole town")).toBeVisible(PATIENT);
+  await expect(composer(annas)).toHaveText("Half a wo");
+  // As soon as the photo shows, it outlasts the page.
+  await annas.reload();
   const arrived = message(boriss, "The whole town").getByTestId("media-picture").locator("img");
   await expect(arrived).toHaveJSProperty("naturalWidth", 512, PATIENT);
   await expect(shownPictures(boriss)).toHaveCount(1);
