@@ -7,6 +7,7 @@ import type { MediaBatchItem } from "../../media/queue/sendBatch";
 import { discardPickedCopy } from "../../media/unsentFiles";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import type { OnChosen } from "../../platform/mediaPicker";
+import { askBeforeLeaving } from "../../platform/unsavedWork";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { DraftStore, Unsent } from "../sending/draftStore";
 import { alertCodedError, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "../sending/outbox";
@@ -88,7 +89,7 @@ export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
   const written = takeCaption(outbox);
   if (!written) return;
 
-  await trackSend(async () => {
+  async function sendOnceCopied(written: Written): Promise<Unsent> {
     if (arriving > 0) {
       leaving.add(draft);
       await arrived();
@@ -101,7 +102,8 @@ export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
     const unsent = await send(outbox, attachments, written);
     if (!unsent) void discardEditSources(attachments);
     return unsent;
-  });
+  }
+  await trackSend(() => askBeforeLeaving(sendOnceCopied(written)));
 }
 
 async function discardEditSources(attachments: readonly PendingAttachment[]): Promise<void> {
@@ -173,22 +175,22 @@ export async function sendPickedFile(
   const { draft, meta } = outbox;
   if (!hasRecipients(meta)) return;
   const { trackArrival, giveBack } = draft.getState();
-  await trackArrival(async (onChosen) => {
+  const sent = trackArrival(async (onChosen) => {
     let written: Written | undefined;
     const file = await pick((count) => {
       written = takeCaption(outbox);
       leaving.add(draft);
       onChosen(count);
     });
-    leaving.delete(draft);
     if (file && written) await sendAtOnce(outbox, file, written);
     else if (file) giveBack({ attachments: [file] });
     else if (written) giveBack(written);
   });
+  await sent.finally(() => leaving.delete(draft));
 }
 
 /** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
 async function sendAtOnce(outbox: Outbox, attachment: PendingAttachment, written: Written): Promise<void> {
-  const unsent = await send(outbox, [attachment], written);
+  const unsent = await askBeforeLeaving(send(outbox, [attachment], written));
   if (unsent) outbox.draft.getState().giveBack(unsent);
 }
