@@ -3,18 +3,14 @@
 // of the app sees of it.
 
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
-import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onReturn } from "../../foundation/onReturn";
 import { now, setTimer } from "../../platform/clock";
-import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
 import { removeTemp } from "../mediaFiles";
-import { buildLocalPreview } from "../prepare/preview";
-import { sweptIfWiped, watchWanted } from "../stillWanted";
+import { sweptIfWiped } from "../stillWanted";
 import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
@@ -74,22 +70,7 @@ export async function enqueueMediaBatch(
   }
   diagLog("queue", `поставлено ${rows.length} в чат ${conversationId}`);
   own.queue.add(rows);
-  if (!draftPeerOf(conversationId)) bestEffort(showPosters(rows), "[queue] постеры не показаны:");
   return captionSeriesAnchor(messages);
-}
-
-/** A video may wait for minutes until its own preparation makes a poster. */
-async function showPosters(rows: readonly OutgoingMediaRow[]): Promise<void> {
-  const senderId = myUserId();
-  for (const { mediaKind, conversationId, msgId, srcPath } of rows) {
-    if (mediaKind !== "video") continue;
-    const isWanted = watchWanted({ conversationId, senderId, msgId });
-    const poster = await buildLocalPreview(mediaKind, srcPath, conversationId, msgId);
-    if (!poster) continue;
-    if (!(await isWanted())) await removeTemp(poster.path);
-    else
-      useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", undefined, poster.path);
-  }
 }
 
 export async function pauseMediaGroup(groupKey: string): Promise<void> {
