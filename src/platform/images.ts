@@ -23,6 +23,8 @@ const runJob = jobRunner(
   pictureJobs,
 );
 
+export const preloadPictureWorker = runJob.preload;
+
 /** A decoded photo takes 50 MB and more, so an album's are decoded one after another. */
 const inTurn = createSerialQueue();
 

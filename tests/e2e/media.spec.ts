@@ -26,6 +26,7 @@ import {
 } from "./steps/media";
 import { filesOnPhone, mediaOnPhone, readOnPhone } from "./steps/phoneFiles";
 import { chooseInMessageMenu, composer, message, sendMessage } from "./steps/thread";
+import { sendVoiceMessage } from "./steps/viewing";
 
 test.describe.configure({ timeout: 300_000 });
 // A trace would keep a copy of every upload.
@@ -115,11 +116,36 @@ test("a photo of 200 megapixels is sent once it is ready, without a picture that
   await expect(annas.getByTestId("pending-attachments").getByRole("progressbar")).toHaveCount(2);
   await composer(annas).fill("The whole town");
   await button(annas, "Send").click();
+  await composer(annas).fill("Half a wo");
   await expect(annas.getByText("Can only be sent as a file: hill.heic")).toBeVisible(PATIENT);
   await button(annas, "OK").click();
+  await expect(message(annas, "The whole town")).toBeVisible(PATIENT);
+  await expect(composer(annas)).toHaveText("Half a wo");
+  // As soon as the photo shows, it outlasts the page.
+  await annas.reload();
   const arrived = message(boriss, "The whole town").getByTestId("media-picture").locator("img");
   await expect(arrived).toHaveJSProperty("naturalWidth", 512, PATIENT);
   await expect(shownPictures(boriss)).toHaveCount(1);
+});
+
+test("what is recorded and picked without a connection goes out when it is back", async ({
+  page: annas,
+  newPhone,
+  backend,
+}) => {
+  const boriss = await newPhone();
+  await twoInChat(annas, boriss, backend);
+  // It is the last script that is fetched ahead.
+  await annas.waitForFunction(() =>
+    performance.getEntriesByType("resource").some(({ name }) => name.includes("VideoNoteRecorder")),
+  );
+  await annas.context().setOffline(true);
+  await sendVoiceMessage(annas, 2);
+  await sendFromGallery(annas, [aPhoto("tunnel.jpg")], "In the tunnel");
+  await expect(message(annas, "In the tunnel")).toBeVisible();
+  await annas.context().setOffline(false);
+  await expect(message(boriss, "In the tunnel")).toBeVisible(PATIENT);
+  await expect(boriss.getByTestId("message-row")).toHaveCount(2, PATIENT);
 });
 
 test("a large video arrives smaller, with its poster and its sound, and so does a filmed one", async ({

@@ -122,6 +122,17 @@ it.each(["messages", "outgoing_media"])(
   },
 );
 
+it("an album goes out whole, though the app is closed as soon as its first photo shows", async () => {
+  const chat = await directChat(anna, boris);
+  await new Promise<void>((shown) => {
+    anna.app.useChatStore.subscribe(({ messages }) => messages[chat]?.length && shown());
+    const album = [1, 2, 3].map(() => item(anna, "photo", PHOTO));
+    send(anna, chat, "triplets", ...album).catch(() => "The app is closed.");
+  });
+  anna = await relaunch(backend, anna);
+  await expectBodies(chat, ["triplets", "", ""], anna, boris);
+});
+
 it("an album brings its whole caption and its reply, though its first and its last photo cannot be sent", async () => {
   const chat = await directChat(anna, boris);
   const [broken, fine] = [() => item(anna, "photo", "no picture"), () => item(anna, "photo", PHOTO)];
@@ -214,16 +225,20 @@ it("media go out after a sign-in, though a file had been ready only after the si
   await boris.find(chat, "next");
 });
 
-it("a video shows its poster long before it has been compressed", async () => {
+it("a video shows its poster long before it has been compressed, to a new contact too", async () => {
   const chat = await directChat(anna, boris);
   // These are the modules of the phone that was started last.
   const platform = await import("../../src/platform/video");
   vi.spyOn(platform, "compressVideo").mockReturnValueOnce(new Promise(() => {}));
-  const video = item(boris, "video", "moving pictures", { videoTranscode: "compress" });
-  boris.app.testPlatform.video.result(video.srcPath, { width: 720, height: 1280, durationMs: 1 });
-  await send(boris, chat, "video", video);
-  await reaches(boris, chat, "video", { mediaThumbPath: expect.any(String), status: "sending" });
-  await boris.app.cancelMediaItem((await boris.find(chat, "video")).msgId);
+  for (const to of [chat, "draft:vera"]) {
+    const video = item(boris, "video", "moving pictures", { videoTranscode: "compress" });
+    boris.app.testPlatform.video.result(video.srcPath, { width: 720, height: 1280, durationMs: 1 });
+    await send(boris, to, "video", video);
+    const { msgId } = await boris.find(to, "video");
+    const poster = { previewUri: expect.stringMatching(/^data:image/) };
+    await soon(() => expect(boris.app.useSendQueueStore.getState().items[msgId]).toMatchObject(poster));
+    await boris.app.cancelMediaItem(msgId);
+  }
 });
 
 it("a prepare that was cut short goes on with its copy, though it had used up its source", async () => {

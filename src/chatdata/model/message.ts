@@ -103,8 +103,6 @@ export interface ChatMessage extends MessageContent, LocalMedia {
   pendingMediaKind?: MediaKind;
   /** An envelope that this build could not read. Stored for a later build, never read back into a message. */
   unparsedPayload?: string;
-  /** The local picture shown before the upload. Never stored. */
-  previewUri?: string;
 }
 
 export type StoredMessage = ChatMessage & { dbId: number };

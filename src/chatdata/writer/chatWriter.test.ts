@@ -207,13 +207,9 @@ describe("outgoing messages", () => {
 
   it("keeps the first row of one that is appended twice, and creates no conversation", async () => {
     const { db, writer } = await setUp();
-    const input = outgoing("m", { previewUri: "file:///preview" });
+    const input = outgoing("m");
     await writer.appendOutgoing(input);
-    expect(await writer.appendOutgoing(input)).toMatchObject({
-      dbId: 1,
-      status: "sending",
-      previewUri: "file:///preview",
-    });
+    expect(await writer.appendOutgoing(input)).toMatchObject({ dbId: 1, status: "sending" });
     expect(await db.getConversations()).toEqual([]);
   });
 

@@ -5,6 +5,7 @@ import type { ChatDb } from "../db/chatDb";
 import type { ReadMark } from "../model/bookkeeping";
 import type { ConversationPatch } from "../model/conversation";
 import type { ChatMessage } from "../model/message";
+import type { OutgoingMediaRow } from "../model/outgoingMedia";
 import type { ReactionRow } from "../model/reaction";
 import type { StickerEmojiLookup } from "../previews/messagePreview";
 import { previewOf } from "./conversationRules";
@@ -79,6 +80,18 @@ export function createChatWriter(deps: ChatWriterDeps) {
     if (patches.length > 0) sink()?.conversationsChanged(patches);
   };
   const announce = (patch: ConversationPatch | undefined) => announceAll(patch ? [patch] : []);
+  /** Lined up at once, so that nothing comes between the message and its place in the chat list. */
+  const showInList = (stored: Promise<ChatMessage | undefined>) =>
+    void quietly(
+      write(
+        "listOutgoing",
+        async (context) => {
+          const message = await stored;
+          return message && outgoing.listOutgoing(context, message);
+        },
+        announce,
+      ),
+    );
   const announceLine = (line: ChatMessage | null) => {
     if (line) sink()?.systemAppended(line);
   };
@@ -128,11 +141,25 @@ export function createChatWriter(deps: ChatWriterDeps) {
         (db) => outgoing.appendOutgoing(db, input, now()),
         (message) => sink()?.outgoingAppended(message),
       );
-      // Lined up at once, so that nothing comes in between.
-      void quietly(
-        write("listOutgoing", async (context) => outgoing.listOutgoing(context, await stored), announce),
-      );
+      showInList(stored);
       return stored;
+    },
+
+    /** Stores the messages with their rows of the send queue, or nothing: a message without its row is never sent. */
+    async appendOutgoingMedia(inputs: readonly OutgoingMessage[], rows: readonly OutgoingMediaRow[]) {
+      const stored = commit(
+        "appendOutgoingMedia",
+        async (db) => {
+          const appended = Promise.all(inputs.map((input) => outgoing.appendOutgoing(db, input, now())));
+          const [messages] = await Promise.all([appended, db.insertOutgoingMedia(rows)]);
+          return messages;
+        },
+        (messages) => {
+          for (const message of messages) sink()?.outgoingAppended(message);
+        },
+      );
+      showInList(stored.then((messages) => messages.at(-1)));
+      await stored;
     },
 
     async setStatus(change: StatusChange) {

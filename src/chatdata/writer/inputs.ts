@@ -36,7 +36,6 @@ export interface IncomingMessage extends NewMessage {
 
 export interface OutgoingMessage extends NewMessage {
   pendingMediaKind?: MediaKind;
-  previewUri?: string;
 }
 
 export function incomingMessageOf(input: IncomingMessage): ChatMessage {

@@ -27,9 +27,16 @@ import { extForMime, removeTemp } from "../mediaFiles";
 import { buildLocalPreview } from "../prepare/preview";
 import { sweptIfWiped, watchWanted } from "../stillWanted";
 import { fractionOf } from "../transfer/blobTransfer";
+import { isLongTransfer } from "../transfer/longTransfer";
 import { useMediaProgressStore } from "../transfer/progressStore";
 import { downloadInTurn, isDownloading } from "./downloadQueue";
-import { downloadLimitBytes, isBlobExpired, shouldDownloadOnShow, type Wish } from "./downloadRules";
+import {
+  downloadLimitBytes,
+  isBlobExpired,
+  shouldDownloadOnShow,
+  type Turn,
+  type Wish,
+} from "./downloadRules";
 import { fetchBlob } from "./fetchBlob";
 
 export { shouldAutoDownload } from "./downloadRules";
@@ -54,16 +61,16 @@ export async function downloadMedia(message: ChatMessage, wish: Wish = "tapped")
   const key = fileKey(message);
   // What waits by itself keeps its badge, so that a tap can still bring it forward.
   if (wish === "tapped" && !isDownloading(key)) setState(message, "downloading");
-  await takeTurn(key, message, wish, (isWanted) => fetchMedia(message, media, isWanted));
+  const turn = { key, address: mediaAddress(message), wish, isLong: isLongTransfer(media.size) };
+  await takeTurn(turn, message, (isWanted) => fetchMedia(message, media, isWanted));
 }
 
 /** A poster that fails is only logged. */
 export async function downloadThumb(message: ChatMessage, wish: Wish = "shown"): Promise<void> {
   const { thumb, key = "" } = message.media ?? {};
   if (!thumb || isMediaGone(currentMediaState(message))) return;
-  await takeTurn(thumbKey(message), message, wish, (isWanted) =>
-    fetchThumb(message, { ...thumb, key }, isWanted),
-  );
+  const turn = { key: thumbKey(message), address: mediaAddress(message), wish, isLong: false };
+  await takeTurn(turn, message, (isWanted) => fetchThumb(message, { ...thumb, key }, isWanted));
 }
 
 /** Takes up an interrupted or failed automatic download when its message comes on screen. */
@@ -81,11 +88,12 @@ export function ensureMediaShown(message: ChatMessage): void {
 }
 
 /** What got no answer is asked for again until there is one, or until nobody wants it. */
-function takeTurn(key: string, message: ChatMessage, wish: Wish, fetch: Fetch): Promise<void> {
+function takeTurn(turn: Omit<Turn, "order">, message: ChatMessage, fetch: Fetch): Promise<void> {
+  const { key } = turn;
   const isWanted = watchWanted(message);
   const retries = retriesOfStay();
   const attempt = (): Promise<void> =>
-    downloadInTurn(key, mediaAddress(message), wish, async () => {
+    downloadInTurn(turn, async () => {
       const failure = (await isWanted()) && (await sweptIfWiped(() => fetch(isWanted)));
       if (isUnanswered(failure)) retries.later(key, () => bestEffort(attempt()));
       else retries.forget(key);

@@ -1,13 +1,12 @@
 import { expect, it, vi } from "vitest";
 import { later } from "../../../tests/support/scriptedPhone";
-import type { MessageAddress } from "../../chatdata/model/message";
 import { beginStay, endStay } from "../../session/account/stay";
 import { downloadInTurn } from "./downloadQueue";
 
 it("fetches a file anew for whoever has signed in since, once the earlier download has ended", async () => {
   const left = later<void>();
   const ask = (download: () => Promise<void>) =>
-    downloadInTurn("file", "message" as MessageAddress, "tapped", download);
+    downloadInTurn({ key: "file", address: "message", wish: "tapped", isLong: false }, download);
   beginStay("anna");
   const earlier = ask(() => left.promise);
   endStay();

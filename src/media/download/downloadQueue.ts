@@ -1,6 +1,5 @@
-import type { MessageAddress } from "../../chatdata/model/message";
 import { currentStay, type Stay } from "../../session/account/stay";
-import { moreUrgent, nextDownload, type Turn, type Wish } from "./downloadRules";
+import { moreUrgent, nextDownload, type Turn } from "./downloadRules";
 
 interface Entry extends Turn {
   stay: Stay;
@@ -16,16 +15,12 @@ let requests = 0;
 export const isDownloading = (key: string) => running.get(key)?.stay.isOver === false;
 
 /** Runs the download when its turn comes. Whoever asks again moves it forward, and waits for the same one. */
-export function downloadInTurn(
-  key: string,
-  address: MessageAddress,
-  wish: Wish,
-  download: () => Promise<void>,
-): Promise<void> {
+export function downloadInTurn(asked: Omit<Turn, "order">, download: () => Promise<void>): Promise<void> {
+  const { key, wish } = asked;
   const known = running.get(key) ?? waiting.get(key);
   if (known?.stay.isOver) {
     // It keeps nothing for the present stay, but works with the same files until it has ended.
-    const begin = () => downloadInTurn(key, address, wish, download);
+    const begin = () => downloadInTurn(asked, download);
     return known.ended.then(begin, begin);
   }
   const order = ++requests;
@@ -43,7 +38,7 @@ export function downloadInTurn(
     running.delete(key);
     startNext();
   });
-  waiting.set(key, { stay: currentStay(), key, address, wish, order, begin, ended });
+  waiting.set(key, { ...asked, stay: currentStay(), order, begin, ended });
   startNext();
   return ended;
 }

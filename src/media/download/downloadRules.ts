@@ -16,6 +16,7 @@ export interface Turn {
   /** A message's file and its poster are never fetched at once. */
   address: MessageAddress;
   wish: Wish;
+  isLong: boolean;
   /** Counts the requests. What was asked for last is the newest, or on screen now. */
   order: number;
 }
@@ -55,14 +56,12 @@ export function downloadLimitBytes(statedSize = 0): number {
   return Math.max(statedSize, AUTO_DOWNLOAD_MAX_BYTES);
 }
 
-/** Taps and automatic downloads each leave one place to the other, so neither waits for a long row of the other. */
+/** Long downloads always leave a place to short ones. */
 export function nextDownload(waiting: readonly Turn[], running: readonly Turn[]): Turn | undefined {
   if (running.length >= DOWNLOADS_AT_ONCE) return undefined;
-  const isTapped = ({ wish }: Turn) => wish === "tapped";
-  const taps = running.filter(isTapped).length;
-  const hasPlace = (turn: Turn) =>
-    (isTapped(turn) ? taps : running.length - taps) < DOWNLOADS_AT_ONCE - 1 &&
-    running.every(({ address }) => address !== turn.address);
+  const mayBeLong = running.filter(({ isLong }) => isLong).length < DOWNLOADS_AT_ONCE - 1;
+  const hasPlace = ({ isLong, address }: Turn) =>
+    (mayBeLong || !isLong) && running.every((other) => other.address !== address);
   return waiting.filter(hasPlace).toSorted(byUrgency)[0];
 }
 

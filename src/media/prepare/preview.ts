@@ -2,6 +2,7 @@ import { ensureMediaDir, moveReplacing, thumbPathFor } from "../../chatdata/file
 import { isVideoKind, type MediaKind } from "../../content/envelope/payloads";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { now } from "../../platform/clock";
+import { readBase64 } from "../../platform/files";
 import { encodeBlurhash, resizeImage } from "../../platform/images";
 import { videoThumbnail } from "../../platform/video";
 import { removeTemp } from "../mediaFiles";
@@ -32,6 +33,21 @@ export async function buildLocalPreview(
   } catch (error) {
     console.warn("[media] preview failed", error);
     diagLog("media", `превью ${kind} не удалось elapsed=${now() - startedAt}мс`);
+    return undefined;
+  }
+}
+
+/** The first frame of a video that waits to be sent, as an address that needs no file. Never fails. */
+export async function posterUriOf(path: string): Promise<string | undefined> {
+  try {
+    const poster = await scaleFirstFrame(path);
+    try {
+      return `data:image/jpeg;base64,${await readBase64(poster.path)}`;
+    } finally {
+      await removeTemp(poster.path);
+    }
+  } catch (error) {
+    console.warn("[media] preview failed", error);
     return undefined;
   }
 }

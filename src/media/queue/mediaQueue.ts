@@ -2,21 +2,15 @@
 // The rows lie in the chat database, so a restart goes on where the last run stopped. This file is what the rest
 // of the app sees of it.
 
-import { chatUpdateWrites, chatWriter, useChatStore } from "../../chatdata/chatData";
-import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
+import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
-import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
-import type { OutgoingMessage } from "../../chatdata/writer/inputs";
-import { markStatus } from "../../engine/chatEngine";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onReturn } from "../../foundation/onReturn";
 import { now, setTimer } from "../../platform/clock";
-import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
 import { removeTemp } from "../mediaFiles";
-import { buildLocalPreview } from "../prepare/preview";
-import { sweptIfWiped, watchWanted } from "../stillWanted";
+import { sweptIfWiped } from "../stillWanted";
 import { giveBack, sweepUnsentFiles, takeForSending } from "../unsentFiles";
 import { commitOutgoing } from "./commitStep";
 import { prepareOutgoing } from "./prepareStep";
@@ -67,44 +61,16 @@ export async function enqueueMediaBatch(
   const taken = await Promise.all(items.map(takeForSending));
   const { rows, messages } = buildBatchRows(conversationId, taken, options, now());
   await useChatStore.getState().hydrateConversation(conversationId);
-
-  const appended: OutgoingMessage[] = [];
   try {
-    for (const message of messages) {
-      if (session !== own) throw new Error("The send queue has stopped.");
-      await chatUpdateWrites().appendOutgoing(message);
-      appended.push(message);
-    }
-    diagLog("queue", `поставлено ${rows.length} в чат ${conversationId}`);
-    await own.queue.enqueue(rows);
+    if (session !== own) throw new Error("The send queue has stopped.");
+    await chatWriter.appendOutgoingMedia(messages, rows);
   } catch (error) {
-    await Promise.all(appended.map(takeOut));
     await Promise.all(items.map((item, index) => giveBack(taken[index] ?? item, item)));
     throw error;
   }
-  if (!draftPeerOf(conversationId)) bestEffort(showPosters(rows), "[queue] постеры не показаны:");
+  diagLog("queue", `поставлено ${rows.length} в чат ${conversationId}`);
+  own.queue.add(rows);
   return captionSeriesAnchor(messages);
-}
-
-async function takeOut({ conversationId, senderId, msgId }: OutgoingMessage): Promise<void> {
-  // A row that stays after all is not on its way.
-  await chatWriter
-    .removeMessage({ conversationId, senderId, msgId })
-    .catch(() => markStatus(msgId, "failed"));
-}
-
-/** A video may wait for minutes until its own preparation makes a poster. */
-async function showPosters(rows: readonly OutgoingMediaRow[]): Promise<void> {
-  const senderId = myUserId();
-  for (const { mediaKind, conversationId, msgId, srcPath } of rows) {
-    if (mediaKind !== "video") continue;
-    const isWanted = watchWanted({ conversationId, senderId, msgId });
-    const poster = await buildLocalPreview(mediaKind, srcPath, conversationId, msgId);
-    if (!poster) continue;
-    if (!(await isWanted())) await removeTemp(poster.path);
-    else
-      useChatStore.getState().setMediaState(conversationId, senderId, msgId, "local", undefined, poster.path);
-  }
 }
 
 export async function pauseMediaGroup(groupKey: string): Promise<void> {
@@ -151,7 +117,6 @@ function createRuntimeQueue(): MediaSendQueue {
   return createMediaSendQueue({
     store: {
       list: db.listOutgoingMedia,
-      insert: db.insertOutgoingMedia,
       update: db.updateOutgoingMedia,
       remove: db.deleteOutgoingMedia,
       existingMessageIds: db.existingMessageIds,

@@ -8,7 +8,6 @@ export type OnFraction = (fraction: number) => void;
 export interface MediaQueueDeps {
   store: {
     list(): Promise<OutgoingMediaRow[]>;
-    insert(rows: readonly OutgoingMediaRow[]): Promise<unknown>;
     update(msgId: string, fields: Partial<OutgoingMediaRow>): Promise<unknown>;
     remove(msgIds: readonly string[]): Promise<unknown>;
     existingMessageIds(msgIds: readonly string[]): Promise<ReadonlySet<string>>;

@@ -29,7 +29,6 @@ function queueOver(...rows: OutgoingMediaRow[]) {
   };
   const store: MediaQueueDeps["store"] = {
     list: async () => [...table.values()],
-    insert: async (added) => added.map((row) => table.set(row.msgId, row)),
     update: async (msgId, fields) => table.set(msgId, { ...table.get(msgId)!, ...fields }),
     remove: async (msgIds) => msgIds.map((msgId) => table.delete(msgId)),
     existingMessageIds: async (msgIds) => new Set(msgIds),
@@ -166,7 +165,7 @@ it("holds all uploads for a flood wait, and counts no attempt", async () => {
   const { start, queue, steps, phases, table, sent } = queueOver(aRow("a", { stage: "ready" }));
   steps.upload.mockRejectedValueOnce(flood);
   await start();
-  await queue.enqueue([aRow("b", { conversationId: "other" })]);
+  queue.add([aRow("b", { conversationId: "other" })]);
   await pass(29_999);
   expect(phases).toEqual({ a: "waiting 30000", b: "waiting 30000" });
   expect(table.get("a")).toMatchObject({ attempts: 0, lastError: "FLOOD_WAIT" });

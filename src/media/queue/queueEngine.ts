@@ -253,8 +253,8 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       floodUntil = 0;
     },
 
-    async enqueue(added: readonly Row[]): Promise<void> {
-      await store.insert(added);
+    /** The rows are stored already, together with their messages. */
+    add(added: readonly Row[]): void {
       for (const row of added) rows.set(row.msgId, row);
       pump();
     },

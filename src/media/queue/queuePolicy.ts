@@ -1,10 +1,9 @@
 import { draftPeerOf } from "../../chatdata/conversations/draftConversation";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
+import { isLongTransfer } from "../transfer/longTransfer";
 
 /** A browser has six connections to a server. Beside three downloads, one stays free for all other calls. */
 const UPLOAD_CONCURRENCY = 2;
-/** At 1 Mbit/s such an upload takes 16 s. */
-const LONG_UPLOAD_BYTES = 2_000_000;
 /** A row that has made no progress for this long is given up. */
 export const STALE_MS = 24 * 60 * 60 * 1000;
 export const FAILED_RETENTION_MS = 30 * STALE_MS;
@@ -110,7 +109,7 @@ export function sweepRowIds(rows: readonly Row[], existing: ReadonlySet<string>,
 }
 
 function workOn({ mediaKind, prepared }: Row, kind: QueueStep): Work {
-  const isLong = kind === "prepare" ? mediaKind === "video" : (prepared?.size ?? 0) > LONG_UPLOAD_BYTES;
+  const isLong = kind === "prepare" ? mediaKind === "video" : isLongTransfer(prepared?.size);
   return { kind, isLong };
 }
 

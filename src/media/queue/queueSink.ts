@@ -8,21 +8,34 @@ import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { alertFailure } from "../../foundation/errors/alertFailure";
 import { ApiErrorCode } from "../../foundation/errors/apiError";
 import { t } from "../../foundation/i18n/translate";
+import { createSerialQueue } from "../../platform/serialQueue";
 import { myUserId } from "../../session/account/myUserId";
 import { alertMediaTooLarge, alertOnlyAsFile } from "../limits";
+import { posterUriOf } from "../prepare/preview";
 import { useMediaProgressStore } from "../transfer/progressStore";
 import { passCaptionOn } from "./albumCaption";
 import type { MediaQueueDeps } from "./queueDeps";
 import { UNDECODABLE } from "./queueErrors";
 import { groupKeyOf } from "./queuePolicy";
-import { useSendQueueStore } from "./sendQueueStore";
+import { queueItemIn, useSendQueueStore } from "./sendQueueStore";
 
 const addressOf = (row: OutgoingMediaRow) => mediaAddress({ ...row, senderId: myUserId() });
+
+/** A decoded frame takes much memory. */
+const inTurn = createSerialQueue();
+
+/** A video may wait for minutes until its own preparation makes a poster. */
+async function showPoster({ msgId, srcPath }: OutgoingMediaRow): Promise<void> {
+  const isWaiting = () => queueItemIn(useSendQueueStore.getState().items, msgId) !== undefined;
+  const previewUri = isWaiting() ? await posterUriOf(srcPath) : undefined;
+  if (isWaiting()) useSendQueueStore.getState().setItem(msgId, { previewUri });
+}
 
 /** Tells the bubbles, the peer and the user what the queue is doing. */
 export const queueSink: MediaQueueDeps["sink"] = {
   phase(row, phase, floodUntil) {
-    const { msgId, prepared, lastError, pick } = row;
+    const { msgId, mediaKind, srcPath, prepared, lastError, pick } = row;
+    const isNew = !queueItemIn(useSendQueueStore.getState().items, msgId);
     const item = {
       phase,
       groupKey: groupKeyOf(row),
@@ -30,7 +43,9 @@ export const queueSink: MediaQueueDeps["sink"] = {
       floodUntil,
       fileName: pick.fileName,
     };
-    useSendQueueStore.getState().setItem(msgId, item);
+    const preview = mediaKind === "photo" && { previewUri: `file://${srcPath}` };
+    useSendQueueStore.getState().setItem(msgId, { ...item, ...preview });
+    if (isNew && mediaKind === "video" && !prepared) void inTurn(() => showPoster(row));
     diagLog("queue", `msgId=${msgId} фаза=${phase}${lastError ? ` ошибка=${lastError}` : ""}`);
   },
 

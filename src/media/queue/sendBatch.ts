@@ -98,7 +98,6 @@ export function buildBatchRows(
         replyTo: order === 0 ? options.replyTo : undefined,
         groupId,
         pendingMediaKind: mediaKind,
-        previewUri: mediaKind === "photo" ? `file://${srcPath}` : undefined,
       }),
     );
     rows.push({

@@ -11,6 +11,8 @@ export interface QueueItem {
   floodUntil?: number;
   /** The message itself has its file's name only after the upload. */
   fileName?: string;
+  /** A picture of what has not been prepared yet. */
+  previewUri?: string;
 }
 
 interface SendQueueState {
@@ -21,7 +23,7 @@ interface SendQueueState {
   reset(): void;
 }
 
-const ITEM_FIELDS = ["phase", "groupKey", "bytes", "floodUntil", "fileName"] as const;
+const ITEM_FIELDS = ["phase", "groupKey", "bytes", "floodUntil", "fileName", "previewUri"] as const;
 
 export const useSendQueueStore = create<SendQueueState>()((set, get) => ({
   items: {},

@@ -37,9 +37,12 @@ export async function fetchToFile(
   path: string,
   onProgress?: TransferProgress,
   maxBytes?: number,
+  registerAbort?: RegisterAbort,
 ): Promise<void> {
   const headers = { "Accept-Encoding": "identity" };
-  const { done } = transfer({ method: "GET", url, headers, toPath: path, maxBytes, onProgress, ...PACE });
+  const request = { url, headers, toPath: path, maxBytes, onProgress, ...PACE };
+  const { done, cancel } = transfer({ method: "GET", ...request });
+  registerAbort?.(cancel);
   const { status } = await done;
   if (isSuccess(status)) return;
   await removeTemp(path);

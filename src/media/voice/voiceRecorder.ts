@@ -4,6 +4,7 @@ import { AudioRecorderPlayer, type RecorderSettings } from "../../platform/audio
 import { cacheDir } from "../../platform/files";
 import { Permissions } from "../../platform/permissions";
 import { uuid } from "../../platform/random";
+import { askBeforeLeaving } from "../../platform/unsavedWork";
 import { removeTemp } from "../mediaFiles";
 import { requestPermission } from "../permissions";
 import { keepSilent } from "../sound";
@@ -91,7 +92,7 @@ export function subscribeRecordProgress(listener: (positionMs: number) => void):
 export async function stopRecording(): Promise<VoiceRecording | null> {
   const recording = running;
   if (!recording) return null;
-  await AudioRecorderPlayer.stopRecorder();
+  await askBeforeLeaving(AudioRecorderPlayer.stopRecorder());
   forget(recording);
   const { path, positionMs: durationMs, levelsDb } = recording;
   if (durationMs < MIN_RECORDING_MS) {

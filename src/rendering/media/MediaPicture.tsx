@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { Image, StyleSheet, View } from "../../foundation/trackedToolkit";
 import { BlurhashImage } from "./BlurhashImage";
-import { pictureUriOf } from "./mediaStatus";
+import { usePictureUri } from "./mediaStatus";
 
 interface MediaPictureProps {
   message: ChatMessage;
@@ -13,7 +13,7 @@ interface MediaPictureProps {
 
 /** Fills its parent with a photo or a video's poster, over the blur that stands in until it is there. */
 export function MediaPicture({ message, label, onMeasured }: MediaPictureProps) {
-  const uri = pictureUriOf(message);
+  const uri = usePictureUri(message);
   // An own photo's preview takes the place of the picked file, which stays beneath it until it has loaded.
   const [settledUri, settle] = useState(uri);
   const layers = uri === undefined ? [] : [...new Set([settledUri ?? uri, uri])];

@@ -1,7 +1,7 @@
 import type { ChatMessage } from "../../chatdata/model/message";
 import { Image, StyleSheet } from "../../foundation/trackedToolkit";
 import { BlurhashImage } from "./BlurhashImage";
-import { pictureUriOf } from "./mediaStatus";
+import { usePictureUri } from "./mediaStatus";
 
 interface MediaThumbProps {
   message: ChatMessage;
@@ -10,7 +10,7 @@ interface MediaThumbProps {
 
 /** Fills its parent with the blurred placeholder of a photo or video and, over it, the small picture. */
 export function MediaThumb({ message, resizeMode = "cover" }: MediaThumbProps) {
-  const uri = pictureUriOf(message);
+  const uri = usePictureUri(message);
   const hash = message.media?.blurhash;
   return (
     <>

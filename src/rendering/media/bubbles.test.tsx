@@ -93,8 +93,8 @@ it("a waiting file has its name, and a waiting picture its shape", () => {
   queued("f", { phase: "queued", fileName: "a.pdf" });
   expect(screen.getByText("a.pdf")).toBeTruthy();
 
-  const previewUri = "data:image/png;base64,";
-  show(aMessage("p", { kind: "media", pendingMediaKind: "photo", status: "sending", previewUri }));
+  queued("p", { phase: "queued", previewUri: "data:image/png;base64," });
+  show(aMessage("p", { kind: "media", pendingMediaKind: "photo", status: "sending" }));
   const picture = screen.getByTestId("media-picture").querySelector("img")!;
   Object.defineProperties(picture, { naturalWidth: { value: 300 }, naturalHeight: { value: 200 } });
   fireEvent.load(picture);

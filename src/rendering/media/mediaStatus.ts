@@ -34,6 +34,12 @@ export function useFileName({ media, msgId }: ChatMessage): string | undefined {
 /** A preview fits into a square, and a picture that is longer than so many times its width is too thin there. */
 const LONGEST_PREVIEWED = 2;
 
+/** What has not been prepared yet has its picture from the send queue. */
+export function usePictureUri(message: ChatMessage): string | undefined {
+  const waiting = useQueueItem(message.msgId)?.previewUri;
+  return pictureUriOf(message) ?? waiting;
+}
+
 /** The small preview is preferred. Without a good one a photo's own file will do, but not a video's. */
 export function pictureUriOf(message: ChatMessage): string | undefined {
   const { media, mediaThumbPath } = message;
@@ -42,5 +48,5 @@ export function pictureUriOf(message: ChatMessage): string | undefined {
   const [width, height] = [stated(media?.width) ?? 1, stated(media?.height) ?? 1];
   const isThin = Math.max(width / height, height / width) > LONGEST_PREVIEWED;
   const path = (isThin && isMediaReady(message) && photoPath) || mediaThumbPath || photoPath;
-  return path ? `file://${path}` : message.previewUri;
+  return path && `file://${path}`;
 }

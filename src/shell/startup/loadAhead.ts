@@ -1,4 +1,5 @@
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { untilDone } from "../../foundation/async/retries";
 import { setTimer } from "../../platform/clock";
 import { warmUpDatabase } from "../../platform/database";
 import { hasPhoneRunBefore } from "../../platform/page";
@@ -11,6 +12,18 @@ import { TAB_ROUTES } from "../navigation/tables/tabRoutes";
 const PAUSE_MS = 300;
 const NOT_LOADED = "[app] screens not loaded ahead:";
 
+/** What people open or need at a moment without a connection, too. It comes after all else, one after the other. */
+const NEEDED_OFFLINE: readonly (() => Promise<unknown>)[] = [
+  async () => (await import("../../platform/mediaScripts")).preloadMediaScripts(),
+  () => import("../../media/videoNote/VideoNoteRecorder"),
+];
+
+async function loadAhead(): Promise<void> {
+  const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
+  await Promise.all(everyday.map(preload));
+  for (const load of NEEDED_OFFLINE) await load();
+}
+
 /** Fetches what every session needs while the user looks at the first screen: it opens at once then, offline too. */
 export function loadAheadAfterFirstScreen(): void {
   // On a phone that has run before the first screen is most likely the chat list, which should not wait for its script.
@@ -19,8 +32,7 @@ export function loadAheadAfterFirstScreen(): void {
     stop();
     setTimer(() => {
       warmUpDatabase();
-      const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
-      bestEffort(Promise.all(everyday.map(preload)), NOT_LOADED);
+      untilDone(loadAhead, NOT_LOADED);
     }, PAUSE_MS);
   });
 }

@@ -15,13 +15,12 @@ import { useOpenUser } from "../conversation/useOpenUser";
 import type { Thread } from "../conversation/useThread";
 import { useOverlay } from "../frame/overlayStore";
 import type { JumpToAddress } from "../reading/jumper";
-import { hasRecipients } from "../sending/outbox";
 import { openLocationPicker, sendContactCard } from "../sending/sendCards";
 import { useRecordingSignal } from "../sending/typingSignals";
 import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
-import { sendFile, sendVideoNote } from "./sendMedia";
+import { attachPicked, sendPickedFile, sendVideoNote } from "./sendMedia";
 
 const VideoNoteRecorder = lazyComponent(
   async () => (await import("../../media/videoNote/VideoNoteRecorder")).VideoNoteRecorder,
@@ -51,17 +50,10 @@ function Attach({ thread }: LayerProps) {
   const mediaOnly = useStore(thread.draft, (draft) => draft.attachments.length + draft.arriving > 0);
   const hasMaps = useAppConfigStore(({ config }) => config.features.location && config.mapStyleUrl !== "");
   const inCall = useCallStore((state) => state.activeCall !== null);
-  const { attach, trackArrival } = thread.draft.getState();
   const { open } = thread.overlays.getState();
 
   const attachFrom = (pick: (onChosen: OnChosen) => Promise<PendingAttachment[]>) =>
-    void trackArrival(async (onChosen) => attach(await pick(onChosen)));
-
-  const pickAndSendFile = () =>
-    trackArrival(async (onChosen) => {
-      const file = hasRecipients(thread.meta) && (await pickFile(onChosen));
-      if (file) await sendFile(thread, file);
-    });
+    void attachPicked(thread.draft, pick);
 
   async function openRecorder() {
     if (await mayRecordVideoNote(inCall)) open("videoNote");
@@ -75,7 +67,7 @@ function Attach({ thread }: LayerProps) {
       onGallery={() => attachFrom(pickFromGallery)}
       onCameraPhoto={() => attachFrom((onChosen) => pickFromCamera("photo", onChosen))}
       onCameraVideo={() => attachFrom((onChosen) => pickFromCamera("video", onChosen))}
-      onFile={() => void pickAndSendFile()}
+      onFile={() => void sendPickedFile(thread, pickFile)}
       onContact={() => open("contactPick")}
       onVideoNote={isVideoNoteSupported() ? () => void openRecorder() : undefined}
       onLocation={hasMaps ? () => void openLocationPicker(thread, navigation) : undefined}

@@ -1,8 +1,9 @@
 import { waitFor } from "@testing-library/react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
+import { later } from "../../../tests/support/scriptedPhone";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
-import { sendCaptionContinuation } from "../../engine/chatEngine";
+import { sendCaptionContinuation, sendTextMessage } from "../../engine/chatEngine";
 import { createDoc } from "../../media/editor/document/editDoc";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
@@ -15,7 +16,7 @@ import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
 import { applyPhotoEdit, discardAttachments, removeAttachment } from "./editAttachments";
 import { pickFromGallery } from "./pickAttachments";
-import { sendFile, sendPendingAttachments, sendVoice } from "./sendMedia";
+import { attachPicked, sendPendingAttachments, sendPickedFile, sendVoice } from "./sendMedia";
 
 vi.mock("../../engine/chatEngine", { spy: true });
 vi.mock("../../media/mediaFiles", { spy: true });
@@ -66,7 +67,6 @@ describe("sending attachments", () => {
 
     const done = sendPendingAttachments(outbox);
     outbox.draft.getState().attach([picked]);
-    expect(outbox.draft.getState().attachments).toEqual([picked]);
     await done;
 
     expect(outbox.draft.getState()).toMatchObject({
@@ -86,22 +86,24 @@ describe("sending attachments", () => {
     expect(outbox.draft.getState().attachments).toEqual([]);
   });
 
-  it("waits for a file that is still being copied, even if the chat is left meanwhile", async () => {
+  it("sends what was there at the press, though the user types and picks on, or leaves the chat", async () => {
     const outbox = outboxWith({ text: "here", attachments: [edited] });
-    const { trackArrival, attach } = outbox.draft.getState();
-    let finishCopying = () => {};
-    const copying = new Promise<void>((resolve) => {
-      finishCopying = resolve;
-    });
-    const arrival = trackArrival(async (onChosen) => {
+    const { draft } = outbox;
+    const [copied, pickedLater] = [later<PendingAttachment[]>(), later<PendingAttachment[]>()];
+    const pick = (files: Promise<PendingAttachment[]>) => async (onChosen: (count: number) => void) => {
       onChosen(1);
-      await copying;
-      attach([picked]);
-    });
-    const done = Promise.all([sendPendingAttachments(outbox), discardAttachments(outbox.draft)]);
+      return files;
+    };
+    const arrivals = [attachPicked(draft, pick(copied.promise))];
+    const done = sendPendingAttachments(outbox);
+    draft.setState({ text: "half a wo" });
+    arrivals.push(attachPicked(draft, pick(pickedLater.promise)));
+    pickedLater.resolve([{ ...picked, srcPath: "/later" }]);
+    const left = discardAttachments(draft);
     expect(enqueueMediaBatch).not.toHaveBeenCalled();
-    finishCopying();
-    await Promise.all([arrival, done]);
+
+    copied.resolve([picked]);
+    await Promise.all([...arrivals, done, left]);
     const [[, items, options]] = vi.mocked(enqueueMediaBatch).mock.calls as [
       Parameters<typeof enqueueMediaBatch>,
     ];
@@ -109,6 +111,7 @@ describe("sending attachments", () => {
       ["/export", "/picked"],
       { body: "here" },
     ]);
+    expect(draft.getState()).toMatchObject({ text: "half a wo", attachments: [{ srcPath: "/later" }] });
     expect(outbox.removed).toEqual(["/source"]);
   });
 
@@ -119,10 +122,25 @@ describe("sending attachments", () => {
     expect(outbox.draft.getState().text).toBe("later");
   });
 
-  it("gives back a file that the queue refuses, with its caption", async () => {
-    const outbox = outboxWith({ text: "The route" });
+  it("sends a file with what stood there when it was chosen, and a text meanwhile by itself", async () => {
+    const outbox = outboxWith({ text: "The route", replyTarget: question });
+    const copied = later<PendingAttachment>();
+    const done = sendPickedFile(outbox, async (onChosen) => {
+      onChosen(1);
+      return copied.promise;
+    });
+    expect(outbox.draft.getState()).toMatchObject({ text: "", replyTarget: undefined, arriving: 1 });
+    vi.mocked(sendTextMessage).mockResolvedValue();
+    outbox.draft.setState({ text: "See you" });
+    await sendPendingAttachments(outbox);
+    expect(vi.mocked(sendTextMessage).mock.lastCall?.[2]).toEqual({ body: "See you" });
+
     vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));
-    await sendFile(outbox, { mediaKind: "file", srcPath: "/route", mime: "application/zip" });
+    outbox.draft.getState().startEdit(question);
+    copied.resolve({ mediaKind: "file", srcPath: "/route", mime: "application/zip" });
+    await done;
+    expect(vi.mocked(enqueueMediaBatch).mock.lastCall?.[2]?.caption).toEqual({ body: "The route" });
+    outbox.draft.getState().endEdit();
     expect(outbox.draft.getState()).toMatchObject({
       text: "The route",
       attachments: [{ srcPath: "/route" }],

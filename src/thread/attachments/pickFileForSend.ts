@@ -5,6 +5,7 @@ import { now } from "../../platform/clock";
 import { keepLocalCopy, pickDocument } from "../../platform/documents";
 import type { OnChosen } from "../../platform/mediaPicker";
 import { PlatformError } from "../../platform/nativeModule";
+import { askBeforeLeaving } from "../../platform/unsavedWork";
 
 export interface PickedFile {
   mediaKind: "audio" | "file";
@@ -31,7 +32,7 @@ export async function pickFileForSend(onChosen?: OnChosen): Promise<PickedFile |
   onChosen?.(1);
   const fileName = picked.name || `file-${now()}`;
   const mime = picked.type || "application/octet-stream";
-  const copy = await keepLocalCopy({ uri: picked.uri, fileName });
+  const copy = await askBeforeLeaving(keepLocalCopy({ uri: picked.uri, fileName }));
   if (copy.status === "error") throw new PlatformError(copy.code, copy.copyError);
   return { mediaKind: mediaKindForMime(mime), srcPath: stripFileScheme(copy.localUri), mime, fileName };
 }

@@ -1,3 +1,4 @@
+import type { ChatMessage } from "../../chatdata/model/message";
 import { captionToRichText, type RichTextValue, splitForSend } from "../../content/richText";
 import { sendCaptionContinuation } from "../../engine/chatEngine";
 import { removeTemp } from "../../media/mediaFiles";
@@ -5,43 +6,48 @@ import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import type { MediaBatchItem } from "../../media/queue/sendBatch";
 import { discardPickedCopy } from "../../media/unsentFiles";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
+import type { OnChosen } from "../../platform/mediaPicker";
+import { askBeforeLeaving } from "../../platform/unsavedWork";
 import type { PendingAttachment } from "../composer/pendingAttachment";
+import type { DraftStore, Unsent } from "../sending/draftStore";
 import { alertCodedError, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "../sending/outbox";
+import { sendComposerText } from "../sending/sendText";
+
+/** What goes with the files. It is taken at the press: while they are copied, the user writes the next message. */
+interface Written {
+  text: string;
+  /** The text as it is sent: the caption, and what is too long for it. */
+  parts: RichTextValue[];
+  replyTarget?: ChatMessage;
+}
+
+/**
+ * The threads in which something was sent that is still being copied. Nothing joins it any more: a text that is sent
+ * meanwhile is a message of its own, and what is picked meanwhile waits for the next press.
+ */
+const leaving = new WeakSet<DraftStore>();
 
 const warnNotQueued = (error: unknown) =>
   console.warn("[chat] постановка в очередь отправки не удалась:", error);
 
-/** Whether the items were queued. If not, the caption and the reply target are the draft's again. */
-export async function sendMediaItems(
-  { draft, meta }: Outbox,
-  items: readonly MediaBatchItem[],
-  { takeDraft }: { takeDraft: boolean },
-): Promise<boolean> {
-  if (items.length === 0 || !hasRecipients(meta)) return false;
-
-  const { text, replyTarget, giveBack } = draft.getState();
-  const captionText = takeDraft ? text.trim() : "";
-  const parts = splitCaption(captionText);
-  if (!parts) return false;
-  draft.setState({ text: takeDraft ? "" : text, replyTarget: undefined });
-
-  const [caption, ...rest] = parts;
-  const options = { caption, replyTo: replyRefFor(replyTarget), captionContinues: rest.length > 0 };
-  try {
-    const anchor = await enqueueMediaBatch(meta.id, items, options);
-    if (anchor && options.captionContinues) {
-      await sendCaptionContinuation(meta.id, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
-    }
-    sendIfFirst(meta);
-    return true;
-  } catch (error) {
-    warnNotQueued(error);
-    giveBack({ text: captionText, replyTarget });
-    return false;
-  }
+function takeReply({ draft }: Outbox): Written {
+  const { replyTarget } = draft.getState();
+  draft.setState({ replyTarget: undefined });
+  return { text: "", parts: [], replyTarget };
 }
 
-/** Undefined for a caption that is too long, of which the user has been told. */
+/** Undefined for a caption that is too long, of which the user has been told. It stays in the input. */
+function takeCaption(outbox: Outbox): Written | undefined {
+  const { text, editTarget } = outbox.draft.getState();
+  // During an edit the input holds another message.
+  if (editTarget) return takeReply(outbox);
+  const caption = text.trim();
+  const parts = splitCaption(caption);
+  if (!parts) return undefined;
+  outbox.draft.setState({ text: "" });
+  return { ...takeReply(outbox), text: caption, parts };
+}
+
 function splitCaption(text: string): RichTextValue[] | undefined {
   const caption = captionToRichText(text);
   try {
@@ -52,19 +58,57 @@ function splitCaption(text: string): RichTextValue[] | undefined {
   }
 }
 
+/** Sends the attachments with what was written for them. Never fails, and answers what the queue has not taken. */
+async function send(
+  { meta }: Outbox,
+  attachments: readonly PendingAttachment[],
+  written: Written,
+): Promise<Unsent> {
+  const unsent = { text: written.text, replyTarget: written.replyTarget, attachments };
+  if (!hasRecipients(meta)) return unsent;
+  const [caption, ...rest] = written.parts;
+  const options = { caption, replyTo: replyRefFor(written.replyTarget), captionContinues: rest.length > 0 };
+  try {
+    const anchor = await enqueueMediaBatch(meta.id, attachments.map(toBatchItem), options);
+    if (anchor && options.captionContinues) {
+      await sendCaptionContinuation(meta.id, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
+    }
+    sendIfFirst(meta);
+    return undefined;
+  } catch (error) {
+    warnNotQueued(error);
+    return unsent;
+  }
+}
+
 /** Waits for what is still being copied, also when the user leaves the chat meanwhile. */
 export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
   const { draft } = outbox;
-  const { arriving, arrived, trackSend } = draft.getState();
-  if (arriving > 0) await trackSend(async () => void (await arrived()));
-  const { attachments, giveBack } = draft.getState();
-  if (attachments.length === 0) return;
-  // At once, so that a second press finds nothing to send.
-  draft.setState({ attachments: [] });
-  const queued = await sendMediaItems(outbox, attachments.map(toBatchItem), { takeDraft: true });
-  if (!queued) return giveBack({ attachments });
+  const { arriving, arrived, trackSend, text } = draft.getState();
+  if (leaving.has(draft)) return sendComposerText(outbox, text);
+  const written = takeCaption(outbox);
+  if (!written) return;
+
+  async function sendOnceCopied(written: Written): Promise<Unsent> {
+    if (arriving > 0) {
+      leaving.add(draft);
+      await arrived();
+      leaving.delete(draft);
+    }
+    const { attachments } = draft.getState();
+    if (attachments.length === 0) return written;
+    // At once, so that a second press finds nothing to send.
+    draft.setState({ attachments: [] });
+    const unsent = await send(outbox, attachments, written);
+    if (!unsent) void discardEditSources(attachments);
+    return unsent;
+  }
+  await trackSend(() => askBeforeLeaving(sendOnceCopied(written)));
+}
+
+async function discardEditSources(attachments: readonly PendingAttachment[]): Promise<void> {
   for (const { edit } of attachments) {
-    if (edit) void Promise.all([removeTemp(edit.sourcePath), discardPickedCopy(edit.originalPath)]);
+    if (edit) await Promise.all([removeTemp(edit.sourcePath), discardPickedCopy(edit.originalPath)]);
   }
 }
 
@@ -90,26 +134,63 @@ export function sentMime(source: Pick<PendingAttachment, "mediaKind" | "mime" | 
   return source.mediaKind === "video" && source.videoTranscode !== "original" ? "video/mp4" : source.mime;
 }
 
-export async function sendVoice(outbox: Outbox, srcPath: string, durationMs: number, waveform?: number[]) {
-  const pick = { mime: "audio/mp4", durationMs, waveform, tempSource: true } as const;
-  await sendAtOnce(outbox, { mediaKind: "voice", srcPath, pick }, { takeDraft: false });
+export function sendVoice(outbox: Outbox, srcPath: string, durationMs: number, waveform?: number[]) {
+  const recording = { srcPath, mime: "audio/mp4", durationMs, waveform, tempSource: true } as const;
+  return sendAtOnce(outbox, { mediaKind: "voice", ...recording }, takeReply(outbox));
 }
 
-export async function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteClip) {
-  const pick = { mime: "video/mp4", width: side, height: side, durationMs, tempSource: true } as const;
-  await sendAtOnce(outbox, { mediaKind: "videoNote", srcPath: path, pick }, { takeDraft: false });
+export function sendVideoNote(outbox: Outbox, { path, side, durationMs }: VideoNoteClip) {
+  const clip = {
+    srcPath: path,
+    mime: "video/mp4",
+    width: side,
+    height: side,
+    durationMs,
+    tempSource: true,
+  } as const;
+  return sendAtOnce(outbox, { mediaKind: "videoNote", ...clip }, takeReply(outbox));
 }
 
-export async function sendFile(outbox: Outbox, { mediaKind, srcPath, mime, fileName }: PendingAttachment) {
-  await sendAtOnce(outbox, { mediaKind, srcPath, pick: { mime, fileName } }, { takeDraft: true });
+export async function attachPicked(
+  draft: DraftStore,
+  pick: (onChosen: OnChosen) => Promise<PendingAttachment[]>,
+): Promise<void> {
+  const { trackArrival, arrived, attach } = draft.getState();
+  await trackArrival(async (onChosen) => {
+    let isLate = false;
+    const picked = await pick((count) => {
+      isLate = leaving.has(draft);
+      if (!isLate) onChosen(count);
+    });
+    if (isLate) await arrived();
+    attach(picked);
+  });
+}
+
+/** The file goes with what was written when it was chosen. `pick` answers nothing once it has told the user why. */
+export async function sendPickedFile(
+  outbox: Outbox,
+  pick: (onChosen: OnChosen) => Promise<PendingAttachment | undefined>,
+): Promise<void> {
+  const { draft, meta } = outbox;
+  if (!hasRecipients(meta)) return;
+  const { trackArrival, giveBack } = draft.getState();
+  const sent = trackArrival(async (onChosen) => {
+    let written: Written | undefined;
+    const file = await pick((count) => {
+      written = takeCaption(outbox);
+      leaving.add(draft);
+      onChosen(count);
+    });
+    if (file && written) await sendAtOnce(outbox, file, written);
+    else if (file) giveBack({ attachments: [file] });
+    else if (written) giveBack(written);
+  });
+  await sent.finally(() => leaving.delete(draft));
 }
 
 /** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
-async function sendAtOnce(
-  outbox: Outbox,
-  { mediaKind, srcPath, pick }: MediaBatchItem,
-  options: { takeDraft: boolean },
-): Promise<void> {
-  if (await sendMediaItems(outbox, [{ mediaKind, srcPath, pick }], options)) return;
-  outbox.draft.getState().giveBack({ attachments: [{ mediaKind, srcPath, ...pick }] });
+async function sendAtOnce(outbox: Outbox, attachment: PendingAttachment, written: Written): Promise<void> {
+  const unsent = await askBeforeLeaving(send(outbox, [attachment], written));
+  if (unsent) outbox.draft.getState().giveBack(unsent);
 }

@@ -3,10 +3,12 @@ import { t } from "../../foundation/i18n/translate";
 import { Alert } from "../../foundation/trackedToolkit";
 import { useLatest } from "../../foundation/useLatest";
 import { type Importer, lazyExport, useLazyExport } from "./lazyExport";
+import { SlowLoad } from "./SlowLoad";
 
 /**
  * A heavy component whose script is fetched when it is first mounted; until then it draws nothing.
- * If the script does not come, an alert offers to try again, and `giveUp` runs when the user would rather not.
+ * A script that is slow to come can be cancelled, and if it does not come, an alert offers to try again. `giveUp` runs
+ * when the user would rather not.
  *
  *     const Gallery = lazyComponent(async () => (await import("./Gallery")).Gallery, (props) => props.onClose());
  */
@@ -25,7 +27,8 @@ export function lazyComponent<Props extends object>(
       if (hasFailed) offerRetry(retry, () => giveUp?.(latestProps.current));
     }, [hasFailed, retry, latestProps]);
 
-    return Loaded ? <Loaded {...props} /> : null;
+    if (Loaded) return <Loaded {...props} />;
+    return giveUp && !hasFailed ? <SlowLoad onCancel={() => giveUp(props)} /> : null;
   }
 
   return Object.assign(Lazy, { preload: source.load });

@@ -10,6 +10,9 @@ const IDLE_LIFE_MS = 20_000;
 const CHECK_MS = 10_000;
 const MAX_SILENT_CHECKS = 6;
 
+/** A script that did not come is asked for again after this time. */
+const RELOAD_MS = 5_000;
+
 interface JobOptions {
   onProgress?: OnProgress;
   /** These parts of the input are handed over instead of copied, and are empty afterwards. */
@@ -18,14 +21,19 @@ interface JobOptions {
   signal?: AbortSignal;
 }
 
-export type RunJob<All extends Jobs> = <Name extends keyof All & string>(
-  name: Name,
-  input: Parameters<All[Name]>[0],
-  options?: JobOptions,
-) => ReturnType<All[Name]>;
+export interface RunJob<All extends Jobs> {
+  <Name extends keyof All & string>(
+    name: Name,
+    input: Parameters<All[Name]>[0],
+    options?: JobOptions,
+  ): ReturnType<All[Name]>;
+  /** Has the browser keep the script, so that a later job needs no connection. */
+  preload(): Promise<void>;
+}
 
 /**
  * Runs heavy work off the page's thread, in a worker that starts at first use. Node runs `inNode` in place.
+ * Without a connection its script may not come. The jobs wait for it then: what they work on would be lost.
  * Jobs that may hang must report progress, or be short: a silent one fails with "SILENT".
  */
 export function jobRunner<All extends Jobs>(
@@ -34,12 +42,12 @@ export function jobRunner<All extends Jobs>(
   { mayHang = false } = {},
 ): RunJob<All> {
   const listeners = new Map<number, (outcome: Outcome) => void>();
-  let worker: Worker | undefined;
+  let worker: Promise<Worker> | undefined;
   let cancelIdleEnd: (() => void) | undefined;
   let lastId = 0;
 
   function end(): void {
-    worker?.terminate();
+    void worker?.then((ended) => ended.terminate());
     worker = undefined;
   }
 
@@ -49,11 +57,20 @@ export function jobRunner<All extends Jobs>(
     for (const listener of [...listeners.values()]) listener({ failure: { code, message } });
   }
 
-  function start(): Worker {
-    const started = startWorker();
-    started.onmessage = ({ data }: MessageEvent<Report>) => listeners.get(data.id)?.(data);
-    started.onerror = () => giveUp("WORKER", "a worker did not start, or has crashed");
-    return started;
+  function start(): Promise<Worker> {
+    return new Promise((resolve) => {
+      const started = startWorker();
+      started.onmessage = ({ data }: MessageEvent<Report>) => {
+        if ("ready" in data) resolve(started);
+        else listeners.get(data.id)?.(data);
+      };
+      started.onerror = (event) => {
+        started.terminate();
+        // Only what a script throws is told by an ErrorEvent.
+        if (event instanceof ErrorEvent) giveUp("WORKER", "a worker has crashed");
+        else setTimer(() => resolve(start()), RELOAD_MS);
+      };
+    });
   }
 
   function inWorker(
@@ -65,16 +82,15 @@ export function jobRunner<All extends Jobs>(
       const id = ++lastId;
       cancelIdleEnd?.();
       worker ??= start();
-      worker.postMessage({ id, name, input } satisfies Order, transfer);
-      const cancel = () => worker?.postMessage({ id, cancelled: true } satisfies Order);
-      signal?.addEventListener("abort", cancel);
-      if (signal?.aborted) cancel();
+      const own = worker;
       let silentChecks = 0;
+      let stopChecks: (() => void) | undefined;
       const check = () => {
         if (++silentChecks === MAX_SILENT_CHECKS)
           giveUp("SILENT", `"${name}" hangs, or its worker was killed`);
       };
-      const stopChecks = mayHang ? setRepeating(check, CHECK_MS) : undefined;
+      const cancel = () =>
+        void own.then((started) => started.postMessage({ id, cancelled: true } satisfies Order));
       listeners.set(id, (outcome) => {
         silentChecks = 0;
         if ("progress" in outcome) return onProgress?.(outcome.progress);
@@ -85,12 +101,32 @@ export function jobRunner<All extends Jobs>(
         if ("result" in outcome) resolve(outcome.result);
         else reject(new PlatformError(outcome.failure.code, outcome.failure.message));
       });
+      own
+        .then((started) => {
+          if (!listeners.has(id)) return;
+          started.postMessage({ id, name, input } satisfies Order, transfer);
+          if (mayHang) stopChecks = setRepeating(check, CHECK_MS);
+        })
+        .catch(reject);
+      signal?.addEventListener("abort", cancel);
+      if (signal?.aborted) cancel();
     });
+  }
+
+  async function preload(): Promise<void> {
+    if (isNode) return;
+    const tried = startWorker();
+    await new Promise((resolve, reject) => {
+      tried.onmessage = resolve;
+      tried.onerror = () => reject(new PlatformError("NETWORK", "the script of a worker did not come"));
+    }).finally(() => tried.terminate());
   }
 
   function inPlace(name: string, input: unknown, { onProgress, signal }: JobOptions) {
     return inNode[name]?.(input as never, onProgress ?? (() => {}), signal ?? new AbortController().signal);
   }
 
-  return (name, input, options = {}) => (isNode ? inPlace : inWorker)(name, input, options) as never;
+  const run = (name: string, input: unknown, options: JobOptions = {}) =>
+    (isNode ? inPlace : inWorker)(name, input, options);
+  return Object.assign(run, { preload }) as RunJob<All>;
 }

@@ -11,4 +11,5 @@ export type Order = { id: number; name: string; input: unknown } | { id: number;
 export type Outcome =
   { progress: number } | { result: unknown } | { failure: { code: string; message: string } };
 
-export type Report = Outcome & { id: number };
+/** The first report says that the script has come. */
+export type Report = (Outcome & { id: number }) | { ready: true };

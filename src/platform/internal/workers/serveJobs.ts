@@ -1,5 +1,5 @@
 import { toPlatformError } from "../errors";
-import type { Jobs, Order, Outcome } from "./protocol";
+import type { Jobs, Order, Outcome, Report } from "./protocol";
 
 /** This is the worker's side of `jobRunner`. A failure without a code of its own gets the given one. */
 export function serveJobs(jobs: Jobs, failureCode: string): void {
@@ -21,4 +21,5 @@ export function serveJobs(jobs: Jobs, failureCode: string): void {
       running.delete(id);
     }
   };
+  self.postMessage({ ready: true } satisfies Report);
 }
