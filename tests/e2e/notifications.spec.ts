@@ -53,7 +53,10 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
   await expectNotifications(page, []);
 });
 
-test("a hidden page rings: a call is accepted, one declined and one missed", async ({ page, backend }) => {
+test("a page rings once it is hidden: a call is accepted, one declined and one missed", async ({
+  page,
+  backend,
+}) => {
   const { borisPage, hide, show } = await meetInOneBrowser(page, backend);
   const ringing = { title: "Incoming call", body: "Anna is calling you", actions: ["Accept", "Decline"] };
   const isRingHeard = () =>
@@ -63,7 +66,11 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
       ),
     );
 
+  await show();
   await callByVoice(page);
+  await expect(button(borisPage, "Accept")).toBeVisible();
+  expect(await shownNotifications(page)).toEqual([]);
+  await hide();
   await expectNotifications(page, [ringing]);
   await expect.poll(isRingHeard).toBe(true);
   expect(await pressNotification(page, ringing.title, "Accept")).toBe(borisPage.url());
