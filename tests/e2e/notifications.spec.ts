@@ -47,7 +47,12 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
     { title: "Anna", body: "📷 Photo · Sunset", image: expect.stringMatching(/^data:image/) },
   ]);
 
+  // This tab was in front last, and only says that Zuna is open in another.
+  const secondTab = await page.context().newPage();
+  await secondTab.goto("/?profile=boris&tab=2");
+  await expect(secondTab.getByText("Zuna is already open in another tab")).toBeVisible();
   expect(await pressNotification(page, "Anna")).toBe(borisPage.url());
+  await secondTab.close();
   await show();
   await expect(message(borisPage, "Are you there?")).toBeVisible();
   await expectNotifications(page, []);
