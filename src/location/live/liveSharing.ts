@@ -9,6 +9,7 @@ import { now } from "../../platform/clock";
 import type { LiveLocationEvent } from "../../platform/location";
 import { myUserId } from "../../session/account/myUserId";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
+import { serverClock } from "../../session/serverClock";
 import { forgetKeyRequests, requestLiveKey } from "./keyExchange";
 import { forgetAllLiveKeys, newLiveKey, rememberLiveKey } from "./liveKeys";
 import { useLiveLocationStore } from "./liveLocationStore";
@@ -47,7 +48,7 @@ export async function shareLiveLocation(
 ): Promise<void> {
   const own = lifetime;
   const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes);
-  const share = { sessionId, until: Date.parse(until) };
+  const share = { sessionId, until: serverClock.toPhoneTime(until) };
   if (type === "liveLocation.sessionStarted") {
     await announce(conversationId, peerUserId ?? undefined, sessionId).catch(async (error) => {
       await stopOnServer([share]);
