@@ -164,11 +164,13 @@ describe("the own share", () => {
   it.each([
     ["the bar", () => stopLiveLocation("chat")],
     ["the notification", () => handleLiveEvent({ type: "stopAll" })],
-  ])("is stopped by %s even when the disk is full", async (_, stop) => {
+  ])("is stopped by %s, and gone from the screen, offline and with a full disk too", async (_, stop) => {
     await shareLiveLocation("chat", null, 30);
+    for (const call of [api.stop, api.getStates]) call.mockRejectedValue(new Error("offline"));
     fillDisk();
     await stop();
     expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
+    expect(store().sessions.chat).toBeUndefined();
   });
 
   it("is stopped with all others when the list of the shares cannot be read any more", async () => {
