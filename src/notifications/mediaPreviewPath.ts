@@ -18,6 +18,8 @@ function outcomeFor(message: ChatMessage | undefined): Outcome | undefined {
   if (message.deleted) return { path: null, reason: "tombstone" };
   const path = chatReplyThumbPath(message);
   if (path) return { path, reason: "ok" };
+  if (message.media?.mediaKind !== "photo" && !message.media?.thumb)
+    return { path: null, reason: "no picture" };
   return message.mediaState === "failed" ? { path: null, reason: "download failed" } : undefined;
 }
 

@@ -1,4 +1,5 @@
 import { now as deviceNow } from "../platform/clock";
+import type { IsoTime } from "../wire/records";
 
 export type ServerClock = ReturnType<typeof createServerClock>;
 
@@ -7,6 +8,9 @@ export function createServerClock(now = deviceNow) {
   let offsetMs = 0;
   return {
     now: () => Math.trunc(now() + offsetMs),
+
+    /** Turns a time that the server has written into this phone's; NaN when it is none. */
+    toPhoneTime: (serverTime: IsoTime) => Date.parse(serverTime) - offsetMs,
 
     /**
      * Call this when the server is asked, and what it returns with the time in the answer. A shift that agrees with

@@ -47,13 +47,21 @@ test("a hidden page tells of a message and a photo, and a press opens their chat
     { title: "Anna", body: "📷 Photo · Sunset", image: expect.stringMatching(/^data:image/) },
   ]);
 
+  // This tab was in front last, and only says that Zuna is open in another.
+  const secondTab = await page.context().newPage();
+  await secondTab.goto("/?profile=boris&tab=2");
+  await expect(secondTab.getByText("Zuna is already open in another tab")).toBeVisible();
   expect(await pressNotification(page, "Anna")).toBe(borisPage.url());
+  await secondTab.close();
   await show();
   await expect(message(borisPage, "Are you there?")).toBeVisible();
   await expectNotifications(page, []);
 });
 
-test("a hidden page rings: a call is accepted, one declined and one missed", async ({ page, backend }) => {
+test("a page rings once it is hidden: a call is accepted, one declined and one missed", async ({
+  page,
+  backend,
+}) => {
   const { borisPage, hide, show } = await meetInOneBrowser(page, backend);
   const ringing = { title: "Incoming call", body: "Anna is calling you", actions: ["Accept", "Decline"] };
   const isRingHeard = () =>
@@ -63,7 +71,11 @@ test("a hidden page rings: a call is accepted, one declined and one missed", asy
       ),
     );
 
+  await show();
   await callByVoice(page);
+  await expect(button(borisPage, "Accept")).toBeVisible();
+  expect(await shownNotifications(page)).toEqual([]);
+  await hide();
   await expectNotifications(page, [ringing]);
   await expect.poll(isRingHeard).toBe(true);
   expect(await pressNotification(page, ringing.title, "Accept")).toBe(borisPage.url());

@@ -152,9 +152,14 @@ test("a position is shared live in a group, and only its members can read it", a
       .poll(async () => (await marker(boriss, "Anna").boundingBox())?.x)
       .toBeLessThan(before.x - 50);
 
+    await moveTo(boriss, 52.517771, 13.218555);
+    await expect(boriss.getByTestId("sharer")).toContainText("1,0 km");
     await button(boriss, "Join live location").click();
     await button(boriss, "1 hour").click();
     await expect(liveBar(annas)).toContainText("You and 1 more");
+    await advanceClock(boriss, 20_000);
+    await moveTo(boriss, 52.517771, 13.233337);
+    await expect(boriss.getByTestId("sharer").filter({ hasText: "Anna" })).toContainText("0 m");
   });
 
   await test.step("a newcomer asks for the key and sees both", async () => {

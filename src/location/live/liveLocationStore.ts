@@ -8,6 +8,7 @@ import { isRefusal } from "../../foundation/errors/errorBody";
 import { create } from "../../platform/store";
 import { keepForAccount } from "../../session/account/keepForAccount";
 import { isSigningOut } from "../../session/account/signOut";
+import { serverClock } from "../../session/serverClock";
 import type { LiveStateShare, LiveStates } from "../../wire/location";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
@@ -38,8 +39,8 @@ async function openShare(share: LiveStateShare, key: string | null): Promise<Liv
   return {
     userId,
     deviceId,
-    until: Date.parse(until),
-    updatedAt: updatedAt ? Date.parse(updatedAt) : null,
+    until: serverClock.toPhoneTime(until),
+    updatedAt: updatedAt ? serverClock.toPhoneTime(updatedAt) : null,
     snapshot: key && ciphertext ? await openSnapshot(key, ciphertext) : null,
   };
 }
@@ -99,8 +100,9 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
       void get().refresh(conversationId);
     },
 
-    async applyPoint(point, myDeviceId) {
-      const { conversationId, sessionId, ciphertext } = point;
+    async applyPoint(event, myDeviceId) {
+      const { conversationId, sessionId, ciphertext } = event;
+      const point = { ...event, updatedAt: serverClock.toPhoneTime(event.updatedAt) };
       const before = get().sessions[conversationId];
       if (applyPointDecision(before, point, myDeviceId).kind === "drop") return;
       const key = before?.keyMissing ? null : await liveKeyFor(conversationId, sessionId);
@@ -110,9 +112,10 @@ export const useLiveLocationStore = create<LiveLocationState>()((set, get) => {
       const session = get().sessions[conversationId];
       const decision = applyPointDecision(session, point, myDeviceId);
       if (!session || decision.kind === "drop") return;
-      const { shareIndex, updatedAt } = decision;
       const shares = session.shares.map((share, index) =>
-        index === shareIndex ? { ...share, updatedAt, snapshot: opened ?? share.snapshot } : share,
+        index === decision.shareIndex
+          ? { ...share, updatedAt: point.updatedAt, snapshot: opened ?? share.snapshot }
+          : share,
       );
       put(conversationId, { ...session, shares });
     },

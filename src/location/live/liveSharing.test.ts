@@ -5,6 +5,7 @@ import { StayOverError } from "../../foundation/errors/stayOverError";
 import { testPlatform } from "../../platform/testing";
 import { setActiveAccount } from "../../session/account/accountScope";
 import { beginStay } from "../../session/account/stay";
+import { serverClock } from "../../session/serverClock";
 import type { LiveStateShare } from "../../wire/location";
 import { acceptRequestedLiveKey, answerLiveKeyRequest, requestLiveKey } from "./keyExchange";
 import { liveKeyFor, newLiveKey, rememberLiveKey } from "./liveKeys";
@@ -45,7 +46,8 @@ const KEY = newLiveKey();
 const HERE = { lat: 52.5, lon: 13.4, accuracy: 5 };
 
 const store = () => useLiveLocationStore.getState();
-const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+/** By the server's clock. */
+const inMinutes = (minutes: number) => new Date(serverClock.now() + minutes * 60_000).toISOString();
 const shareOf = (userId: string): LiveStateShare => ({
   userId,
   deviceId: `${userId}-phone`,
@@ -105,6 +107,25 @@ describe("the own share", () => {
     expect(store().sessions.chat?.shares).toMatchObject([{ updatedAt: Date.now(), snapshot: HERE }]);
   });
 
+  it.each([-60, 60])("runs its time on a phone whose clock is %i minutes off", async (minutesOff) => {
+    const setServerTime = (time: number) => serverClock.ask()(time);
+    setServerTime(Date.now() - minutesOff * 60_000);
+    onTestFinished(() => setServerTime(Date.now()));
+    api.share.mockResolvedValue({
+      type: "liveLocation.sessionStarted",
+      sessionId: "s",
+      until: inMinutes(30),
+    });
+    serve("me");
+    await shareLiveLocation("chat", null, 30);
+    await testPlatform.location.event({ type: "position", ...HERE });
+    expect(api.update).toHaveBeenCalledOnce();
+    expect(await myLiveShares()).toMatchObject({ chat: { until: Date.now() + 30 * 60_000 } });
+    expect(store().sessions.chat?.shares).toMatchObject([
+      { until: Date.now() + 30 * 60_000, updatedAt: Date.now(), snapshot: HERE },
+    ]);
+  });
+
   it.each([
     ["its message", () => engine.sendLiveLocationStart.mockRejectedValue(new Error("first"))],
     [
@@ -143,11 +164,13 @@ describe("the own share", () => {
   it.each([
     ["the bar", () => stopLiveLocation("chat")],
     ["the notification", () => handleLiveEvent({ type: "stopAll" })],
-  ])("is stopped by %s even when the disk is full", async (_, stop) => {
+  ])("is stopped by %s, and gone from the screen, offline and with a full disk too", async (_, stop) => {
     await shareLiveLocation("chat", null, 30);
+    for (const call of [api.stop, api.getStates]) call.mockRejectedValue(new Error("offline"));
     fillDisk();
     await stop();
     expect([testPlatform.location.sharing, api.stop.mock.calls]).toEqual([undefined, [["s"]]]);
+    expect(store().sessions.chat).toBeUndefined();
   });
 
   it("is stopped with all others when the list of the shares cannot be read any more", async () => {

@@ -9,6 +9,7 @@ import { now } from "../../platform/clock";
 import type { LiveLocationEvent } from "../../platform/location";
 import { myUserId } from "../../session/account/myUserId";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
+import { serverClock } from "../../session/serverClock";
 import { forgetKeyRequests, requestLiveKey } from "./keyExchange";
 import { forgetAllLiveKeys, newLiveKey, rememberLiveKey } from "./liveKeys";
 import { useLiveLocationStore } from "./liveLocationStore";
@@ -47,7 +48,7 @@ export async function shareLiveLocation(
 ): Promise<void> {
   const own = lifetime;
   const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes);
-  const share = { sessionId, until: Date.parse(until) };
+  const share = { sessionId, until: serverClock.toPhoneTime(until) };
   if (type === "liveLocation.sessionStarted") {
     await announce(conversationId, peerUserId ?? undefined, sessionId).catch(async (error) => {
       await stopOnServer([share]);
@@ -117,9 +118,16 @@ async function stopShare(conversationId: string, onlySessionId?: string): Promis
   if (!outcome) return;
 
   const share = outcome.removed ?? (await unlistedShare(conversationId));
-  useLiveLocationStore.getState().dropShare(conversationId, await meHere());
-  if (share) await stopOnServer([share]);
-  void useLiveLocationStore.getState().refresh(conversationId);
+  await end([conversationId], share ? [share] : []);
+}
+
+/** They are off the screen at once, whatever the server has heard. */
+async function end(conversationIds: readonly string[], shares: readonly LiveShare[]): Promise<void> {
+  const { dropShare, refresh } = useLiveLocationStore.getState();
+  const me = await meHere();
+  for (const conversationId of conversationIds) dropShare(conversationId, me);
+  await stopOnServer(shares);
+  for (const conversationId of conversationIds) void refresh(conversationId);
 }
 
 const meHere = async () => ({ userId: myUserId(), deviceId: await getOrCreateDeviceId() });
@@ -133,15 +141,16 @@ async function unlistedShare(conversationId: string): Promise<LiveShare | undefi
 }
 
 export async function stopAllLiveLocation(): Promise<void> {
-  await stopOnServer(await stopAllHere());
+  const stopped = await stopAllHere();
+  await end(Object.keys(stopped), Object.values(stopped));
 }
 
-function stopAllHere(): Promise<LiveShare[]> {
+function stopAllHere(): Promise<OwnShares> {
   return withShares(async () => {
     await stopLiveSharingNative().catch(warn("[live] натив не остановился:"));
     const shares = await loadMine();
     await saveOrWarn({});
-    return Object.values(shares);
+    return shares;
   });
 }
 
@@ -195,5 +204,5 @@ export async function resetLiveLocationOnLogout({ notifyServer = true } = {}): P
   useLiveLocationStore.getState().clear();
   // The keys must not stay in memory for the next account, even when the database has closed meanwhile.
   const stopped = await stopAllHere().finally(forgetAllLiveKeys);
-  if (notifyServer) await stopOnServer(stopped);
+  if (notifyServer) await stopOnServer(Object.values(stopped));
 }

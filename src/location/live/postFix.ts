@@ -1,7 +1,7 @@
 import { ApiErrorCode, getErrorCode } from "../../foundation/errors/apiError";
-import { now } from "../../platform/clock";
 import { myUserId } from "../../session/account/myUserId";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
+import { serverClock } from "../../session/serverClock";
 import { liveKeyFor } from "./liveKeys";
 import { liveLocationApi } from "./liveLocationApi";
 import { useLiveLocationStore } from "./liveLocationStore";
@@ -21,7 +21,7 @@ export function forgetLastFix(): void {
 /** The hub's echo of an own point is dropped. Without this, the sharer alone would see a share that never updates. */
 async function showOwnPoint(point: { conversationId: string; sessionId: string; ciphertext: string }) {
   const sharer = { userId: myUserId(), deviceId: await getOrCreateDeviceId() };
-  const updatedAt = new Date(now()).toISOString();
+  const updatedAt = new Date(serverClock.now()).toISOString();
   await useLiveLocationStore
     .getState()
     .applyPoint({ type: "liveLocationPoint", ...point, ...sharer, updatedAt }, null);

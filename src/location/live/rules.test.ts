@@ -29,12 +29,12 @@ it.each([
 });
 
 it.each([
-  [{}, { kind: "apply", shareIndex: 1, updatedAt: 2000 }],
+  [{}, { kind: "apply", shareIndex: 1 }],
   [{ sessionId: "old" }, { reason: "otherSession" }],
   [{ userId: "nobody", deviceId: "here" }, { reason: "mine" }],
   [{ deviceId: "b-tablet" }, { reason: "unknownShare" }],
-  [{ updatedAt: "1970-01-01T00:00:01Z" }, { reason: "stale" }],
-  [{ userId: "a", deviceId: "a-phone", updatedAt: "soon" }, { reason: "stale" }],
+  [{ updatedAt: 1000 }, { reason: "stale" }],
+  [{ userId: "a", deviceId: "a-phone", updatedAt: Number.NaN }, { reason: "stale" }],
 ])("decides on the point %j", (change, decision) => {
   const session = {
     sessionId: "s",
@@ -45,7 +45,7 @@ it.each([
     sessionId: "s",
     userId: "b",
     deviceId: "b-phone",
-    updatedAt: "1970-01-01T00:00:02Z",
+    updatedAt: 2000,
     ...change,
   };
   expect(applyPointDecision(session, point, "here")).toMatchObject(decision);

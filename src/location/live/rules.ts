@@ -1,4 +1,3 @@
-import type { IsoTime } from "../../wire/records";
 import { distanceMeters, type GeoPoint } from "../geoPoint";
 import type { LiveSession, LiveSessionShare, PlacedShare, Viewer } from "./liveSession";
 
@@ -15,7 +14,7 @@ export interface TimedPoint {
 }
 
 export type PointDecision =
-  | { kind: "apply"; shareIndex: number; updatedAt: number }
+  | { kind: "apply"; shareIndex: number }
   | { kind: "drop"; reason: "noSession" | "otherSession" | "mine" | "unknownShare" | "stale" };
 
 export interface MarkerSplit {
@@ -32,7 +31,7 @@ export function shouldSendLiveFix(last: TimedPoint | null | undefined, next: Tim
 
 export function applyPointDecision(
   session: LiveSession | undefined,
-  point: { sessionId: string; userId: string; deviceId: string; updatedAt: IsoTime },
+  point: { sessionId: string; userId: string; deviceId: string; updatedAt: number },
   myDeviceId: string | null | undefined,
 ): PointDecision {
   if (!session) return { kind: "drop", reason: "noSession" };
@@ -45,9 +44,8 @@ export function applyPointDecision(
   const share = session.shares[shareIndex];
   if (!share) return { kind: "drop", reason: "unknownShare" };
 
-  const updatedAt = Date.parse(point.updatedAt);
-  const isNewer = updatedAt > (share.updatedAt ?? Number.NEGATIVE_INFINITY);
-  return isNewer ? { kind: "apply", shareIndex, updatedAt } : { kind: "drop", reason: "stale" };
+  const isNewer = point.updatedAt > (share.updatedAt ?? Number.NEGATIVE_INFINITY);
+  return isNewer ? { kind: "apply", shareIndex } : { kind: "drop", reason: "stale" };
 }
 
 export const activeShares = (shares: readonly LiveSessionShare[], now: number) =>

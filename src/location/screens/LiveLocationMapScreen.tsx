@@ -5,7 +5,8 @@ import { conversationSubscription } from "../../engine/realtime/subscriptions";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { ScrollView, Text, useWindowDimensions } from "../../foundation/trackedToolkit";
+import { AppState, ScrollView, Text, useWindowDimensions } from "../../foundation/trackedToolkit";
+import { setRepeating } from "../../platform/clock";
 import type { GeoPosition } from "../../platform/location";
 import { useIsFocused } from "../../platform/navigation";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
@@ -14,13 +15,15 @@ import { TextButton } from "../../uikit/buttons/TextButton";
 import type { GeoPoint } from "../geoPoint";
 import type { LiveSessionShare } from "../live/liveSession";
 import { stopLiveLocation } from "../live/liveSharing";
-import { lastKnownPosition } from "../live/locationBridge";
+import { currentPosition, lastKnownPosition } from "../live/locationBridge";
 import { activeShares, isMineHere, shareKey, splitMarkers } from "../live/rules";
 import { useLiveLocation } from "../live/useLiveLocation";
 import type { GeoMapHandle } from "../map/MapLibreMap";
 import { mapProvider, useMapStyleUrl } from "../map/mapProvider";
+import { checkForegroundLocation } from "./locationPermissions";
 import { MapCard, MapPage } from "./MapPage";
 import { SharerMarker, SharerRow } from "./sharers";
+import { FOLLOW_EVERY_MS, FOLLOW_TIMEOUT_MS } from "./useOwnFix";
 
 /** Makes up for points that the hub did not bring. */
 export const LIVE_FALLBACK_POLL_MS = 30_000;
@@ -46,17 +49,18 @@ export function LiveLocationMapScreen() {
   );
   const nameOf = useAuthorName(conversationId, title);
   const userId = useMyUserId();
-  const own = useLastKnownPosition();
   const { session, wasRefreshed, now, myDeviceId } = useLiveLocation(
     conversationId,
     isFocused ? LIVE_FALLBACK_POLL_MS : undefined,
   );
   const shares = useMemo(() => activeShares(session?.shares ?? [], now), [session, now]);
+  const mineHere = shares.find((share) => isMineHere(share, { userId, deviceId: myDeviceId }));
+  const known = useKnownPosition();
+  const own = mineHere?.snapshot ?? known;
   const { avatars, clustered } = useMemo(
     () => splitMarkers(shares, { userId, point: own }),
     [shares, userId, own],
   );
-  const mineHere = shares.find((share) => isMineHere(share, { userId, deviceId: myDeviceId }));
   // Points come only while the chat is open, so until the server has answered, a sharer may be missing or long gone.
   const isOver = useFirstFit(map, wasRefreshed ? shares : NOBODY, own) && shares.length === 0;
 
@@ -127,10 +131,24 @@ function Action({ sharesFrom, onStop, onJoin }: ActionProps) {
   return <TextButton title={t("geo.live.join")} onPress={onJoin} />;
 }
 
-/** It is undefined until the device has answered. */
-function useLastKnownPosition(): GeoPosition | null | undefined {
+/**
+ * Follows whoever goes to meet a sharer. It is undefined until the device has answered. Looking at others is no reason
+ * to ask for the permission.
+ */
+function useKnownPosition(): GeoPosition | null | undefined {
   const [position, setPosition] = useState<GeoPosition | null>();
-  useEffect(() => void lastKnownPosition().then(setPosition), []);
+
+  useEffect(() => {
+    async function renew(): Promise<void> {
+      if (AppState.currentState !== "active" || (await checkForegroundLocation()) !== "granted") return;
+      const fresh = await currentPosition(FOLLOW_TIMEOUT_MS);
+      if (fresh) setPosition(fresh);
+    }
+    const follow = (work: Promise<void>) => bestEffort(work, "[geo] не удалось определить местоположение:");
+    follow(lastKnownPosition().then(setPosition).then(renew));
+    return setRepeating(() => follow(renew()), FOLLOW_EVERY_MS);
+  }, []);
+
   return position;
 }
 

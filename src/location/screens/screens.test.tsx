@@ -1,11 +1,13 @@
 import { fireEvent, renderHook, screen, waitFor } from "@testing-library/react";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
 import { settle } from "../../../tests/support/shellState";
 import { t } from "../../foundation/i18n/translate";
 import { announceConnection } from "../../foundation/onReturn";
 import type { PermissionStatus } from "../../platform/permissions";
 import { type ScriptedAnswer, testPlatform } from "../../platform/testing";
+import { myUserId } from "../../session/account/myUserId";
+import { getOrCreateDeviceId } from "../../session/device/deviceId";
 import { useLiveLocationStore } from "../live/liveLocationStore";
 import { useLiveLocation } from "../live/useLiveLocation";
 import { externalMapLinks } from "./externalMaps";
@@ -140,6 +142,31 @@ it("brings the sharers into view where they are now, not where they were last he
   placeAnna(11);
   answer(null);
   await waitFor(() => expect(testPlatform.map.commands).toMatchObject([{ center: [11, 50] }]));
+});
+
+it.each([
+  ["where the user has walked to", false],
+  ["the user's own share, while there is one", true],
+])("measures distances on the live map from %s", async (_, isSharing) => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  testPlatform.permissions.set("ACCESS_FINE_LOCATION", "granted");
+  const meeting = { lat: 50, lon: 10, accuracy: 5 };
+  testPlatform.location.set({ ...meeting, lat: 50.1 });
+  const common = { until: Date.now() + 600_000, updatedAt: 1, snapshot: { ...meeting, ts: 1 } };
+  const anna = { ...common, userId: "anna", deviceId: "phone" };
+  const mine = { ...common, userId: myUserId(), deviceId: await getOrCreateDeviceId() };
+  useLiveLocationStore.setState({
+    refresh: async () => null,
+    sessions: { chat: { sessionId: "s", shares: isSharing ? [anna, mine] : [anna], keyMissing: false } },
+  });
+  renderScreen(LiveLocationMapScreen, { name: "LiveLocationMap", params: { conversationId: "chat" } });
+  if (!isSharing) {
+    await screen.findByText(/^11 /);
+    testPlatform.location.set(meeting);
+    await settle(() => vi.advanceTimersByTimeAsync(10_000));
+  }
+  await screen.findByText(/^0 /);
 });
 
 it("writes each map app's link in that app's order of coordinates", () => {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import type { ChatMessage } from "../../chatdata/model/message";
+import type { MediaKind } from "../../content/envelope/payloads";
 import type { IncomingResult } from "../../engine/chatEngine";
 
 let phone: PushPhone;
@@ -107,49 +108,70 @@ it("opens a group under its title when pressed, and goes when the chat is looked
 });
 
 describe("a photo", () => {
-  const photos = new Map<string, ChatMessage>();
+  const stored = new Map<string, ChatMessage>();
 
-  function store(msgId: string, mediaThumbPath?: string): void {
-    const photo = { kind: "media", senderId: "boris", msgId, media: { mediaKind: "photo" }, mediaThumbPath };
-    photos.set(msgId, photo as ChatMessage);
-    phone.useChatStore.setState({ messages: { chat: [...photos.values()] } });
+  function store(msgId: string, mediaKind: MediaKind, mediaThumbPath?: string): void {
+    const message = { kind: "media", senderId: "boris", msgId, media: { mediaKind }, mediaThumbPath };
+    stored.set(msgId, message as ChatMessage);
+    phone.useChatStore.setState({ messages: { chat: [...stored.values()] } });
+  }
+
+  async function receiveMedia(mediaKind: MediaKind, msgId: string): Promise<void> {
+    store(msgId, mediaKind);
+    engineAnswers(HELLO).mockResolvedValueOnce({
+      ...CHAT,
+      kind: "media",
+      mediaKind,
+      senderId: "boris",
+      msgId,
+    });
+    void phone.push(PUSH);
+    await vi.advanceTimersByTimeAsync(0);
   }
 
   async function receive(...msgIds: string[]): Promise<void> {
-    const ingest = engineAnswers(HELLO);
-    for (const msgId of msgIds) {
-      store(msgId);
-      ingest.mockResolvedValueOnce({ ...CHAT, kind: "media", mediaKind: "photo", senderId: "boris", msgId });
-      void phone.push(PUSH);
-    }
-    await vi.advanceTimersByTimeAsync(0);
+    for (const msgId of msgIds) await receiveMedia("photo", msgId);
   }
 
   async function download(msgId: string, afterMs: number): Promise<void> {
     await vi.advanceTimersByTimeAsync(afterMs);
-    store(msgId, `/${msgId}.jpg`);
+    store(msgId, "photo", `/${msgId}.jpg`);
     await vi.advanceTimersByTimeAsync(0);
   }
 
   const pictureOf = (msgId: string) => ({ type: "bigPicture", picture: `file:///${msgId}.jpg` });
 
   beforeEach(() => {
-    photos.clear();
+    stored.clear();
     vi.useFakeTimers();
   });
 
   it.each([
-    ["is shown once when its picture comes in time", 3900, 1],
-    ["gets a late picture without a second sound", 10_000, 2],
-  ])("%s", async (_, afterMs, displays) => {
+    ["is shown once when its picture comes in time", 3900, [false]],
+    ["gets a late picture without a second sound", 10_000, [false, true]],
+  ])("%s", async (_, afterMs, silent) => {
     const display = vi.spyOn(phone.Notifications, "display");
     await receive("a");
     await download("a", afterMs);
-    expect(shown()).toMatchObject({
-      body: "📷 Photo",
-      android: { style: pictureOf("a"), onlyAlertOnce: true },
-    });
-    expect(display).toHaveBeenCalledTimes(displays);
+    expect(shown()).toMatchObject({ body: "📷 Photo", android: { style: pictureOf("a") } });
+    expect(display.mock.calls.map(([{ android }]) => android.onlyAlertOnce === true)).toEqual(silent);
+  });
+
+  it("sounds after an unread text, as a voice message does at once, and once for an album", async () => {
+    const display = vi.spyOn(phone.Notifications, "display");
+    const sounds = () => display.mock.calls.map(([{ body, android }]) => (android.onlyAlertOnce ? "" : body));
+    engineAnswers(HELLO);
+    await phone.push(PUSH);
+    await receiveMedia("voice", "voice");
+    expect(sounds()).toEqual(["Hello", "🎤 Voice message"]);
+
+    await vi.advanceTimersByTimeAsync(10_000);
+    await receive("first", "second");
+    await download("second", 1000);
+    await download("first", 1000);
+    await vi.advanceTimersByTimeAsync(7000);
+    await receiveMedia("file", "file");
+    expect(sounds().slice(2)).toEqual(["📷 Photo", ""]);
   });
 
   it("never covers a newer photo with its late picture", async () => {

@@ -19,6 +19,8 @@ export type ChatMessagePush = PushPayload & { messageId: string };
 
 /** The first alert waits this long for the picture. A later one is drawn in without a sound. */
 const FIRST_PICTURE_WAIT_MS = 4000;
+/** Media that follow each other within this time, such as an album's, sound once. */
+const ALBUM_MS = 10_000;
 /** A smaller time is in seconds: as milliseconds it would lie in 1973. */
 const SMALLEST_TIME_MS = 100_000_000_000;
 
@@ -26,12 +28,20 @@ const SMALLEST_TIME_MS = 100_000_000_000;
 let lastTurn = 0;
 /** The number of the newest message that each conversation has shown. */
 const shownTurns = new Map<string, number>();
+/** When the newest photo, voice message or file that each conversation has shown came. */
+const mediaCameAt = new Map<string, number>();
 
 /** False when a newer message of the conversation has been shown, which an older one must not cover. */
 function claimNotification(conversationId: string, turn: number): boolean {
   if (turn < (shownTurns.get(conversationId) ?? 0)) return false;
   shownTurns.set(conversationId, turn);
   return true;
+}
+
+function isFurtherMedia(conversationId: string, cameAt: number): boolean {
+  const before = mediaCameAt.get(conversationId) ?? 0;
+  mediaCameAt.set(conversationId, cameAt);
+  return cameAt - before < ALBUM_MS;
 }
 
 export function pushCreatedAtToIso(value: string | undefined): string {
@@ -102,7 +112,7 @@ async function announce(
     largeIcon: sender.icon,
     sender: isGroup && sender.name ? { ...sender, text: copy.text } : undefined,
   };
-  if (notice.kind === "media") return announceMedia(notice, copy, { ...options, onlyAlertOnce: true });
+  if (notice.kind === "media") return announceMedia(notice, copy, options);
   claimNotification(notice.conversationId, ++lastTurn);
   await displayChatNotification(notice.conversationId, copy.title, copy.body, options);
 }
@@ -110,11 +120,13 @@ async function announce(
 async function announceMedia(
   { conversationId, senderId, msgId }: Extract<IncomingNotice, { kind: "media" }>,
   { title, body }: ChatNotificationCopy,
-  options: ChatNotificationOptions,
+  given: ChatNotificationOptions,
 ): Promise<void> {
   const turn = ++lastTurn;
+  const cameAt = now();
   const path = await waitForMediaPreviewPath(conversationId, senderId, msgId, FIRST_PICTURE_WAIT_MS);
   if (!claimNotification(conversationId, turn)) return;
+  const options = { ...given, onlyAlertOnce: isFurtherMedia(conversationId, cameAt) };
   if (path) {
     await displayChatNotification(conversationId, title, body, { ...options, picture: toFileUri(path) });
     return diagLog("push", `BigPicture показан сразу msgId=${msgId}`);

@@ -10,6 +10,7 @@ import { handleNotifeeEvent } from "../presses";
 import { takeLeftToHub } from "./broughtByHub";
 import { handleRemoteMessage, withSessionLoaded } from "./dispatch";
 import type { PushPayload } from "./payload";
+import { ringOutOfSight } from "./ringOutOfSight";
 
 const warnAs = (warning: string) => (error: unknown) => console.warn(warning, error);
 const warnOfPress = warnAs("[notif] нажатие не обработано:");
@@ -36,7 +37,7 @@ export function setupNotifeeBackgroundHandler(): void {
 
 /** For as long as a user is signed in. */
 export function setupForegroundHandler(): () => void {
-  const leaving = AppState.addEventListener("change", announceLeftToHub);
+  const leaving = AppState.addEventListener("change", announceWhatWasInSight);
   return stopAll([
     () => leaving.remove(),
     () => void takeLeftToHub(),
@@ -47,8 +48,9 @@ export function setupForegroundHandler(): () => void {
   ]);
 }
 
-function announceLeftToHub(state: AppStateStatus): void {
+function announceWhatWasInSight(state: AppStateStatus): void {
   if (state === "active") return;
+  bestEffort(ringOutOfSight(), "[call] звонок не зазвенел после ухода с экрана:");
   for (const push of takeLeftToHub())
     bestEffort(handleRemoteMessage(push, true), "[call] пуш, оставленный хабу, не обработан:");
 }

@@ -46,6 +46,22 @@ describe("an incoming call", () => {
     });
   });
 
+  it("that begins in sight rings on out of sight, as does a group's invite, until it is answered", async () => {
+    phone.testPlatform.appState.set("active");
+    await phone.push(ringing(), "active");
+    await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" }, "active");
+    expect(phone.shownIds()).toEqual([]);
+    phone.testPlatform.appState.set("background");
+    await expect.poll(phone.shownIds).toEqual(expect.arrayContaining(["c1", "g"]));
+
+    phone.testPlatform.appState.set("active");
+    await phone.push({ type: "call_accepted", callId: "c1" });
+    await phone.push({ type: "group_call_invite_cancelled", callId: "g" });
+    phone.testPlatform.appState.set("background");
+    await phone.whenCallWorkDone();
+    expect(phone.shownIds()).toEqual([]);
+  });
+
   it.each([
     ["rings when the server cannot be asked", refusal(500, "INTERNAL"), {}, ["c1"], "ringing"],
     ["does not ring when the server has closed it", closed("missed"), {}, ["missed-c1"], "missed"],

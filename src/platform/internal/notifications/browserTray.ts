@@ -109,8 +109,9 @@ export function openBrowserTray(): Tray {
     if (loopSound) startRing(notification.id);
   }
 
-  navigator.serviceWorker.onmessage = ({ data }: MessageEvent<Report>) => {
+  navigator.serviceWorker.onmessage = ({ data, ports }: MessageEvent<Report>) => {
     if (data.profile !== profile) return;
+    ports[0]?.postMessage("heard");
     const { id, android } = data.event.detail.notification ?? {};
     if (id && (data.event.type === "dismissed" || android?.autoCancel !== false)) release(id);
     // Whoever presses a call has heard it.

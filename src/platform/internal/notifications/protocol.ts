@@ -12,7 +12,7 @@ export interface Attached {
   removeAt?: number;
 }
 
-/** From the worker to the page. */
+/** From the worker to the page, with a port for the answer that the app runs there. */
 export interface Report {
   profile: string;
   event: NotificationEvent;
