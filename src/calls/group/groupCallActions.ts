@@ -7,6 +7,7 @@ import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import { ensureCallPermissions } from "../oneToOne/callPermissions";
 import { beginOngoingCall, releaseOngoingCallIfIdle } from "../oneToOne/ongoingCall";
+import { takeBackOutgoingCall } from "../oneToOne/startOutgoingCall";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { useGroupCallStore } from "./groupCallStore";
 import {
@@ -20,9 +21,9 @@ import {
 function enter(result: GroupCallJoinResult, title: string, rang = false): boolean {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
   dismissGroupCallInvite({ callId: call.id }, "вошли в звонок");
-  const { activeCall, incomingCall, isPlacing, enterGroupCall } = useCallStore.getState();
+  const { activeCall, incomingCall, dialling, enterGroupCall } = useCallStore.getState();
   if (activeCall?.id === call.id) return true;
-  if (activeCall || incomingCall?.isBeingAnswered || isPlacing) {
+  if (activeCall || incomingCall?.isBeingAnswered || dialling) {
     void leaveOnServer(call);
     return false;
   }
@@ -55,6 +56,7 @@ async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<
 /** Answers whether the server has let the user in. Every failure ends in an alert. */
 async function attempt(title: string, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
   try {
+    takeBackOutgoingCall();
     if (!(await ensureCallPermissions(false))) return false;
     beginOngoingCall(title, false);
     await getIn();

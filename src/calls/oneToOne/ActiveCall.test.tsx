@@ -47,7 +47,8 @@ beforeEach(async () => {
   await readCallHistory();
   const room = { roomId: "room", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
   const call = { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...room } as const;
-  reportCall({ type: "placed", call, peerName: "Boris" });
+  useCallStore.setState({ dialling: { id: "d", userId: "boris", name: "Boris", video: false } });
+  reportCall({ type: "placed", diallingId: "d", call, peerName: "Boris" });
   conference.set({
     ...peers(),
     "features/base/media": { audio: { ...READY, muted: false }, video: { ...READY, muted: 1 } },

@@ -35,7 +35,7 @@ export const INCOMING_ACK_WAIT_MS = 2000;
 export async function carryOut(effect: CallEffect, report: Report): Promise<void> {
   switch (effect.type) {
     case "place":
-      return bestEffort(placeCall(effect.callee, report));
+      return bestEffort(placeCall(effect.call, report));
     case "answer":
       return bestEffort(answerCall(effect.call, report));
     case "acknowledge":

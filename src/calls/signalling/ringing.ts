@@ -90,7 +90,8 @@ export function accept(calls: DirectCalls, callId: string, at: number): Step {
   if (call?.callId !== callId || call.isBeingAnswered || calls.activeCall) return to(calls);
   const entries = amend(calls.entries, callId, { answeredAt: at });
   return to(
-    { ...calls, entries, incomingCall: { ...call, isBeingAnswered: true } },
+    // Whoever accepts a call while another is being placed wants that one no more.
+    { ...calls, entries, dialling: null, incomingCall: { ...call, isBeingAnswered: true } },
     { type: "answer", call },
   );
 }

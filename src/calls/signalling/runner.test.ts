@@ -28,7 +28,7 @@ const history = () =>
   phone.useCallHistoryStore.getState().entries.map(({ callId, status }) => `${callId} ${status}`);
 const alerts = () => phone.testPlatform.alerts.shown.map(({ message }) => message);
 const discards = () => phone.server.calls("phone.discardCall").map(({ data }) => data);
-const isIdle = () => expect.poll(() => calls().isPlacing).toBe(false);
+const isIdle = () => expect.poll(() => calls().dialling).toBeNull();
 
 function requested(agoMs = 0, id = "c"): void {
   const date = new Date(Date.now() - agoMs).toISOString();
@@ -75,6 +75,23 @@ describe("placing a call", () => {
       [],
       undefined,
     ]);
+  });
+
+  it("can be taken back and tried again while the server is slow, which hears of the second only afterwards", async () => {
+    const first = later<ScriptedAnswer>();
+    phone.server.on("phone.requestCall", first.promise, ok({ phoneCall: { ...WAITING, id: "second" } }));
+    phone.startOutgoingCall("boris", "Boris", false);
+    await expect.poll(() => phone.server.calls("phone.requestCall")).toHaveLength(1);
+    phone.takeBackOutgoingCall();
+    expect([calls().dialling, phone.testPlatform.ongoingCall.shown]).toEqual([null, undefined]);
+
+    phone.startOutgoingCall("boris", "Boris", false);
+    await expect.poll(() => phone.testPlatform.ongoingCall.shown).toBeDefined();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(phone.server.calls("phone.requestCall")).toHaveLength(1);
+    first.resolve(ok({ phoneCall: WAITING }));
+    await expect.poll(() => calls().activeCall?.id).toBe("second");
+    expect([discards(), alerts()]).toEqual([[expect.objectContaining({ callId: "c" })], []]);
   });
 
   it("asks nothing of the server while the camera of a video call is blocked", async () => {

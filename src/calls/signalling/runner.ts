@@ -49,7 +49,7 @@ function hangUpLine(): void {
   retries.forgetAll();
   line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
-  useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
+  useCallStore.setState({ incomingCall: null, activeCall: null, dialling: null });
 }
 
 function report(own: Line, event: CallEvent): void {
@@ -65,8 +65,8 @@ function report(own: Line, event: CallEvent): void {
 function apply(own: Line, event: CallEvent): void {
   console.info(`[call] ${describe(event)}`);
   const { entries } = useCallHistoryStore.getState();
-  const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
-  const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
+  const { incomingCall, activeCall, dialling } = useCallStore.getState();
+  const { calls, effects } = step({ incomingCall, activeCall, dialling, entries }, event, now());
   write(own, calls);
   for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
 }

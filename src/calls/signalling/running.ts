@@ -1,7 +1,6 @@
-import type { PhoneCallOf } from "../../wire/phone";
 import type { ActiveDirectCall } from "../state/callStore";
 import { amend, type FinalCallStatus, findEntry, putFirst } from "../state/historyEntries";
-import { type DirectCalls, type Step, to } from "./machine";
+import { type CallEvent, type DirectCalls, type Step, to } from "./machine";
 
 export function runningCall({ activeCall }: DirectCalls, callId: string): ActiveDirectCall | undefined {
   return activeCall && activeCall.type !== "groupCall" && activeCall.id === callId ? activeCall : undefined;
@@ -9,12 +8,13 @@ export function runningCall({ activeCall }: DirectCalls, callId: string): Active
 
 export function runPlaced(
   calls: DirectCalls,
-  call: PhoneCallOf<"phoneCallWaiting">,
-  peerName: string,
+  { diallingId, call, peerName }: CallEvent & { type: "placed" },
   at: number,
 ): Step {
   const { id: callId, participantId: peerUserId, video } = call;
-  const idle = { ...calls, isPlacing: false };
+  // The user has taken it back, and may have dialled anew.
+  if (calls.dialling?.id !== diallingId) return to(calls, { type: "hangUp", callId });
+  const idle = { ...calls, dialling: null };
   if (calls.activeCall) return to(idle, { type: "hangUp", callId });
   const entries = putFirst(calls.entries, {
     callId,

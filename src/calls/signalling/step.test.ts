@@ -6,7 +6,7 @@ import { step } from "./step";
 
 const SECOND = 1000;
 const START = 1_800_000_000 * SECOND;
-const IDLE: DirectCalls = { incomingCall: null, activeCall: null, isPlacing: false, entries: [] };
+const IDLE: DirectCalls = { incomingCall: null, activeCall: null, dialling: null, entries: [] };
 const ROOM = { roomId: "c", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
 
 const inSeconds = (seconds: number) => START / SECOND + seconds;
@@ -38,10 +38,14 @@ const hungUp: CallEvent = { type: "hungUp", callId: "c" };
 const peerCame: CallEvent = { type: "peerCame", callId: "c" };
 const timeUp: CallEvent = { type: "timeUp", callId: "c" };
 const closed: CallEvent = { type: "closed", callId: "c" };
-const dialled: CallEvent = { type: "dialled", userId: "boris", name: "Boris", video: false };
-const unavailable: CallEvent = { type: "notPlaced", unavailableUserId: "boris" };
+const dialling = { id: "first", userId: "boris", name: "Boris", video: false };
+const dialled: CallEvent = { type: "dialled", call: dialling };
+const takenBack: CallEvent = { type: "takenBack", diallingId: "first" };
+const dialledAnew: CallEvent = { type: "dialled", call: { ...dialling, id: "second" } };
+const unavailable: CallEvent = { type: "notPlaced", diallingId: "first", unavailableUserId: "boris" };
 const placed: CallEvent = {
   type: "placed",
+  diallingId: "first",
   peerName: "Boris",
   call: { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...ROOM },
 };
@@ -73,10 +77,10 @@ function play(events: readonly (CallEvent | number)[], calls = IDLE): Step {
   return last;
 }
 
-function stageOf({ incomingCall, activeCall, isPlacing }: DirectCalls): string {
+function stageOf({ incomingCall, activeCall, dialling }: DirectCalls): string {
   if (activeCall) return "isEnding" in activeCall && activeCall.isEnding ? "ending" : "running";
   if (incomingCall) return incomingCall.isBeingAnswered ? "answering" : "ringing";
-  return isPlacing ? "placing" : "over";
+  return dialling ? "placing" : "over";
 }
 
 /** The call's stage and outcome, and what the last event has set off. */
@@ -223,6 +227,22 @@ describe("a call from here", () => {
     ["rings there", [dialled, placed], ["running", "ringing", "wait"]],
     ["does not happen when the callee is unavailable", [dialled, unavailable], ["over", "unknown", "say"]],
     ["gives way to the callee's own call", [dialled, rang, unavailable], ["ringing", "ringing"]],
+    ["is hung up when it was taken back before", [dialled, takenBack, placed], ["over", "unknown", "hangUp"]],
+    [
+      "does not pass for the next one",
+      [dialled, takenBack, dialledAnew, placed],
+      ["placing", "unknown", "hangUp"],
+    ],
+    [
+      "fails in silence when it was taken back",
+      [dialled, takenBack, dialledAnew, unavailable],
+      ["placing", "unknown"],
+    ],
+    [
+      "makes way for one that is accepted meanwhile",
+      [dialled, { ...rang, call: call({ callId: "new" }) }, { ...accepted, callId: "new" }, placed],
+      ["answering", "ringing", "hangUp"],
+    ],
     ["is answered", [dialled, placed, taken], ["running", "answered"]],
     [
       "is answered when the peer comes before the news",

@@ -18,16 +18,17 @@ const NEWS_MS = 600_000;
 
 export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
   switch (event.type) {
-    case "dialled": {
-      const { userId, name, video } = event;
-      if (calls.isPlacing || calls.activeCall) return to(calls);
-      return to({ ...calls, isPlacing: true }, { type: "place", callee: { userId, name, video } });
-    }
+    case "dialled":
+      if (calls.dialling || calls.activeCall) return to(calls);
+      return to({ ...calls, dialling: event.call }, { type: "place", call: event.call });
+    case "takenBack":
+      return to(calls.dialling?.id === event.diallingId ? { ...calls, dialling: null } : calls);
     case "placed":
-      return runPlaced(calls, event.call, event.peerName, at);
+      return runPlaced(calls, event, at);
     case "notPlaced": {
-      const { unavailableUserId } = event;
-      const idle = { ...calls, isPlacing: false };
+      const { diallingId, unavailableUserId } = event;
+      if (calls.dialling?.id !== diallingId) return to(calls);
+      const idle = { ...calls, dialling: null };
       // The two may have called each other at once, and the ring says better than an alert that the other is there.
       const isSilent = !unavailableUserId || calls.incomingCall?.callerId === unavailableUserId;
       return isSilent ? to(idle) : to(idle, { type: "say", text: "peerUnavailable" });

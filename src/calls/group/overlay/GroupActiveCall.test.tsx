@@ -124,7 +124,7 @@ describe("an answer that comes when the user has turned to another call", () => 
   it.each<[string, Partial<CallState>]>([
     ["runs", { activeCall: talk }],
     ["is being answered", { incomingCall: { ...friend, isBeingAnswered: true } }],
-    ["is being placed", { isPlacing: true }],
+    ["is being placed", { dialling: { id: "d", userId: "boris", name: "Boris", video: false } }],
   ])("leaves the group's call, and the one that %s goes on", async (_, other) => {
     const announce = vi.spyOn(engine, "sendGroupCallStart").mockResolvedValue();
     api.create.mockImplementation(async () => {
