@@ -6,6 +6,7 @@ import {
   ACTIVE_CALL,
   ACTIVE_GROUP_CALL,
   CALL,
+  DIALLING,
   INVITE,
   resetShell,
   setCalls,
@@ -219,6 +220,7 @@ describe("the history of another device", () => {
 it.each([
   [{ incomingGroupCall: INVITE }, /Подготовка приложения/],
   [{ incomingCall: CALL }, /^Чаты$/],
+  [{ dialling: DIALLING }, /^Чаты.*BorisСоединение…/],
   [{ activeCall: ACTIVE_CALL }, /^Чатыin a call$/],
   [{ activeCall: ACTIVE_GROUP_CALL }, /^Чатыin a meeting$/],
 ])("during the bootstrap, with %j, shows %s", async (ringing, text) => {
@@ -259,6 +261,10 @@ it("keeps the keyboard away from whatever an overlay covers", async () => {
   expect(["Войти офлайн", "Не сейчас"].map(isCovered)).toEqual([true, false]);
   await setCalls({ incomingCall: CALL });
   expect([isCovered("Чаты"), screen.queryByText("Не сейчас")]).toEqual([false, null]);
+  await setCalls({ dialling: DIALLING });
+  expect(isCovered("Чаты")).toBe(true);
+  await setCalls({ dialling: DIALLING, incomingCall: CALL });
+  expect([isCovered("Чаты"), screen.queryByTestId("calling")]).toEqual([false, null]);
 });
 
 it("builds its screens anew in a new language", async () => {

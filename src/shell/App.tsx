@@ -52,9 +52,11 @@ function Screens() {
   const packRev = useLanguageStore((state) => state.packRev);
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
-  const { activeCall, incomingCall, incomingGroupCall } = calls;
+  const { activeCall, incomingCall, incomingGroupCall, dialling } = calls;
   const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
-  const callBusy = Boolean(activeCall || incomingCall || incomingGroupCall);
+  const rings = Boolean(incomingCall || incomingGroupCall);
+  const isCovered = Boolean(activeCall || (dialling && !rings));
+  const callBusy = isCovered || rings;
   const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !callBusy;
 
   useEffect(
@@ -68,7 +70,7 @@ function Screens() {
   // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.
   return (
     <View key={`${language}:${packRev}`} style={[styles.root, { backgroundColor: colors.background }]}>
-      <InertView inert={showsDisclosure || activeCall !== null} style={styles.root}>
+      <InertView inert={showsDisclosure || isCovered} style={styles.root}>
         <InertView inert={showsBootstrap} style={styles.root}>
           <AppNavigator />
         </InertView>

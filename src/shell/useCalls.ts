@@ -1,14 +1,15 @@
 import { useMemo } from "react";
 import { type Calls, useCallStore } from "../calls/state/callStore";
 
-/** What rings and what is in progress. The same object until one of the three changes. */
+/** What rings and what is in progress. The same object until one of them changes. */
 export function useCalls(): Calls {
   const incomingCall = useCallStore((state) => state.incomingCall);
   const incomingGroupCall = useCallStore((state) => state.incomingGroupCall);
   const activeCall = useCallStore((state) => state.activeCall);
+  const dialling = useCallStore((state) => state.dialling);
   return useMemo(
-    () => ({ incomingCall, incomingGroupCall, activeCall }),
-    [incomingCall, incomingGroupCall, activeCall],
+    () => ({ incomingCall, incomingGroupCall, activeCall, dialling }),
+    [incomingCall, incomingGroupCall, activeCall, dialling],
   );
 }
 

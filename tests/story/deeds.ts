@@ -194,7 +194,7 @@ export async function call(caller: Device, callee: Device): Promise<void> {
   const { userId } = callee;
   await caller.press(async ({ startOutgoingCall, useCallStore }) => {
     startOutgoingCall(userId, callee.name, false);
-    await soon(() => must(!useCallStore.getState().isPlacing, "the server has answered the caller"));
+    await soon(() => must(!useCallStore.getState().dialling, "the server has answered the caller"));
   });
 }
 

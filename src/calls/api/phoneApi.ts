@@ -3,7 +3,6 @@ import { type ApiTransport, apiTransport } from "../../session/transport/apiTran
 import { mutation } from "../../session/transport/pts";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { DiscardReason, PhoneCall, PhoneCallAnswer } from "../../wire/phone";
-import { newRandomId } from "./randomId";
 
 export const DISCARD_HANGUP: DiscardReason = { type: "hangup" };
 
@@ -15,7 +14,7 @@ async function callIn(answer: Promise<{ data: PhoneCallAnswer }>): Promise<Phone
 export function createPhoneApi({ post }: ApiTransport) {
   return {
     /** By its random id the server knows a call that it is asked for twice, so the callee's phone rings once. */
-    requestCall(userId: string, video: boolean, randomId = newRandomId()) {
+    requestCall(userId: string, video: boolean, randomId: string) {
       const call = { userId: inputUser(userId), randomId, video };
       return callIn(untilAnswered(() => post("/api/phone.requestCall", call)));
     },

@@ -2,10 +2,12 @@ import { sendGroupCallStart } from "../../engine/chatEngine";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { alertFailure, alertingFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
-import type { GroupCallJoinResult, GroupCallRing } from "../../wire/phone";
+import type { GroupCallJoinResult, GroupCallRing, RunningGroupCall } from "../../wire/phone";
 import { groupCallApi } from "../api/groupCallApi";
+import { warnRequestFailed } from "../api/warnRequestFailed";
 import { ensureCallPermissions } from "../oneToOne/callPermissions";
 import { beginOngoingCall, releaseOngoingCallIfIdle } from "../oneToOne/ongoingCall";
+import { takeBackOutgoingCall } from "../oneToOne/startOutgoingCall";
 import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
 import { useGroupCallStore } from "./groupCallStore";
 import {
@@ -15,11 +17,18 @@ import {
   rejectGroupCallInvite,
 } from "./invites";
 
-function enter(result: GroupCallJoinResult, title: string, rang = false): void {
+/** Answers false when the user has turned to another call before the server answered. That one stays. */
+function enter(result: GroupCallJoinResult, title: string, rang = false): boolean {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
   dismissGroupCallInvite({ callId: call.id }, "вошли в звонок");
+  const { activeCall, incomingCall, dialling, enterGroupCall } = useCallStore.getState();
+  if (activeCall?.id === call.id) return true;
+  if (activeCall || incomingCall?.isBeingAnswered || dialling) {
+    void leaveOnServer(call);
+    return false;
+  }
   useGroupCallStore.getState().applyState(call);
-  useCallStore.getState().enterGroupCall({
+  enterGroupCall({
     type: "groupCall",
     id: call.id,
     conversationId: call.conversationId,
@@ -31,11 +40,23 @@ function enter(result: GroupCallJoinResult, title: string, rang = false): void {
     video: false,
     ...(rang && { rang }),
   });
+  return true;
 }
 
-/** Answers whether the user got into the call. Every failure ends in an alert. */
+async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<void> {
+  console.info(`[groupCall] ${id}: пользователь уже в другом звонке — выхожу`);
+  try {
+    await groupCallApi.leave(id);
+  } catch (error) {
+    warnRequestFailed(`[groupCall] выход из ${id} не дошёл до сервера:`, error);
+  }
+  void useGroupCallStore.getState().refresh(conversationId);
+}
+
+/** Answers whether the server has let the user in. Every failure ends in an alert. */
 async function attempt(title: string, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
   try {
+    takeBackOutgoingCall();
     if (!(await ensureCallPermissions(false))) return false;
     beginOngoingCall(title, false);
     await getIn();
@@ -57,8 +78,8 @@ export async function startGroupCall(
   await attempt(title, t("groupCall.startFailed"), async () => {
     const result = await groupCallApi.create(conversationId, ring);
     const isCreated = result.type === "phone.groupCallCreated";
-    enter(result, title, isCreated && ring.type !== "ringNone");
-    if (!isCreated) return;
+    const isIn = enter(result, title, isCreated && ring.type !== "ringNone");
+    if (!isCreated || !isIn) return;
     bestEffort(
       sendGroupCallStart(conversationId, result.call.id),
       "[groupCall] старт-конверт не отправился:",
@@ -67,7 +88,9 @@ export async function startGroupCall(
 }
 
 export function joinGroupCall(callId: string, title: string): Promise<boolean> {
-  return attempt(title, t("groupCall.joinFailed"), async () => enter(await groupCallApi.join(callId), title));
+  return attempt(title, t("groupCall.joinFailed"), async () => {
+    enter(await groupCallApi.join(callId), title);
+  });
 }
 
 export function inviteToGroupCall(callId: string, userIds: readonly string[]): Promise<void> {

@@ -47,7 +47,8 @@ beforeEach(async () => {
   await readCallHistory();
   const room = { roomId: "room", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
   const call = { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...room } as const;
-  reportCall({ type: "placed", call, peerName: "Boris" });
+  useCallStore.setState({ dialling: { id: "d", userId: "boris", name: "Boris", video: false } });
+  reportCall({ type: "placed", diallingId: "d", call, peerName: "Boris" });
   conference.set({
     ...peers(),
     "features/base/media": { audio: { ...READY, muted: false }, video: { ...READY, muted: 1 } },
@@ -174,6 +175,10 @@ it("hides its controls only over a picture, and not while they are in use", asyn
   expect(control("Микрофон")).toBeNull();
   press("Показать управление звонком");
   expect(control("Микрофон")).not.toBeNull();
+  press("Скрыть управление звонком");
+  conference.set({ "features/base/tracks": [] });
+  await pass(9000);
+  expect(control("Завершить звонок")).not.toBeNull();
 });
 
 it("explains a button that cannot act, the last one pressed, for a while", async () => {

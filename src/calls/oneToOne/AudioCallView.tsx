@@ -1,6 +1,6 @@
 import { type ComponentRef, useCallback, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import { EASE_OUT_BEZIER, spacing } from "../../foundation/theme";
-import { StyleSheet, useWindowDimensions, View, type ViewProps } from "../../foundation/trackedToolkit";
+import { StyleSheet, View, type ViewProps } from "../../foundation/trackedToolkit";
 import { RTCView } from "../../platform/conference";
 import { playEntrance, playExit } from "../../platform/layoutAnimation";
 import { useSafeAreaInsets } from "../../platform/safeArea";
@@ -11,6 +11,7 @@ import { type GetStore, subscribeToStore } from "../conference/kitStore";
 import { localCameraOf } from "../conference/snapshot";
 import { useCallAudioLevels } from "./equalizer/audioLevels";
 import { CallEqualizer } from "./equalizer/CallEqualizer";
+import { useFaceSize } from "./useFaceSize";
 
 interface AudioCallViewProps {
   getStore: GetStore;
@@ -20,13 +21,11 @@ interface AudioCallViewProps {
   showSelf: boolean;
 }
 
-const AVATAR_SHARE_OF_WIDTH = 0.36;
-const MAX_AVATAR_SIZE = 150;
 const FADE = { durationMs: 220, curve: EASE_OUT_BEZIER };
 
 /** Covers the conference view while the peer sends no picture. */
 export function AudioCallView({ getStore, peerUserId, peerName, micOn, showSelf }: AudioCallViewProps) {
-  const size = Math.min(AVATAR_SHARE_OF_WIDTH * useWindowDimensions().width, MAX_AVATAR_SIZE);
+  const size = useFaceSize();
   const insets = useSafeAreaInsets();
   const { callEqualizer } = useDeviceCapabilities();
   const levels = useCallAudioLevels(getStore, true);

@@ -57,5 +57,6 @@ export function beginOngoingCall(title: string, video: boolean): void {
 }
 
 export function releaseOngoingCallIfIdle(): void {
-  if (!useCallStore.getState().activeCall) hideOngoingCall();
+  const { activeCall, dialling } = useCallStore.getState();
+  if (!activeCall && !dialling) hideOngoingCall();
 }

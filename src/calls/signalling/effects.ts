@@ -3,7 +3,7 @@ import { withDeadline } from "../../foundation/async/withDeadline";
 import { alertError } from "../../foundation/errors/alertFailure";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
-import { Alert } from "../../foundation/trackedToolkit";
+import { Alert, AppState } from "../../foundation/trackedToolkit";
 import { displayIncomingCallNotification } from "../../notifications/incomingCallNotification";
 import { generalNotification } from "../../notifications/notification";
 import { notificationAvatarUrl } from "../../notifications/notificationAvatar";
@@ -35,7 +35,7 @@ export const INCOMING_ACK_WAIT_MS = 2000;
 export async function carryOut(effect: CallEffect, report: Report): Promise<void> {
   switch (effect.type) {
     case "place":
-      return bestEffort(placeCall(effect.callee, report));
+      return bestEffort(placeCall(effect.call, report));
     case "answer":
       return bestEffort(answerCall(effect.call, report));
     case "acknowledge":
@@ -52,6 +52,7 @@ export async function carryOut(effect: CallEffect, report: Report): Promise<void
       return;
     }
     case "announceMissed":
+      if (effect.isOld && AppState.currentState === "active") return;
       return announceMissed(effect.entry);
     case "withdrawMissed":
       return Notifications.cancel(missedCallNotificationId(effect.callId));
@@ -155,7 +156,7 @@ async function announceMissed({ callId, ...entry }: CallHistoryEntry): Promise<v
 function say(text: (CallEffect & { type: "say" })["text"]): void {
   if (text === "peerUnavailable") Alert.alert(t("call.notHappenedTitle"), t("call.peerUnavailable"));
   else if (text === "acceptFailed") alertError(t("call.acceptFailed"));
-  else toast(t("call.endedBeforeAccept"));
+  else toast(t(text === "lineLost" ? "call.lineLost" : "call.endedBeforeAccept"));
 }
 
 async function offerBackgroundSetup(callerId: string): Promise<void> {

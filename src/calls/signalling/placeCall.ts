@@ -1,44 +1,52 @@
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
+import { createSerialQueue } from "../../platform/serialQueue";
 import type { PhoneCall } from "../../wire/phone";
 import { phoneApi } from "../api/phoneApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import { ensureCallPermissions } from "../oneToOne/callPermissions";
 import { beginOngoingCall, releaseOngoingCallIfIdle } from "../oneToOne/ongoingCall";
-import type { CallEvent, Callee, Report } from "./machine";
+import { type Dialling, useCallStore } from "../state/callStore";
+import type { CallEvent, Report } from "./machine";
+
+// The server ends a device's call when it asks for the next one. A request that comes late must not end a newer call.
+const inTurn = createSerialQueue();
 
 /** Asks the server for a call. Unless one runs afterwards, the user has been told why. */
-export async function placeCall(callee: Callee, report: Report): Promise<void> {
-  report(await place({ ...callee, name: callee.name || t("call.noName") }));
+export async function placeCall(dialling: Dialling, report: Report): Promise<void> {
+  report(await place(dialling));
   releaseOngoingCallIfIdle();
 }
 
-async function place({ userId, name, video }: Callee): Promise<CallEvent> {
+async function place({ id, userId, name, video }: Dialling): Promise<CallEvent> {
+  const notPlaced: CallEvent = { type: "notPlaced", diallingId: id };
+  const isWanted = () => useCallStore.getState().dialling?.id === id;
   try {
-    if (!(await ensureCallPermissions(video))) return { type: "notPlaced" };
+    if (!(await ensureCallPermissions(video)) || !isWanted()) return notPlaced;
     beginOngoingCall(name, video);
-    const call = await phoneApi.requestCall(userId, video);
-    if (call.type === "phoneCallWaiting") return { type: "placed", call, peerName: name };
-    if (call.type === "phoneCallDiscarded") return { type: "notPlaced", unavailableUserId: userId };
-    await abandon(call);
+    const call = await inTurn(() => (isWanted() ? phoneApi.requestCall(userId, video, id) : undefined));
+    if (!call) return notPlaced;
+    if (call.type === "phoneCallWaiting") return { type: "placed", diallingId: id, call, peerName: name };
+    if (call.type === "phoneCallDiscarded") return { ...notPlaced, unavailableUserId: userId };
+    await hangUp(call);
+    if (isWanted()) alertError(whyUnusable(call));
   } catch (error) {
-    alertFailure(error, t("call.startFailed"));
+    if (isWanted()) alertFailure(error, t("call.startFailed"));
   }
-  return { type: "notPlaced" };
+  return notPlaced;
 }
 
 type UnusableCall = Exclude<PhoneCall, { type: "phoneCallWaiting" | "phoneCallDiscarded" }>;
 
 /** The callee's phone must not ring for a call that this one cannot show. */
-async function abandon(call: UnusableCall): Promise<void> {
+async function hangUp(call: UnusableCall): Promise<void> {
   const { id }: { id?: unknown } = call;
   try {
     if (id && typeof id === "string") await phoneApi.discardCall(id);
   } catch (error) {
     warnRequestFailed("[call] не удалось отбить звонок, который эта сборка не умеет показать:", error);
   }
-  alertError(whyUnusable(call));
 }
 
 function whyUnusable(call: UnusableCall): string {

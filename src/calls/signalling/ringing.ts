@@ -6,7 +6,7 @@ import {
   type CallHistoryEntry,
   type FinalCallStatus,
   findEntry,
-  putFirst,
+  putInOrder,
 } from "../state/historyEntries";
 import { isStillRinging, LATE_GRACE_MS } from "../state/ringTime";
 import {
@@ -18,7 +18,7 @@ import {
   type Step,
   to,
 } from "./machine";
-import { leave, runningCall } from "./running";
+import { leaveEnded, runningCall } from "./running";
 
 /** A call that nobody takes or ends rings no longer than this. */
 export const RING_LIMIT_MS = 60_000;
@@ -68,10 +68,10 @@ function newerRing(
 }
 
 function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource, at: number): CallEntries {
-  const { callId, callerId, callerName, callerAvatarId, video, expiresAt } = call;
+  const { callId, callerId, callerName, callerAvatarId, video, expiresAt, requestedAt = at } = call;
   const old = findEntry(entries, callId);
   const isLate = by === "update" && !isStillRinging(expiresAt, at - LATE_GRACE_MS);
-  return putFirst(entries, {
+  return putInOrder(entries, {
     ...old,
     callId,
     peerUserId: callerId,
@@ -80,7 +80,7 @@ function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource
     direction: "incoming",
     video,
     status: "ringing",
-    startedAt: old?.startedAt ?? at,
+    startedAt: old?.startedAt ?? (isLate ? requestedAt : at),
     ...(isLate && !old && { heardLate: true }),
   });
 }
@@ -90,7 +90,8 @@ export function accept(calls: DirectCalls, callId: string, at: number): Step {
   if (call?.callId !== callId || call.isBeingAnswered || calls.activeCall) return to(calls);
   const entries = amend(calls.entries, callId, { answeredAt: at });
   return to(
-    { ...calls, entries, incomingCall: { ...call, isBeingAnswered: true } },
+    // Whoever accepts a call while another is being placed wants that one no more.
+    { ...calls, entries, dialling: null, incomingCall: { ...call, isBeingAnswered: true } },
     { type: "answer", call },
   );
 }
@@ -196,7 +197,7 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   const entry = findEntry(calls.entries, callId);
   const status = unansweredStatus(event, entry?.direction);
   const running = runningCall(calls, callId);
-  if (running && !running.isEnding) return leave(calls, callId, status, false, at);
+  if (running && !running.isEnding) return leaveEnded(calls, callId, status, false, at);
   // The user has accepted here too, but the other device was faster.
   if (calls.incomingCall?.callId === callId && calls.incomingCall.isTaken)
     return take(silence(calls, callId), callId, at);
@@ -207,7 +208,8 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   if (entry?.status !== "ringing") return to(silence(calls, callId), ...effects);
 
   const settled = settle(calls, callId, { status, endedAt: at });
-  if (status === "missed" && entry.direction === "incoming") effects.push({ type: "announceMissed", entry });
+  if (status === "missed" && entry.direction === "incoming")
+    effects.push({ type: "announceMissed", entry, isOld: entry.heardLate === true });
   if (reason === "missed" && entry.heardLate)
     effects.push({ type: "offerBackgroundSetup", callerId: entry.peerUserId });
   return to(settled, ...effects);

@@ -28,11 +28,11 @@ const history = () =>
   phone.useCallHistoryStore.getState().entries.map(({ callId, status }) => `${callId} ${status}`);
 const alerts = () => phone.testPlatform.alerts.shown.map(({ message }) => message);
 const discards = () => phone.server.calls("phone.discardCall").map(({ data }) => data);
-const isIdle = () => expect.poll(() => calls().isPlacing).toBe(false);
+const isIdle = () => expect.poll(() => calls().dialling).toBeNull();
 
-function requested(agoMs = 0, id = "c"): void {
+function requested({ agoMs = 0, id = "c", video = false } = {}): void {
   const date = new Date(Date.now() - agoMs).toISOString();
-  phone.applyPhoneCall({ type: "phoneCallRequested", id, adminId: "boris", video: false, date });
+  phone.applyPhoneCall({ type: "phoneCallRequested", id, adminId: "boris", video, date });
 }
 
 async function userReturns(): Promise<void> {
@@ -77,6 +77,23 @@ describe("placing a call", () => {
     ]);
   });
 
+  it("can be taken back and tried again while the server is slow, which hears of the second only afterwards", async () => {
+    const first = later<ScriptedAnswer>();
+    phone.server.on("phone.requestCall", first.promise, ok({ phoneCall: { ...WAITING, id: "second" } }));
+    phone.startOutgoingCall("boris", "Boris", false);
+    await expect.poll(() => phone.server.calls("phone.requestCall")).toHaveLength(1);
+    phone.takeBackOutgoingCall();
+    expect([calls().dialling, phone.testPlatform.ongoingCall.shown]).toEqual([null, undefined]);
+
+    phone.startOutgoingCall("boris", "Boris", false);
+    await expect.poll(() => phone.testPlatform.ongoingCall.shown).toBeDefined();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(phone.server.calls("phone.requestCall")).toHaveLength(1);
+    first.resolve(ok({ phoneCall: WAITING }));
+    await expect.poll(() => calls().activeCall?.id).toBe("second");
+    expect([discards(), alerts()]).toEqual([[expect.objectContaining({ callId: "c" })], []]);
+  });
+
   it("asks nothing of the server while the camera of a video call is blocked", async () => {
     phone.testPlatform.permissions.set("CAMERA", "blocked");
     phone.startOutgoingCall("boris", "Boris", true);
@@ -89,6 +106,14 @@ describe("placing a call", () => {
 
 describe("accepting a call", () => {
   beforeEach(() => phone.readCallHistory());
+
+  it("with video needs no camera", async () => {
+    phone.testPlatform.permissions.set("CAMERA", "unavailable");
+    phone.server.on("phone.acceptCall", ok({ phoneCall: { ...TAKEN, video: true } }));
+    requested({ video: true });
+    phone.reportCall({ type: "accepted", callId: "c" });
+    await expect.poll(() => calls().activeCall).toMatchObject({ id: "c", video: true });
+  });
 
   it("leaves one that ended meanwhile", async () => {
     const answer = later<ScriptedAnswer>();
@@ -143,10 +168,29 @@ it("leaves one notification of a missed call, which a look at the history remove
   expect(shown.size).toBe(0);
 });
 
+it.each([
+  ["active", []],
+  ["background", ["missed-c"]],
+] as const)(
+  "keeps the time of a call that was missed a day ago, and announces it in the %s app as %j",
+  async (state, notices) => {
+    const dayAgo = Date.now() - 86_400_000;
+    await phone.readCallHistory();
+    phone.testPlatform.appState.set(state);
+    requested({ id: "new" });
+    requested({ agoMs: 86_400_000 });
+    phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "missed" } });
+    await phone.whenCallWorkDone();
+    expect(history()).toEqual(["new ringing", "c missed"]);
+    expect(Math.abs((phone.historyEntryOf("c")?.startedAt ?? 0) - dayAgo)).toBeLessThan(5000);
+    expect([...phone.testPlatform.notifications.shown.keys()]).toEqual(notices);
+  },
+);
+
 it("leads to the phone's background settings when a call came late and rang out", async () => {
   phone.testPlatform.device.set({ manufacturer: "Xiaomi" });
   phone.testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => false });
-  requested(66_000);
+  requested({ agoMs: 66_000 });
   phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "missed" } });
   await phone.whenCallWorkDone();
   expect(phone.usePendingNavStore.getState().target).toEqual({ kind: "missedWake", callerId: "boris" });
@@ -222,7 +266,7 @@ describe("the stored history", () => {
       expect(await stored()).toEqual(["c rejected", ...old]);
 
       phone.testPlatform.kv.fail(new Error("broken"));
-      requested(0, "new");
+      requested({ id: "new" });
       await phone.whenCallWorkDone();
       phone.testPlatform.kv.fail(null);
       await userReturns();

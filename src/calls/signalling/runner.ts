@@ -1,5 +1,4 @@
 import { createRetries } from "../../foundation/async/retries";
-import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
 import { usePendingNavStore } from "../../routes/pendingNavigation";
@@ -49,7 +48,7 @@ function hangUpLine(): void {
   retries.forgetAll();
   line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
-  useCallStore.setState({ incomingCall: null, activeCall: null, isPlacing: false });
+  useCallStore.setState({ incomingCall: null, activeCall: null, dialling: null });
 }
 
 function report(own: Line, event: CallEvent): void {
@@ -65,8 +64,8 @@ function report(own: Line, event: CallEvent): void {
 function apply(own: Line, event: CallEvent): void {
   console.info(`[call] ${describe(event)}`);
   const { entries } = useCallHistoryStore.getState();
-  const { incomingCall, activeCall, isPlacing } = useCallStore.getState();
-  const { calls, effects } = step({ incomingCall, activeCall, isPlacing, entries }, event, now());
+  const { incomingCall, activeCall, dialling } = useCallStore.getState();
+  const { calls, effects } = step({ incomingCall, activeCall, dialling, entries }, event, now());
   write(own, calls);
   for (const effect of effects) startCallWork(carryOut(effect, (next) => report(own, next)));
 }
@@ -123,8 +122,7 @@ function takeOver(own: Line, history: string | null, seenAt: string | null): voi
   useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
     seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
   }));
-  const isInSight = AppState.currentState === "active";
-  report(own, { type: "restarted", left: parseEntries(history), isInSight });
+  report(own, { type: "restarted", left: parseEntries(history) });
 }
 
 export async function clearCallHistory(): Promise<void> {

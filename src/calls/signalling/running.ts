@@ -1,7 +1,6 @@
-import type { PhoneCallOf } from "../../wire/phone";
 import type { ActiveDirectCall } from "../state/callStore";
-import { amend, type FinalCallStatus, findEntry, putFirst } from "../state/historyEntries";
-import { type DirectCalls, type Step, to } from "./machine";
+import { amend, type FinalCallStatus, findEntry, putInOrder } from "../state/historyEntries";
+import { type CallEvent, type DirectCalls, type Step, to } from "./machine";
 
 export function runningCall({ activeCall }: DirectCalls, callId: string): ActiveDirectCall | undefined {
   return activeCall && activeCall.type !== "groupCall" && activeCall.id === callId ? activeCall : undefined;
@@ -9,14 +8,15 @@ export function runningCall({ activeCall }: DirectCalls, callId: string): Active
 
 export function runPlaced(
   calls: DirectCalls,
-  call: PhoneCallOf<"phoneCallWaiting">,
-  peerName: string,
+  { diallingId, call, peerName }: CallEvent & { type: "placed" },
   at: number,
 ): Step {
   const { id: callId, participantId: peerUserId, video } = call;
-  const idle = { ...calls, isPlacing: false };
+  // The user has taken it back, and may have dialled anew.
+  if (calls.dialling?.id !== diallingId) return to(calls, { type: "hangUp", callId });
+  const idle = { ...calls, dialling: null };
   if (calls.activeCall) return to(idle, { type: "hangUp", callId });
-  const entries = putFirst(calls.entries, {
+  const entries = putInOrder(calls.entries, {
     callId,
     peerUserId,
     peerDisplayName: peerName,
@@ -26,6 +26,18 @@ export function runPlaced(
     startedAt: at,
   });
   return to({ ...idle, entries, activeCall: { ...call, peerName, peerUserId } }, { type: "wait", callId });
+}
+
+/** The server ends a talk whose sides have been apart for 30 s. A hang-up ends it within a few seconds. */
+const LONG_APART_MS = 20_000;
+
+/** Leaves a call that has not been ended here, and says so when the line is to blame. */
+export function leaveEnded(...[calls, callId, unanswered, tellServer, at]: Parameters<typeof leave>): Step {
+  const left = leave(calls, callId, unanswered, tellServer, at);
+  const { apartSince = at } = runningCall(calls, callId) ?? {};
+  const { answeredAt = at } = findEntry(calls.entries, callId) ?? {};
+  const isLineLost = left.effects.length > 0 && at - Math.max(apartSince, answeredAt) >= LONG_APART_MS;
+  return isLineLost ? to(left.calls, ...left.effects, { type: "say", text: "lineLost" }) : left;
 }
 
 /** A call has many causes to end, often two at once, and ends once: the first cause wins. */

@@ -6,7 +6,7 @@ import { step } from "./step";
 
 const SECOND = 1000;
 const START = 1_800_000_000 * SECOND;
-const IDLE: DirectCalls = { incomingCall: null, activeCall: null, isPlacing: false, entries: [] };
+const IDLE: DirectCalls = { incomingCall: null, activeCall: null, dialling: null, entries: [] };
 const ROOM = { roomId: "c", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
 
 const inSeconds = (seconds: number) => START / SECOND + seconds;
@@ -36,12 +36,19 @@ const declined: CallEvent = { type: "declined", callId: "c" };
 const taken: CallEvent = { type: "taken", callId: "c" };
 const hungUp: CallEvent = { type: "hungUp", callId: "c" };
 const peerCame: CallEvent = { type: "peerCame", callId: "c" };
+const lineUp: CallEvent = { type: "lineUp", callId: "c" };
+const lineDown: CallEvent = { type: "lineDown", callId: "c" };
+const roomClosed: CallEvent = { type: "roomClosed", callId: "c" };
 const timeUp: CallEvent = { type: "timeUp", callId: "c" };
 const closed: CallEvent = { type: "closed", callId: "c" };
-const dialled: CallEvent = { type: "dialled", userId: "boris", name: "Boris", video: false };
-const unavailable: CallEvent = { type: "notPlaced", unavailableUserId: "boris" };
+const dialling = { id: "first", userId: "boris", name: "Boris", video: false };
+const dialled: CallEvent = { type: "dialled", call: dialling };
+const takenBack: CallEvent = { type: "takenBack", diallingId: "first" };
+const dialledAnew: CallEvent = { type: "dialled", call: { ...dialling, id: "second" } };
+const unavailable: CallEvent = { type: "notPlaced", diallingId: "first", unavailableUserId: "boris" };
 const placed: CallEvent = {
   type: "placed",
+  diallingId: "first",
   peerName: "Boris",
   call: { type: "phoneCallWaiting", id: "c", participantId: "boris", video: false, ...ROOM },
 };
@@ -73,10 +80,10 @@ function play(events: readonly (CallEvent | number)[], calls = IDLE): Step {
   return last;
 }
 
-function stageOf({ incomingCall, activeCall, isPlacing }: DirectCalls): string {
+function stageOf({ incomingCall, activeCall, dialling }: DirectCalls): string {
   if (activeCall) return "isEnding" in activeCall && activeCall.isEnding ? "ending" : "running";
   if (incomingCall) return incomingCall.isBeingAnswered ? "answering" : "ringing";
-  return isPlacing ? "placing" : "over";
+  return dialling ? "placing" : "over";
 }
 
 /** The call's stage and outcome, and what the last event has set off. */
@@ -223,6 +230,22 @@ describe("a call from here", () => {
     ["rings there", [dialled, placed], ["running", "ringing", "wait"]],
     ["does not happen when the callee is unavailable", [dialled, unavailable], ["over", "unknown", "say"]],
     ["gives way to the callee's own call", [dialled, rang, unavailable], ["ringing", "ringing"]],
+    ["is hung up when it was taken back before", [dialled, takenBack, placed], ["over", "unknown", "hangUp"]],
+    [
+      "does not pass for the next one",
+      [dialled, takenBack, dialledAnew, placed],
+      ["placing", "unknown", "hangUp"],
+    ],
+    [
+      "fails in silence when it was taken back",
+      [dialled, takenBack, dialledAnew, unavailable],
+      ["placing", "unknown"],
+    ],
+    [
+      "makes way for one that is accepted meanwhile",
+      [dialled, { ...rang, call: call({ callId: "new" }) }, { ...accepted, callId: "new" }, placed],
+      ["answering", "ringing", "hangUp"],
+    ],
     ["is answered", [dialled, placed, taken], ["running", "answered"]],
     [
       "is answered when the peer comes before the news",
@@ -251,6 +274,19 @@ describe("a call from here", () => {
     ],
   ])("%s", (_, events, expected) => {
     expect(outcome(play(events))).toEqual(expected);
+  });
+
+  it.each<[string, (CallEvent | number)[], string[]]>([
+    ["after a long break of the line", [taken, lineUp, lineDown, 30, ended("hangup")], ["close", "say"]],
+    ["after the same, by its room", [taken, lineUp, lineDown, 30, roomClosed], ["close", "say"]],
+    ["once", [taken, lineUp, lineDown, 30, roomClosed, ended("hangup")], []],
+    ["unless the other side has hung up", [taken, lineUp, lineDown, 4, ended("hangup")], ["close"]],
+    ["unless the user has", [taken, lineUp, lineDown, 30, hungUp], ["close"]],
+    ["unless the line is back", [taken, lineUp, lineDown, 30, lineUp, ended("hangup")], ["close"]],
+    ["unless it was only rung for so long", [lineDown, 30, taken, 1, ended("hangup")], ["close"]],
+  ])("says that the line was lost %s", (_, events, expected) => {
+    const { effects } = play([dialled, placed, ...events]);
+    expect(effects.map(({ type }) => type).filter((type) => /close|say/.test(type))).toEqual(expected);
   });
 
   it("tells the server the length of the talk, and the history that since the answer", () => {
@@ -283,28 +319,25 @@ it("records an end without an answer by the first rule that fits", () => {
 });
 
 describe("a start of the app", () => {
-  const restarted = (left: Partial<CallHistoryEntry>, isInSight = true): CallEvent => ({
+  const restarted = (left: Partial<CallHistoryEntry>): CallEvent => ({
     type: "restarted",
     left: [entry(left)],
-    isInSight,
   });
 
-  it.each<[string, Partial<CallHistoryEntry>, number, boolean, string[]]>([
-    ["asks about a call that may still ring", {}, 59, true, ["ringing", "acknowledge"]],
-    ["counts an older one as missed", {}, 60, true, ["missed"]],
-    ["announces that when nobody looks", {}, 60, false, ["missed", "announceMissed"]],
-    ["does not announce what is no news any more", {}, 601, false, ["missed"]],
-    ["hangs up a call from here", { direction: "outgoing" }, 1, true, ["cancelled", "hangUp"]],
-    ["hangs up a talk", { status: "answered", answeredAt: START }, 1, true, ["answered", "hangUp"]],
+  it.each<[string, Partial<CallHistoryEntry>, number, string[]]>([
+    ["asks about a call that may still ring", {}, 59, ["ringing", "acknowledge"]],
+    ["counts an older one as missed", {}, 60, ["missed", "announceMissed"]],
+    ["does not announce what is no news any more", {}, 601, ["missed"]],
+    ["hangs up a call from here", { direction: "outgoing" }, 1, ["cancelled", "hangUp"]],
+    ["hangs up a talk", { status: "answered", answeredAt: START }, 1, ["answered", "hangUp"]],
     [
       "leaves a talk on another device alone",
       { status: "answered", answeredAt: START, endedAt: START },
       1,
-      true,
       ["answered"],
     ],
-  ])("%s", (_, left, seconds, isInSight, expected) => {
-    const { calls, effects } = play([seconds, restarted(left, isInSight)]);
+  ])("%s", (_, left, seconds, expected) => {
+    const { calls, effects } = play([seconds, restarted(left)]);
     expect([calls.entries[0]?.status, ...effects.map(({ type }) => type)]).toEqual(expected);
     expect(calls.entries[0]?.durationSec).toBeUndefined();
   });

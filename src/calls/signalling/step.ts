@@ -11,23 +11,24 @@ import {
 import { isStillRinging } from "../state/ringTime";
 import { type CallEffect, type CallEvent, type DirectCalls, type Step, to } from "./machine";
 import { accept, decline, end, enter, miss, RING_LIMIT_MS, ring, stayOut, take } from "./ringing";
-import { leave, runningCall, runPlaced } from "./running";
+import { leave, leaveEnded, runningCall, runPlaced } from "./running";
 
 /** A call that was left ringing longer ago than this is no news any more. */
 const NEWS_MS = 600_000;
 
 export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
   switch (event.type) {
-    case "dialled": {
-      const { userId, name, video } = event;
-      if (calls.isPlacing || calls.activeCall) return to(calls);
-      return to({ ...calls, isPlacing: true }, { type: "place", callee: { userId, name, video } });
-    }
+    case "dialled":
+      if (calls.dialling || calls.activeCall) return to(calls);
+      return to({ ...calls, dialling: event.call }, { type: "place", call: event.call });
+    case "takenBack":
+      return to(calls.dialling?.id === event.diallingId ? { ...calls, dialling: null } : calls);
     case "placed":
-      return runPlaced(calls, event.call, event.peerName, at);
+      return runPlaced(calls, event, at);
     case "notPlaced": {
-      const { unavailableUserId } = event;
-      const idle = { ...calls, isPlacing: false };
+      const { diallingId, unavailableUserId } = event;
+      if (calls.dialling?.id !== diallingId) return to(calls);
+      const idle = { ...calls, dialling: null };
       // The two may have called each other at once, and the ring says better than an alert that the other is there.
       const isSilent = !unavailableUserId || calls.incomingCall?.callerId === unavailableUserId;
       return isSilent ? to(idle) : to(idle, { type: "say", text: "peerUnavailable" });
@@ -53,12 +54,20 @@ export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
       if (!call || call.talkStartedAt !== undefined) return to(calls);
       return to({ ...take(calls, call.id, at).calls, activeCall: { ...call, talkStartedAt: at } });
     }
+    case "lineUp":
+    case "lineDown": {
+      const call = runningCall(calls, event.callId);
+      const apartSince = event.type === "lineDown" ? at : undefined;
+      return to(call ? { ...calls, activeCall: { ...call, apartSince } } : calls);
+    }
+    case "roomClosed":
+      return leaveEnded(calls, event.callId, "cancelled", true, at);
     case "timeUp":
       return giveUp(calls, event.callId, at);
     case "closed":
       return to(runningCall(calls, event.callId) ? { ...calls, activeCall: null } : calls);
     case "restarted":
-      return restart(calls, event.left, event.isInSight, at);
+      return restart(calls, event.left, at);
   }
 }
 
@@ -73,7 +82,7 @@ const isOpen = ({ status, endedAt }: CallHistoryEntry) =>
   status === "ringing" || (status === "answered" && endedAt === undefined);
 
 /** Takes over the history, and deals with what the end of the app's last run has left open. */
-function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: number): Step {
+function restart(calls: DirectCalls, left: CallEntries, at: number): Step {
   const effects: CallEffect[] = [];
   let entries: CallEntries = left.filter(({ callId }) => !findEntry(calls.entries, callId));
   for (const entry of entries.filter(isOpen)) {
@@ -86,7 +95,7 @@ function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: 
     } else if (isStillRinging(call.expiresAt, at)) {
       effects.push({ type: "acknowledge", call, showNotification: false });
     } else {
-      if (!isInSight && at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry });
+      if (at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry, isOld: true });
       entries = amend(entries, callId, { status: "missed", endedAt: at });
     }
   }

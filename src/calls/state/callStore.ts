@@ -11,10 +11,21 @@ export interface IncomingCallRecord {
   video: boolean;
   /** Unix time in seconds. */
   expiresAt?: number;
+  /** When the caller dialled, as the update log tells it. */
+  requestedAt?: number;
   /** The user has accepted, and the server has not answered yet. */
   isBeingAnswered?: true;
   /** Meanwhile the server has told that the call was accepted, here or on another device. */
   isTaken?: true;
+}
+
+/** A call that the user has asked for, until the server has answered. */
+export interface Dialling {
+  /** The server knows the request by it, and an answer that comes late is told from that of the next call. */
+  id: string;
+  userId: string;
+  name: string;
+  video: boolean;
 }
 
 export interface IncomingGroupCallRecord {
@@ -33,6 +44,8 @@ export type ActiveDirectCall = PhoneCallOf<"phoneCallWaiting" | "phoneCall"> & {
   peerUserId: string;
   /** When the peer first came into the room. */
   talkStartedAt?: number;
+  /** Since when the two neither hear nor see each other. */
+  apartSince?: number;
   /** The room is being left. */
   isEnding?: true;
 };
@@ -55,6 +68,7 @@ export interface Calls {
   /** An invite outlives the start and the end of another call. */
   incomingGroupCall: IncomingGroupCallRecord | null;
   activeCall: ActiveCallRecord | null;
+  dialling: Dialling | null;
 }
 
 /** What the server tells the running group call. */
@@ -66,8 +80,6 @@ interface GroupCallSignals {
 
 /** The actions are those of group calls. Of calls between two, only `signalling/runner.ts` writes here. */
 export interface CallState extends Calls, GroupCallSignals {
-  /** This device has asked the server for a call, and waits for the answer. */
-  isPlacing: boolean;
   setIncomingGroupCall(invite: IncomingGroupCallRecord | null): void;
   notifyGroupCallEnded(callId: string): void;
   notifyGroupCallMute(callId: string): void;
@@ -81,7 +93,7 @@ export const useCallStore = create<CallState>()((set, get) => ({
   incomingCall: null,
   incomingGroupCall: null,
   activeCall: null,
-  isPlacing: false,
+  dialling: null,
   ...NO_SIGNALS,
 
   setIncomingGroupCall: (incomingGroupCall) => set({ incomingGroupCall }),

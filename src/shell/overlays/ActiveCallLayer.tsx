@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { CallingScreen } from "../../calls/oneToOne/CallingScreen";
 import { abandonCall } from "../../calls/state/abandonCall";
 import { useCallStore } from "../../calls/state/callStore";
 import { bestEffort } from "../../foundation/async/bestEffort";
@@ -24,27 +25,35 @@ export function ActiveCallLayer() {
   const call = useCallStore((state) => state.activeCall);
   const rings = useCallStore((state) => state.incomingCall !== null);
   const isInvited = useCallStore((state) => state.incomingGroupCall !== null);
+  const dialling = useCallStore((state) => state.dialling);
   const callId = call?.id;
 
+  const isComing = rings || dialling !== null;
   // The screen of the call loads while it rings, so that the talk can begin as soon as it is accepted.
   useEffect(() => {
-    if (rings) bestEffort(ActiveCall.preload());
+    if (isComing) bestEffort(ActiveCall.preload());
     if (isInvited) bestEffort(GroupActiveCall.preload());
-  }, [rings, isInvited]);
+  }, [isComing, isInvited]);
 
   useEffect(() => {
     if (callId !== undefined) giveWayToCall();
   }, [callId]);
 
-  if (!call) return null;
+  // Somebody who calls meanwhile comes first, as the user may rather talk to them.
+  const isCalling = dialling && !rings && !isInvited;
+  if (!call && !isCalling) return null;
   return (
     <SafeAreaProvider initialMetrics={initialWindowMetrics} style={StyleSheet.absoluteFill}>
-      <CrashBoundary
-        key={call.id}
-        wayOut={<SecondaryButton title={t("call.hangup")} onPress={abandonCall} />}
-      >
-        {call.type === "groupCall" ? <GroupActiveCall call={call} /> : <ActiveCall />}
-      </CrashBoundary>
+      {call ? (
+        <CrashBoundary
+          key={call.id}
+          wayOut={<SecondaryButton title={t("call.hangup")} onPress={abandonCall} />}
+        >
+          {call.type === "groupCall" ? <GroupActiveCall call={call} /> : <ActiveCall />}
+        </CrashBoundary>
+      ) : (
+        dialling && <CallingScreen {...dialling} />
+      )}
     </SafeAreaProvider>
   );
 }

@@ -7,7 +7,7 @@ import { SafeAreaProvider } from "../../../platform/safeArea";
 import { testPlatform } from "../../../platform/testing";
 import type { GroupCallJoinResult, GroupCallState, RunningGroupCall } from "../../../wire/phone";
 import { groupCallApi } from "../../api/groupCallApi";
-import { useCallStore } from "../../state/callStore";
+import { type CallState, useCallStore } from "../../state/callStore";
 import { joinGroupCall, startGroupCall } from "../groupCallActions";
 import { useGroupCallStore } from "../groupCallStore";
 import { GroupActiveCall } from "./GroupActiveCall";
@@ -105,6 +105,35 @@ describe("starting", () => {
     vi.spyOn(Permissions, "check").mockRejectedValueOnce(new TypeError("no such permission"));
     const hasJoined = await act(() => joinGroupCall("g", "Hikers"));
     expect([hasJoined, alerts.shown.length, api.join.mock.calls]).toEqual([false, 1, []]);
+  });
+});
+
+describe("an answer that comes when the user has turned to another call", () => {
+  const friend = { callId: "c", callerId: "boris", callerName: "Boris", video: false };
+  const room = { roomId: "c", jitsiJwt: "token", jitsiServerUrl: "https://rooms.test" };
+  const talk = {
+    type: "phoneCall",
+    id: "c",
+    adminId: "boris",
+    peerUserId: "boris",
+    peerName: "Boris",
+    video: false,
+    ...room,
+  } as const;
+
+  it.each<[string, Partial<CallState>]>([
+    ["runs", { activeCall: talk }],
+    ["is being answered", { incomingCall: { ...friend, isBeingAnswered: true } }],
+    ["is being placed", { dialling: { id: "d", userId: "boris", name: "Boris", video: false } }],
+  ])("leaves the group's call, and the one that %s goes on", async (_, other) => {
+    const announce = vi.spyOn(engine, "sendGroupCallStart").mockResolvedValue();
+    api.create.mockImplementation(async () => {
+      useCallStore.setState(other);
+      return joined({ type: "phone.groupCallCreated" });
+    });
+    await act(() => startGroupCall("team", "Hikers", { type: "ringAll" }));
+    expect(calls()).toMatchObject({ activeCall: null, ...other });
+    expect([api.leave.mock.calls, announce.mock.calls, alerts.shown]).toEqual([[["g"]], [], []]);
   });
 });
 
