@@ -1,5 +1,5 @@
 import type { AccountLimits } from "../../src/wire/account";
-import { RING_TIMEOUT_S } from "../../src/wire/constants";
+import { RING_TIMEOUT_S } from "../../src/wire/phone";
 import type { Backend } from "../backend";
 import { isRecord } from "../core/checks";
 import { MINUTE_MS, SECOND_MS } from "../core/time";

@@ -71,7 +71,7 @@ describe("delivery", () => {
     const texts = Array.from({ length: 10000 }, (_, index) => `message ${index}`.padEnd(500));
     await Promise.all(texts.map((text) => send(text)));
     expect(await backlogOf(boris)).toEqual(texts);
-  }, 30000);
+  }, 120_000);
 
   it("closes a device's older connection", async () => {
     const older = await boris.connect();

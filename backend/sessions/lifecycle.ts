@@ -157,10 +157,7 @@ export function revokeSession(backend: Backend, device: Device, reason?: string)
     revokeSession(backend, linked, "primary_gone");
 }
 
-/**
- * Only the primary phone judges a waiting one. Else whoever has stolen it together with a tablet could keep out the new
- * phone with which the owner returns.
- */
+/** Only the primary phone judges a waiting one: with a stolen tablet, a thief would keep out the owner's new phone. */
 export const maySignOut = ({ session }: Caller, device: Device): boolean =>
   session.role === "primary" || liveSession(device)?.role !== "pending";
 

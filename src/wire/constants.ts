@@ -23,8 +23,6 @@ export const GROUP_TITLE_MAX_LENGTH = 128;
 export const REFERENCE_MAX_LENGTH = 128;
 /** The messages that one member may have pinned for all in a chat. */
 export const MAX_PINS_OF_MEMBER = 300;
-/** How long a call rings, unless the configuration says otherwise. */
-export const RING_TIMEOUT_S = 60;
 
 export const MAX_HUB_MESSAGE_BYTES = 2097152;
 /** This limits one `encryptedPayload`, in UTF-16 units. */

@@ -1,6 +1,9 @@
 import type { Empty, Get, Post, WithPts } from "./method";
 import type { InputUser, IsoTime } from "./records";
 
+/** How long a call rings, unless the configuration says otherwise. */
+export const RING_TIMEOUT_S = 60;
+
 /** Where a call's sound and picture meet, and the token that admits one user there. */
 export interface CallRoom {
   roomId: string;

@@ -152,11 +152,9 @@ test("a ring outlasts the back key, a reload and whatever else opens", async ({
   await dial(anna.page, boris);
   await expect(accept).toBeVisible();
   await askToBecomePrimary(await newPhone(), boris);
-  const request = boris.page.getByText("Signing in on another phone?");
-  await expect(request).toBeAttached();
   await button(boris.page, "Decline").click();
   await expectCallOver(anna.page, boris.page);
-  await expect(request).toBeInViewport();
+  await expect(boris.page.getByText("Signing in on another phone?")).toBeInViewport();
   await expectHistory(anna.page, ["Declined", /^\s*Outgoing/]);
 });
 

@@ -34,8 +34,9 @@ function sidewaysPhoto(): DeviceFile {
   };
 }
 
+/** A picture that is still on its way has a blank one in its place, which is no file. */
 async function shownPicture(holder: Locator): Promise<Buffer> {
-  const picture = holder.locator("img[src]").first();
+  const picture = holder.locator("img[src^='blob:']").first();
   await picture.waitFor({ state: "attached" });
   const bytes = await picture.evaluate(async ({ src }: HTMLImageElement) => [
     ...new Uint8Array(await (await fetch(src)).arrayBuffer()),

@@ -32,23 +32,23 @@ it("ends what a deleted chat has left running: a live position and a notificatio
   await alice.app.chatActions.deleteChat(chat, "forMe");
   await soon(async () => expect(await alice.app.myLiveShares()).toEqual({}));
   await soon(async () => expect((await boris.app.liveLocationApi.getStates(chat)).session).toBeNull());
-  expect(alice.app.testPlatform.notifications.shown.size).toBe(0);
+  expect(alice.app.testPlatform.notifications.shown.has(`chat-${chat}`)).toBe(false);
 });
 
 it("withdraws a notification with the message that it quotes, and no other", async () => {
   const alice = await newUser(backend, "alice");
   const boris = await newUser(backend, "boris");
   const chat = await directChat(alice, boris);
-  const shown = () => [...boris.app.testPlatform.notifications.shown.values()].map(({ body }) => body);
+  const shown = () => boris.app.testPlatform.notifications.shown.get(`chat-${chat}`)?.body;
   for (const body of ["keep", "regret"]) await alice.write(chat, body);
   const { serverId: messageId } = await boris.find(chat, "regret");
   await boris.app.displayChatNotification(chat, "alice", "regret", { messageId });
 
   await alice.deleteForAll(chat, "keep");
   await soon(async () => expect(await boris.bodies(chat)).not.toContain("keep"));
-  expect(shown()).toEqual(["regret"]);
+  expect(shown()).toBe("regret");
   await alice.deleteForAll(chat, "regret");
-  await soon(() => expect(shown()).toEqual([]));
+  await soon(() => expect(shown()).toBeUndefined());
 });
 
 it.each([

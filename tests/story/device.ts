@@ -39,6 +39,7 @@ export function newDevice(
   async function start(): Promise<void> {
     kill();
     running = await startApp(storage, backend.origin, failCall);
+    running.testPlatform.device.set({ localeIdentifier: "en-GB" });
     watch(running);
     stopServices = running.startAppServices();
     await soon(() => must(app().useAuthStore.getState().isInitialized, `${name}'s session is restored`));

@@ -16,6 +16,7 @@ async function loadApp() {
     ...(await import("../../src/calls/state/callHistoryStore")),
     ...(await import("../../src/calls/state/callStore")),
     ...(await import("../../src/chatdata/chatData")),
+    ...(await import("../../src/chatdata/db/dbKey")),
     ...(await import("../../src/chatdata/db/handle")),
     ...(await import("../../src/chatdata/directory/memberName")),
     ...(await import("../../src/chatdata/previews/boundPreview")),
@@ -24,18 +25,28 @@ async function loadApp() {
     ...(await import("../../src/chats/actions/chatActions")),
     ...(await import("../../src/chats/actions/contactActions")),
     ...(await import("../../src/chats/actions/directChats")),
+    ...(await import("../../src/chats/actions/firstMessages")),
     ...(await import("../../src/chats/actions/groupActions")),
     ...(await import("../../src/chats/contacts/chatTitles")),
     ...(await import("../../src/chats/contacts/contactsStore")),
     ...(await import("../../src/chats/contacts/personLookup")),
     ...(await import("../../src/chats/reports/reportActions")),
     ...(await import("../../src/engine/chatEngine")),
+    ...(await import("../../src/engine/e2ee/e2ee")),
     ...(await import("../../src/engine/hub/appHub")),
+    ...(await import("../../src/engine/updates/updatesService")),
+    ...(await import("../../src/location/live/liveLocationApi")),
     ...(await import("../../src/location/live/liveLocationStore")),
     ...(await import("../../src/location/live/liveSharing")),
     ...(await import("../../src/media/download/download")),
+    ...(await import("../../src/media/queue/commitStep")),
     ...(await import("../../src/media/queue/mediaQueue")),
+    ...(await import("../../src/media/queue/sendQueueStore")),
+    ...(await import("../../src/media/transfer/chatMediaApi")),
+    ...(await import("../../src/notifications/chatNotification")),
+    ...(await import("../../src/notifications/push/handlers")),
     ...(await import("../../src/platform/files")),
+    ...(await import("../../src/platform/keyValueStore")),
     ...(await import("../../src/profile/accountApi")),
     ...(await import("../../src/profile/avatar/saveAvatar")),
     ...(await import("../../src/profile/moods/moodPhotosStore")),
@@ -72,11 +83,16 @@ async function loadApp() {
     ...(await import("../../src/session/signIn/authApi")),
     ...(await import("../../src/session/signIn/authResult")),
     ...(await import("../../src/session/signIn/newPasswordEntry")),
+    ...(await import("../../src/session/transport/apiTransport")),
+    ...(await import("../../src/session/transport/endpointStore")),
+    ...(await import("../../src/session/transport/refreshGate")),
     ...(await import("../../src/shell/startup/appServices")),
     ...(await import("../../src/shell/startup/setUpProcess")),
+    ...(await import("../../src/shell/startup/userServices")),
     ...(await import("../../src/thread/pins/pinnedMessagesStore")),
     ...(await import("../../src/uikit/avatars/addresses")),
     ...(await import("../../src/uikit/avatars/providersStore")),
+    historyTransfer: await import("../../src/shell/startup/historyTransfer"),
   };
 }
 
@@ -92,7 +108,6 @@ export function startApp(phone: string, origin: string, failCall: FailCall = () 
     process.env.PLATFORM_PROFILE = phone;
     const app = await loadApp();
     app.testPlatform.build.set("API_BASE_URL", origin);
-    app.testPlatform.device.set({ localeIdentifier: "en-GB" });
     app.testPlatform.failCalls(failCall);
     app.setUpProcess();
     return app;

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, vi } from "vitest";
 import type { startBackend } from "../../backend/server";
 import type { ChatMessage } from "../../src/chatdata/model/message";
 import { uuid } from "../../src/platform/random";
+import { startApp } from "../story/phone";
 import { startTestBackend, type TestBackend, USERS_GUARDS } from "./backend";
-import { startPhone, stopPhones } from "./phone";
 import { signIn, signUp } from "./signIn";
 
 // Whole apps without a screen, wired and started as the shell does it, around the real backend.
@@ -13,7 +13,7 @@ export type Messenger = Awaited<ReturnType<typeof launch>>;
 /** Generous, since it only runs out when a test fails. */
 const PATIENCE_MS = 60_000;
 
-const running = new Set<() => void>();
+const running = new Map<string, () => void>();
 
 export const soon = <Result>(check: () => Result | Promise<Result>) =>
   vi.waitFor(check, { timeout: PATIENCE_MS, interval: 20 });
@@ -31,8 +31,7 @@ export function backendForMessengers(start?: typeof startBackend): TestBackend {
   });
   afterEach(async () => {
     const logged = errors.splice(0);
-    for (const kill of running) kill();
-    stopPhones();
+    for (const kill of running.values()) kill();
     await backend.stop();
     vi.restoreAllMocks();
     expect(logged).toEqual([]);
@@ -40,75 +39,30 @@ export function backendForMessengers(start?: typeof startBackend): TestBackend {
   return backend;
 }
 
-async function loadApp() {
-  const { configureOlm } = await import("../../src/engine/e2ee/olm/olmBuild");
-  configureOlm((await import("../../src/platform/olm")).olmBuild);
-  (await import("../../src/shell/startup/wiring")).wireSubsystems();
-  return {
-    ...(await import("../../src/notifications/chatNotification")),
-    ...(await import("../../src/notifications/push/handlers")),
-    ...(await import("../../src/calls/oneToOne/startOutgoingCall")),
-    ...(await import("../../src/calls/signalling/runner")),
-    ...(await import("../../src/calls/state/callHistoryStore")),
-    ...(await import("../../src/calls/state/callStore")),
-    ...(await import("../../src/chatdata/chatData")),
-    ...(await import("../../src/chatdata/db/dbKey")),
-    ...(await import("../../src/chatdata/db/handle")),
-    ...(await import("../../src/chats/actions/chatActions")),
-    ...(await import("../../src/chats/actions/contactActions")),
-    ...(await import("../../src/chats/actions/directChats")),
-    ...(await import("../../src/chats/actions/firstMessages")),
-    ...(await import("../../src/chats/actions/groupActions")),
-    ...(await import("../../src/chats/reports/reportActions")),
-    ...(await import("../../src/engine/chatEngine")),
-    ...(await import("../../src/engine/hub/appHub")),
-    ...(await import("../../src/engine/updates/updatesService")),
-    ...(await import("../../src/location/live/liveLocationApi")),
-    ...(await import("../../src/location/live/liveSharing")),
-    ...(await import("../../src/media/download/download")),
-    ...(await import("../../src/media/queue/commitStep")),
-    ...(await import("../../src/media/queue/mediaQueue")),
-    ...(await import("../../src/media/queue/sendQueueStore")),
-    ...(await import("../../src/media/transfer/chatMediaApi")),
-    ...(await import("../../src/platform/files")),
-    ...(await import("../../src/platform/keyValueStore")),
-    ...(await import("../../src/security/account/pin/accountPin")),
-    ...(await import("../../src/security/backup/backupApi")),
-    ...(await import("../../src/security/backup/backupService")),
-    ...(await import("../../src/security/backup/backupStore")),
-    ...(await import("../../src/security/backup/keys/recoveryKeyStorage")),
-    ...(await import("../../src/security/backup/recoveryKeyToShow")),
-    ...(await import("../../src/security/backup/restoreAnswer")),
-    ...(await import("../../src/security/backup/restoreBackup")),
-    ...(await import("../../src/security/backup/restoreQuestion")),
-    ...(await import("../../src/security/primarySwitch/primarySwitchApi")),
-    ...(await import("../../src/security/primarySwitch/switchFlows")),
-    ...(await import("../../src/security/transfer/untilTaken")),
-    ...(await import("../../src/session/account/stay")),
-    ...(await import("../../src/shell/startup/userServices")),
-    e2ee: (await import("../../src/engine/e2ee/e2ee")).e2ee,
-  };
+type App = Awaited<ReturnType<typeof startPhone>>;
+
+/** Restores the session, and goes on with what runs for whoever is signed in. */
+async function startPhone(backend: TestBackend, name: string) {
+  running.get(name)?.();
+  const app = await startApp(name, backend.origin);
+  // A test says when the history of a moved account comes, since much can happen before.
+  vi.spyOn(app.historyTransfer, "startHistoryTransfer").mockReturnValue(() => {});
+  const stopServices = app.startAppServices();
+  function kill() {
+    if (running.get(name) !== kill) return;
+    running.delete(name);
+    app.testPlatform.kill();
+    stopServices();
+  }
+  running.set(name, kill);
+  await soon(() => expect(app.useAuthStore.getState().isInitialized).toBe(true));
+  return { ...app, name, kill, auth: app.useAuthStore.getState };
 }
 
-type App = Awaited<ReturnType<typeof startApp>>;
-
-function startApp(backend: TestBackend, name: string) {
-  return startPhone(name, { build: { API_BASE_URL: backend.origin }, load: loadApp });
-}
-
-/** Starts what runs for a signed-in user, and gives the few verbs that tests speak in. */
+/** Gives the few verbs that tests speak in. */
 async function launch(app: App) {
   const { id: userId, userName } = app.auth().user!;
   const deviceId = await app.getOrCreateDeviceId();
-  app.hydrateAccount(userId, false);
-  const stops = [app.startUpdates(userId), app.startMessaging()];
-
-  function kill() {
-    running.delete(kill);
-    app.testPlatform.kill();
-    for (const stop of stops) stop();
-  }
-  running.add(kill);
 
   const conversation = (chat: string) => app.useChatStore.getState().conversations[chat];
   const peerOf = (chat: string) => conversation(chat)?.peerUserId;
@@ -118,7 +72,7 @@ async function launch(app: App) {
     soon(async () => (await messages(chat)).find((row) => row.body === body) ?? expect.fail(`no "${body}"`));
 
   return {
-    ...{ app, userId, userName, deviceId, kill, conversation, messages, find },
+    ...{ app, userId, userName, deviceId, kill: app.kill, conversation, messages, find },
 
     write: (chat: string, body: string) => app.sendTextMessage(chat, peerOf(chat), { body }),
     edit: async (chat: string, old: string, body: string) =>
@@ -156,13 +110,13 @@ async function whenReady(messenger: Messenger): Promise<Messenger> {
 
 /** A new account on a new phone. */
 export async function newUser(backend: TestBackend, userName: string): Promise<Messenger> {
-  const app = await startApp(backend, `${userName}-${uuid()}`);
+  const app = await startPhone(backend, `${userName}-${uuid()}`);
   await signUp(app, backend, userName);
   return whenReady(await launch(app));
 }
 
 export async function linkDevice(backend: TestBackend, { userId, userName }: Messenger): Promise<Messenger> {
-  const app = await startApp(backend, `${userName}-${uuid()}`);
+  const app = await startPhone(backend, `${userName}-${uuid()}`);
   await backend.linkDevice({ userId, deviceId: await app.getOrCreateDeviceId() });
   await signIn(app, userName);
   return whenReady(await launch(app));
@@ -184,10 +138,8 @@ export async function moveAccount(
   phone = `${old.userName}-${uuid()}`,
 ): Promise<Messenger> {
   const { userName } = old;
-  const app = await startApp(backend, phone);
+  const app = await startPhone(backend, phone);
   await soon(() => signIn(app, userName));
-  // A phone follows the log while it waits, and so hears of what the history that it will get does not know.
-  app.startUpdates(old.userId);
   await soon(async () => app.prepareAsNewDevice((await awaitedSwitch(app))!));
   // A confirmation whose answer was lost has completed the switch all the same.
   await soon(async () => (await awaitedSwitch(app)) && confirm(app));
@@ -211,7 +163,7 @@ export function handOverAccount(backend: TestBackend, old: Messenger, phone?: st
 /** Kills the app, unless it is dead already, and starts it again on what it had stored. */
 export async function relaunch(backend: TestBackend, messenger: Messenger): Promise<Messenger> {
   messenger.kill();
-  return launch(await startApp(backend, messenger.app.name));
+  return launch(await startPhone(backend, messenger.app.name));
 }
 
 export async function befriend(one: Messenger, other: Messenger): Promise<void> {

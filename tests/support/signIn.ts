@@ -4,8 +4,13 @@ import type { Phone } from "./phone";
 
 export const PASSWORD = "correct horse";
 
+type SignInScreens = Pick<
+  Phone,
+  "authApi" | "getOrCreateDeviceId" | "applyAuthorization" | "applyExternalResponse"
+>;
+
 /** Opens an account with the mailed code, as the sign-up screens do, and gives its id. */
-export async function signUp(phone: Phone, backend: TestBackend, userName: string): Promise<string> {
+export async function signUp(phone: SignInScreens, backend: TestBackend, userName: string): Promise<string> {
   const email = `${userName}@zuna.test`;
   const { authHash } = (await phone.authApi.sendCode(email)).data;
   const { data } = await phone.authApi.signUp({
@@ -23,7 +28,7 @@ export async function signUp(phone: Phone, backend: TestBackend, userName: strin
 }
 
 /** Signs in to an account that `signUp` has opened. */
-export async function signIn(phone: Phone, userName: string): Promise<void> {
+export async function signIn(phone: SignInScreens, userName: string): Promise<void> {
   const deviceId = await phone.getOrCreateDeviceId();
   const { data } = await phone.authApi.signIn({ login: userName, password: PASSWORD, deviceId });
   await phone.applyExternalResponse(data, {

@@ -1,6 +1,7 @@
 import { isRecord, type JsonRecord } from "../../foundation/json";
 import { os } from "../../platform/device";
-import { DRAWABLE_STYLES, RING_TIMEOUT_S } from "../../wire/constants";
+import { DRAWABLE_STYLES } from "../../wire/constants";
+import { RING_TIMEOUT_S } from "../../wire/phone";
 import type { IsoTime } from "../../wire/records";
 
 export interface AppFeatures {

@@ -264,8 +264,8 @@ it.each([
 });
 
 describe("a question", () => {
-  const learn = (type: string) => {
-    const state = { type, switchId: "s", isNewDevice: false } as PrimarySwitchState;
+  const learn = (type: string, isNewDevice = false) => {
+    const state = { type, switchId: "s", isNewDevice } as PrimarySwitchState;
     return settle(() => usePrimarySwitchStore.setState({ state }));
   };
 
@@ -280,6 +280,16 @@ describe("a question", () => {
     await learn("primarySwitchNone");
     await settle(testPlatform.back);
     expect(where()).toBe("Devices");
+  });
+
+  it("that may wait stays away once it was put off", async () => {
+    await start();
+    await learn("primarySwitchPending", true);
+    expect(where()).toBe("PrimarySwitch");
+    await settle(() => usePrimarySwitchStore.setState({ postponedId: "s" }));
+    await settle(testPlatform.back);
+    await learn("primarySwitchPending", true);
+    expect(where()).toBe("Chats");
   });
 
   it("waits until the answer to the one before has been read", async () => {

@@ -40,7 +40,7 @@ export function CodeEntry({ autoFocus, disabled = false, minHeight, children, ..
       <TextInput
         {...input}
         ref={ref}
-        autoFocus={autoFocus}
+        autoFocus={autoFocus && !disabled}
         inputMode="numeric"
         submitBehavior="submit"
         caretHidden

@@ -24,6 +24,7 @@ const OLD = [
   message("queued", own("queued")),
   message("sending", own("sending")),
   message("upload", { ...own("sending"), kind: "media" }),
+  message("line", { kind: "system", body: "Anna joined" }),
 ];
 
 /** The conversation "chat" is deleted, and none of its rows has been erased yet. */
@@ -50,6 +51,7 @@ describe("a deleted history that is not erased yet", () => {
     ["getOwnMessageByMsgId", "queued"],
     ["getMessageByServerId", "s1"],
     ["getMessageByAddress", "chat", "peer", "text"],
+    ["hasSystemLine", message("other id", { kind: "system", body: "Anna joined" })],
     ["getMessagesByDbIds", [1, 2]],
     ["getMessagesBySentAt", "chat", "peer", [100]],
     ["getGroupMessages", "chat", "peer", "series"],
@@ -104,7 +106,7 @@ describe("a deleted history that is not erased yet", () => {
     [
       "is opened late",
       async (db) => {
-        await db.insertMessageWithId(message("placeholder", { serverId: "late" }));
+        await db.insertMessageWithId(message("late", { serverId: "late" }));
         await db.applyRetroDecrypted("late", { msgId: "text", kind: "text", body: "text" });
       },
     ],

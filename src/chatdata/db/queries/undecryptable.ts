@@ -58,6 +58,8 @@ export function undecryptableQueries(sql: Sql) {
     getUndecryptable: (conversationId: string, senderKey: string, sessionId: string) =>
       all(OF_SESSION, [conversationId, senderKey, sessionId]),
 
+    getAllUndecryptable: () => all("TRUE", []),
+
     getUndecryptableDirect: (conversationId: string, senderId: string) =>
       all(DIRECT_OF_SENDER, [conversationId, senderId]),
 
@@ -91,18 +93,19 @@ export function undecryptableQueries(sql: Sql) {
     countAllUndecryptable: () => count("TRUE"),
 
     /**
-     * Fills a placeholder. It stays as it was when its sender already has a message with the new id, and gets
-     * no text when it has been deleted meanwhile.
+     * Fills a placeholder, and completes with 0 when there is none, because the message has come another way and may
+     * have been edited since. The placeholder stays as it was when its sender already has a message with the new id, and
+     * gets no text when it has been deleted meanwhile.
      */
     applyRetroDecrypted: (
       serverId: string,
       message: MessageContent & Pick<ChatMessage, "msgId" | "mediaState" | "unparsedPayload">,
     ) =>
-      sql.run(
+      sql.change(
         `UPDATE OR IGNORE messages
          SET msg_id = ?, kind = ?, body = iif(deleted, '', ?), entities = iif(deleted, NULL, ?), media_meta = ?,
              media_state = ?, reply_meta = ?, forward_meta = ?, group_id = ?, unparsed_payload = ?
-         WHERE server_id = ? AND ${KEPT}`,
+         WHERE server_id = ? AND msg_id = server_id AND ${KEPT}`,
         [
           message.msgId,
           message.kind,

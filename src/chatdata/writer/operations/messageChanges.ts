@@ -62,16 +62,15 @@ export async function applyDelete(
 
 /**
  * Fills a placeholder and applies the edit or deletion held for it in the same step, so that the outdated
- * text is never stored or shown. Completes with nothing when the database has kept the placeholder, because the
- * message is stored already.
+ * text is never stored or shown. Completes with nothing when the message is stored already.
  */
 export async function applyRetroDecrypt(context: WriteContext, input: RetroDecryptedMessage) {
   const { db } = context;
   const mediaState = input.kind === "media" && input.media ? "missing" : undefined;
   const content = withoutAbsent<RetroDecryptedMessage>({ ...input, mediaState });
-  await db.applyRetroDecrypted(content.serverId, content);
-  const message = await db.getMessageByServerId(content.serverId);
-  if (message?.msgId !== content.msgId) return undefined;
+  const filled = await db.applyRetroDecrypted(content.serverId, content);
+  const message = filled === 0 ? null : await db.getMessageByServerId(content.serverId);
+  if (!message) return undefined;
   if (message.deleted) return { content };
   const patch = await followNewest(context, message.conversationId);
   const { edit, deletion } = (await takeHeld(db, message)) ?? {};

@@ -83,8 +83,6 @@ export async function applyRetroEnvelope(
 
   const content = readContent({ id: serverId, conversationId }, envelope, plaintext);
   const holder = await db.getMessageByAddress(conversationId, senderId, content.msgId);
-  // It came readable with another device's history, and may have been edited since.
-  if (holder?.serverId === serverId && holder.msgId !== serverId) return;
   // The sender has sent it a second time, and that copy could be read.
   if (holder && holder.serverId !== serverId) {
     await db.noteRepeat({ ...holder, sentAt });

@@ -11,7 +11,11 @@ const HEADER = { t: "header", v: 1, userId: "anna" };
 const CHAT = { t: "conversations", row: { id: "chat", type: "direct", last_message_at: 1 } };
 const END = { t: "end", conversations: 1 };
 
-const into = ({ importRows }: Pick<ChatDb, "importRows">) => ({ importRows, takeChange: () => undefined });
+const into = ({ importRows }: Pick<ChatDb, "importRows">) => ({
+  importRows,
+  takeChange: vi.fn(),
+  takeUnopened: vi.fn(),
+});
 
 /** The chunks cut through the lines, as a file's do. */
 function linesOf(text: string) {

@@ -1,8 +1,8 @@
 // An archive is the chat history as JSON Lines: a header, one record for each row, and an end record that
 // counts them. Backups and transfers to another device carry it, always encrypted. It is a stored format.
 //
-// Before the end record also stand the edits and deletions that still wait for their message. They are not counted, so
-// that a build which does not know them passes over them.
+// Before the end record also stands what still waits: edits and deletions for their message, and ciphertexts for their
+// key. These are not counted, so that a build which does not know them passes over them.
 
 export const ARCHIVE_FORMAT_VERSION = 1;
 
@@ -13,6 +13,7 @@ export const ARCHIVE_TABLES = ["conversations", "messages", "reactions"] as cons
 export const ARCHIVE_BATCH_ROWS = 500;
 
 export const HELD_CHANGE = "heldChange";
+export const UNOPENED = "unopened";
 
 export type ArchiveTable = (typeof ARCHIVE_TABLES)[number];
 export type ArchiveCounts = Record<ArchiveTable, number>;

@@ -5,6 +5,7 @@ import { chatWriter } from "../../../chatdata/chatData";
 import type { ChatDb } from "../../../chatdata/db/chatDb";
 import { chatDbHandle } from "../../../chatdata/db/handle";
 import type { ChatMessage } from "../../../chatdata/model/message";
+import { now } from "../../../platform/clock";
 import { currentStay } from "../../../session/account/stay";
 import { createMerge } from "./mergeHistory";
 import { readArchive, splitLines } from "./readArchive";
@@ -105,6 +106,18 @@ it("a change that waits for its message finds it on the other device", async () 
   await here.insertMessageWithId(text());
   await takeIn();
   expect(await here.getRecentMessages(CHAT, 9)).toMatchObject([edited]);
+});
+
+it("a message that waits for its key waits on here, unless it is readable", async () => {
+  const kept = { conversationId: CHAT, senderId: "peer", senderKey: "k", sessionId: "s", payload: "{}" };
+  for (const serverId of ["s1", "s2"]) {
+    await there.insertMessageWithId(message(serverId, { serverId }));
+    await there.insertUndecryptable({ ...kept, serverId, sentAt: now() });
+  }
+  await here.insertMessageWithId(message("m1", { serverId: "s1" }));
+  await takeIn();
+  expect((await here.getAllUndecryptable()).map(({ serverId }) => serverId)).toEqual(["s2"]);
+  await vi.waitFor(async () => expect(await here.nextHealAt()).not.toBeNull());
 });
 
 /** Messages at the times 1 to `count`. When the last `unread` were counted, there were only `counted`. */

@@ -1,8 +1,11 @@
 import { chatWriter } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import type { SqlRow } from "../../../chatdata/db/sql";
-import type { ReadMark } from "../../../chatdata/model/bookkeeping";
+import type { ReadMark, UndecryptableRow } from "../../../chatdata/model/bookkeeping";
+import { isUndecryptablePlaceholder, parseHiddenNotice } from "../../../chatdata/model/message";
 import type { HeldChange } from "../../../chatdata/writer/inputs";
+import { requestPlaceholderAgain } from "../../../engine/chatEngine";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import type { Stay } from "../../../session/account/stay";
 import type { ArchiveTable } from "./format";
 
@@ -25,6 +28,7 @@ export function createMerge(stay: Stay) {
   const writer = stay.guard(chatWriter);
   const tombstones: SqlRow[] = [];
   const changes: HeldChange[] = [];
+  const unopened: UndecryptableRow[] = [];
   const others = new Map<string, OtherMark>();
   let ownMarks: ReadMark[] | undefined;
 
@@ -48,10 +52,24 @@ export function createMerge(stay: Stay) {
         db.getMessageByAddress(String(row.conversation_id), String(row.sender_id), String(row.msg_id)),
       ),
     );
-    for (const message of messages) {
+    for (const [index, message] of messages.entries()) {
       if (!message || message.deleted) continue;
       const { conversationId, senderId, msgId } = message;
-      await writer.applyDelete({ conversationId, senderId, targetMsgId: msgId });
+      const notice = parseHiddenNotice(tombstones[index]?.deleted_notice);
+      await writer.applyDelete({ conversationId, senderId, targetMsgId: msgId, notice });
+    }
+  }
+
+  /** The other device may have got the key since, or be gone. */
+  async function askForKeys(): Promise<void> {
+    for (const envelope of unopened) {
+      const message = await db.getMessageByServerId(envelope.serverId);
+      if (!message || !isUndecryptablePlaceholder(message)) continue;
+      await db.insertUndecryptable(envelope);
+      bestEffort(
+        requestPlaceholderAgain(envelope.conversationId, envelope.serverId),
+        "[backup] ключ сообщения не запрошен:",
+      );
     }
   }
 
@@ -63,6 +81,7 @@ export function createMerge(stay: Stay) {
     },
 
     takeChange: (change: HeldChange): void => void changes.push(change),
+    takeUnopened: (envelope: UndecryptableRow): void => void unopened.push(envelope),
 
     async settle(): Promise<void> {
       const marks = (ownMarks ?? (await db.readMarks())).map((mark) => {
@@ -76,6 +95,7 @@ export function createMerge(stay: Stay) {
         if (change?.edit) await writer.applyEdit(change.edit);
         if (change?.deletion) await writer.applyDelete(change.deletion);
       }
+      await askForKeys();
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { SqlRow } from "../../../chatdata/db/sql";
+import type { UndecryptableRow } from "../../../chatdata/model/bookkeeping";
 import type { HeldChange } from "../../../chatdata/writer/inputs";
-import { isFilledString } from "../../../content/envelope/members";
+import { isFilledString, isFiniteNumber, isString } from "../../../content/envelope/members";
 import { quietly } from "../../../foundation/async/quietly";
 import { isRecord, type JsonRecord } from "../../../foundation/json";
 import {
@@ -12,14 +13,18 @@ import {
   type ArchiveTable,
   HELD_CHANGE,
   noRows,
+  UNOPENED,
 } from "./format";
 import { sanitizeMessageRow, sanitizeRow } from "./sanitizeRows";
 
 type Lines = AsyncIterable<string>;
 
-type ArchiveRecord =
-  | { table: ArchiveTable; row: JsonRecord; change?: undefined }
-  | { change: HeldChange; table?: undefined; row?: undefined };
+interface ArchiveRow {
+  table: ArchiveTable;
+  row: JsonRecord;
+}
+
+type ArchiveRecord = Partial<ArchiveRow> & { change?: HeldChange; unopened?: UndecryptableRow };
 
 export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator<string> {
   let tail = "";
@@ -35,6 +40,7 @@ export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator
 export interface ArchiveReceiver {
   importRows(table: ArchiveTable, rows: readonly SqlRow[]): Promise<void>;
   takeChange(change: HeldChange): void;
+  takeUnopened(envelope: UndecryptableRow): void;
 }
 
 export interface ArchiveSummary {
@@ -77,9 +83,10 @@ export async function readArchive(
   }
 
   try {
-    for await (const { table, row, change } of parseArchive(lines, userId)) {
+    for await (const { table, row, change, unopened } of parseArchive(lines, userId)) {
       if (change) receiver.takeChange(change);
-      if (!table) continue;
+      if (unopened) receiver.takeUnopened(unopened);
+      if (!table || !row) continue;
       const clean = table === "messages" ? sanitizeMessageRow(row) : sanitizeRow(table, row);
       if (clean) {
         if (table === "messages") await flush("conversations");
@@ -122,8 +129,9 @@ async function* parseArchive(lines: Lines, userId: string): AsyncGenerator<Archi
       seen[table] += 1;
       yield { table, row: record.row };
     } else if (record.t === HELD_CHANGE) {
-      const change = heldChangeOf(record.change);
-      if (change) yield { change };
+      yield { change: heldChangeOf(record.change) };
+    } else if (record.t === UNOPENED) {
+      yield { unopened: unopenedOf(record.envelope) };
     }
   }
 
@@ -138,6 +146,13 @@ function heldChangeOf(value: unknown): HeldChange | undefined {
     isRecord(change) && [change.conversationId, change.senderId, change.targetMsgId].every(isFilledString);
   // The device that made the archive has checked the rest when the change came.
   return isAddressed ? (value as HeldChange) : undefined;
+}
+
+function unopenedOf(value: unknown): UndecryptableRow | undefined {
+  if (!isRecord(value)) return undefined;
+  const { serverId, conversationId, senderId, senderKey, sessionId, payload, sentAt } = value;
+  const texts = [serverId, conversationId, senderId, senderKey, sessionId, payload];
+  return texts.every(isString) && isFiniteNumber(sentAt) ? (value as unknown as UndecryptableRow) : undefined;
 }
 
 function checkHeader(header: JsonRecord, userId: string): void {

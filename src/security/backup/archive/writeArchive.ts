@@ -8,13 +8,14 @@ import {
   HELD_CHANGE,
   noRows,
   totalRows,
+  UNOPENED,
 } from "./format";
 
 const line = (record: object) => `${JSON.stringify(record)}\n`;
 
 /** Copies the rows as they are, a page at a time; it is the reader that cleans them. */
 export async function writeArchive(
-  db: Pick<ChatDb, "exportPage" | "listHeldChanges">,
+  db: Pick<ChatDb, "exportPage" | "listHeldChanges" | "getAllUndecryptable">,
   write: (text: string) => Promise<void>,
   { userId, createdAt }: { userId: string; createdAt: number },
   onProgress?: (rows: number) => void,
@@ -36,7 +37,10 @@ export async function writeArchive(
       onProgress?.(totalRows(counts));
     }
   }
-  const held = (await db.listHeldChanges()).map((change) => line({ t: HELD_CHANGE, change }));
-  await write(unwritten + held.join("") + line({ t: "end", ...counts }));
+  const waiting = [
+    ...(await db.listHeldChanges()).map((change) => line({ t: HELD_CHANGE, change })),
+    ...(await db.getAllUndecryptable()).map((envelope) => line({ t: UNOPENED, envelope })),
+  ];
+  await write(unwritten + waiting.join("") + line({ t: "end", ...counts }));
   return counts;
 }

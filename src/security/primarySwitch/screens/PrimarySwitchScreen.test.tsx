@@ -5,7 +5,7 @@ import { ok, refusal } from "../../../../tests/support/scriptedPhone";
 import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
 import { useAuthStore } from "../../../session/account/authStore";
 import { usePrimarySwitchStore } from "../primarySwitchStore";
-import { PrimarySwitchQuarantineScreen } from "./PrimarySwitchScreen";
+import { PrimarySwitchQuarantineScreen, PrimarySwitchScreen } from "./PrimarySwitchScreen";
 
 const WAITING = ok({
   type: "primarySwitchPending",
@@ -25,12 +25,12 @@ const press = (name: string) => {
 };
 
 /** The server's answers go by method, and the test may change them. */
-async function show(answers: Record<string, ScriptedAnswer>) {
+async function show(answers: Record<string, ScriptedAnswer>, Screen = PrimarySwitchQuarantineScreen) {
   vi.useFakeTimers();
   useAuthStore.setState({ deviceRole: "pending" });
   usePrimarySwitchStore.setState({ state: null, loaded: false });
   testPlatform.http.answer(({ path }) => answers[path.replace("/api/account.", "")] ?? WAITING);
-  renderScreen(PrimarySwitchQuarantineScreen);
+  renderScreen(Screen);
   await pass();
   return answers;
 }
@@ -78,4 +78,14 @@ it("shows the pause after a wrong PIN, and no alert", async () => {
   await pass();
   screen.getByText("Следующая попытка через 30 с");
   expect(testPlatform.alerts.shown).toEqual([]);
+});
+
+it("lets a user who has other screens put the wait off, also with the back key", async () => {
+  const postponedId = () => usePrimarySwitchStore.getState().postponedId;
+  await show({}, () => <PrimarySwitchScreen />);
+  await press("Позже");
+  expect(postponedId()).toBe("s");
+  usePrimarySwitchStore.setState({ postponedId: null });
+  testPlatform.back();
+  expect(postponedId()).toBe("s");
 });
