@@ -4,7 +4,13 @@ import { t } from "../../../foundation/i18n/translate";
 import { untilAnswered } from "../../../session/transport/untilAnswered";
 import type { SendMessageResult } from "../../../wire/hub";
 import { isGroup, type Period } from "../period";
-import { ChatDeletedError, isChatNotFound, isContactSevered, isPeerNotEnabled } from "../refusals";
+import {
+  ChatDeletedError,
+  isChatNotFound,
+  isContactSevered,
+  isPeerNotEnabled,
+  isRestricted,
+} from "../refusals";
 import { inTurn } from "./inTurn";
 import type { PreparedRow, Route } from "./outbox";
 import { sendQueued } from "./queued";
@@ -89,6 +95,7 @@ async function settleFailure(period: Period, route: Route, msgId: string, error:
 
   console.warn("[chat] отправка не удалась:", error);
   await markStatus(period, msgId, "failed");
+  if (isRestricted(error)) period.hooks.restricted();
   if (isContactSevered(error)) {
     await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
     return passCaptionRest(period, msgId);
