@@ -251,6 +251,7 @@ function recordingHooks(results: IncomingResult[]) {
     incomingMedia: vi.fn(),
     stickerEmoji: () => "🐱",
     outgoingSent: vi.fn(),
+    reactionTakenBack: vi.fn(),
     restricted: vi.fn(),
     deleteOwnMedia: vi.fn(async () => undefined),
     retryMedia: vi.fn(async () => false),

@@ -39,6 +39,7 @@ export const appDeps: ChatProtocolDeps = {
     incomingMedia: autoDownload,
     stickerEmoji,
     outgoingSent: typingSender.cancel,
+    reactionTakenBack: () => enginePorts.reactions.takenBack(),
     restricted: rereadOwnProfile,
     deleteOwnMedia: (blobIds) => enginePorts.media.deleteMedia(blobIds),
     retryMedia: (msgId) => enginePorts.media.retryMediaItem(msgId),

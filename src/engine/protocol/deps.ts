@@ -69,6 +69,8 @@ export interface ChatProtocolHooks {
   incomingMedia(message: ChatMessage): void;
   stickerEmoji(sticker: StickerRef): string | undefined;
   outgoingSent(conversationId: string): void;
+  /** A reaction could not be sent, and shows no more. */
+  reactionTakenBack(): void;
   /** A moderator has forbidden the user to write. */
   restricted(): unknown;
   deleteOwnMedia(blobIds: string[]): Promise<unknown>;
