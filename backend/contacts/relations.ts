@@ -4,7 +4,7 @@ import { accountOf } from "../accounts/accounts";
 import type { Backend } from "../backend";
 import { hangUpBetween } from "../calls/directCalls";
 import { announceReadOnly } from "../chats/direct";
-import { hasTryLeft } from "../core/flood";
+import { forgetTries, hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { pushToAccount } from "../push/pushes";
 import type { Account } from "../state/account";
@@ -43,9 +43,18 @@ function tellBoth(backend: Backend, a: Account, b: Account, type: ContactAction)
  * entry in the other's log, which would else lose what still waits there.
  */
 function tellStranger(backend: Backend, account: Account, about: Account, type: ContactAction): boolean {
-  const isHeard = hasTryLeft(backend, "strangerNotice", `${account.id}:${about.id}:${type}`);
+  const isHeard = hasTryLeft(backend, "strangerNotice", noticeKey(account, about, type));
   if (isHeard) tell(backend, account, about, type);
   return isHeard;
+}
+
+const noticeKey = (account: Account, about: Account, type: ContactAction) =>
+  `${account.id}:${about.id}:${type}`;
+
+/** Whoever has been answered is heard again at once: the answer may have been a mistake. */
+function hearAgain(backend: Backend, self: Account, other: Account): void {
+  for (const type of ["requested", "rejected", "deleted"] as const)
+    forgetTries(backend, "strangerNotice", noticeKey(self, other, type));
 }
 
 function dropRequests(a: Account, b: Account): void {
@@ -106,6 +115,7 @@ export function acceptContact(backend: Backend, self: Account, asker: Account): 
   requireRoom(self);
   requireRoom(asker);
 
+  hearAgain(backend, self, asker);
   tellBoth(backend, self, asker, "accepted");
   beginContact(backend, self, asker);
   pushToAccount(backend, asker, {
@@ -135,7 +145,9 @@ export function tellOfNumbers(backend: Backend, a: Account, b: Account): void {
 export function rejectContact(backend: Backend, self: Account, other: Account): void {
   if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id))
     refuse("CONTACT_NOT_FOUND");
-  const tellOther = self.outgoingRequests.has(other.id) ? tellStranger : tell;
+  const isWithdrawal = self.outgoingRequests.has(other.id);
+  const tellOther = isWithdrawal ? tellStranger : tell;
+  if (!isWithdrawal) hearAgain(backend, self, other);
   dropRequests(self, other);
   tell(backend, self, other, "rejected");
   tellOther(backend, other, self, "rejected");
@@ -144,6 +156,7 @@ export function rejectContact(backend: Backend, self: Account, other: Account): 
 export function removeContact(backend: Backend, self: Account, other: Account): void {
   if (!self.contacts.has(other.id)) return;
   self.removed.add(other.id);
+  hearAgain(backend, self, other);
   tellBoth(backend, self, other, "deleted");
   endContact(backend, self, other);
 }
@@ -160,6 +173,7 @@ export function block(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
   if (self.blocked.has(other.id)) return;
   self.blocked.set(other.id, backend.now());
+  hearAgain(backend, self, other);
   const tellOther = self.contacts.has(other.id) ? tell : tellStranger;
   dropRequests(self, other);
   hangUpBetween(backend, self, other);

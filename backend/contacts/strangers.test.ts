@@ -85,3 +85,29 @@ it("is heard again an hour later, and what came without a word can be accepted m
   const { conversationId } = await mallory.call("chat.resolveDirect", { userId: alice.asInput });
   await mallory.call("chat.updateStreakStyle", { conversationId, style: "fire" });
 });
+
+it.each<[string, (id: Person["asInput"]) => Promise<unknown>]>([
+  ["declined", (id) => alice.call("contacts.rejectContact", { id })],
+  [
+    "accepted and then removed",
+    async (id) => {
+      await alice.call("contacts.acceptContact", { id });
+      await alice.call("contacts.deleteContacts", { id: [id] });
+    },
+  ],
+  [
+    "blocked for a moment",
+    async (id) => {
+      await alice.call("contacts.block", { id });
+      await alice.call("contacts.unblock", { id });
+    },
+  ],
+])("is heard at once when asking again after having been %s", async (_, answer) => {
+  await add(mallory, alice);
+  await answer(mallory.asInput);
+  await alice.news();
+  await add(mallory, alice);
+  expect(await alice.news()).toEqual([
+    { type: "updateContact", userId: mallory.userId, action: { type: "requested" } },
+  ]);
+});

@@ -31,6 +31,10 @@ export interface EnginePorts {
     launch(reaction: { emoji: string; count: number; mine: boolean }): void;
     reset(): void;
   };
+  reactions: {
+    /** Tells the user, who has long gone on, that a reaction could not be sent. */
+    takenBack(): void;
+  };
   moodPhotos: {
     reset(): void;
   };
@@ -62,6 +66,7 @@ export const enginePorts: EnginePorts = {
   },
   groupCalls: { refresh: nothing, applyParticipants: nothing },
   callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
+  reactions: { takenBack: nothing },
   moodPhotos: { reset: nothing },
   notifications: { noteBroughtByHub: nothing },
 };

@@ -31,6 +31,7 @@ import { useLateHistoryStore } from "../security/transfer/untilTaken";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
+import { keptSignUp, useSignUpDraftStore } from "./auth/signUp/signUpDraft";
 import { markBootstrapStarting } from "./startup/bootstrap/runner";
 
 const { calls, note } = vi.hoisted(() => {
@@ -118,6 +119,15 @@ it("starts a user's services in their order, and stops them all at sign-out", as
     "stopChat",
   ]);
   expect(await callsOf(comeBack)).toEqual([]);
+});
+
+it("forgets at a sign-in whose sign-up had begun on this phone", async () => {
+  const sent = { authHash: "hash", delivered: true, mailedAt: Date.now() };
+  const form = { displayName: "Vera", userName: "vera_k", email: "vera@zuna.test", password: "12345678" };
+  const consent = { terms: true, personalData: true };
+  useSignUpDraftStore.getState().start({ ...sent, ...form, consent });
+  await settle(signIn);
+  expect([keptSignUp(), useSignUpDraftStore.getState().draft]).toEqual([undefined, undefined]);
 });
 
 it("keeps the connection through a profile edit, which only loads and registers again", async () => {

@@ -31,6 +31,7 @@ import type { MessageListHandle } from "../rendering/list/messageListProps";
 import type { ChatThreadParams } from "../routes/routes";
 import { useAuthStore } from "../session/account/authStore";
 import { authUserFromFull } from "../session/account/authUser";
+import type { FullUser } from "../wire/records";
 import { ChatThreadScreen } from "./ChatThreadScreen";
 import type { PendingAttachment } from "./composer/pendingAttachment";
 import { useShareDraftStore } from "./composer/shareDraftStore";
@@ -96,6 +97,17 @@ describe("the conversation on screen", () => {
 
     expect(typed()).toBe("");
     expect(screen.queryByText(/Ответ/)).toBeNull();
+  });
+
+  it("gives the composer back once a moderator has lifted a restriction before its time", async () => {
+    const answer = later<FullUser>();
+    vi.spyOn(usersApi, "getSelf").mockReturnValue(answer.promise);
+    const calmDowns = [{ kind: "messageSend" as const, until: "2100-01-01T00:00:00Z" }];
+    useAuthStore.setState({ user: authUserFromFull(fullUser("me", { calmDowns }), null) });
+    await open();
+    screen.getByText(/^Отправка сообщений ограничена модератором/);
+    await act(async () => answer.resolve(fullUser("me")));
+    type("back again");
   });
 
   it("neither shows nor quotes what a message said before it was deleted", async () => {

@@ -191,3 +191,11 @@ it("a fellow member who is no contact cannot put a chat into one's list", async 
   await boris.find(chat, "after");
   expect(Object.keys(boris.app.useChatStore.getState().conversations)).toEqual([chat]);
 });
+
+it("whoever a moderator has restricted learns of it with the first message that is refused", async () => {
+  const { anna, chat } = await setUp(directChat);
+  const calmDowns = [{ kind: "messageSend", until: "2100-01-01T00:00:00.000Z" }];
+  await backend.control("user", { userId: anna.userId, calmDowns });
+  await expect(anna.write(chat, "late")).rejects.toThrow("CALMDOWN_ACTIVE");
+  await soon(() => expect(anna.app.auth().user?.calmDowns).toEqual(calmDowns));
+});

@@ -259,6 +259,8 @@ function recordingHooks(results: IncomingResult[]) {
     incomingMedia: vi.fn(),
     stickerEmoji: () => "🐱",
     outgoingSent: vi.fn(),
+    reactionTakenBack: vi.fn(),
+    restricted: vi.fn(),
     deleteOwnMedia: vi.fn(async () => undefined),
     retryMedia: vi.fn(async () => false),
     liveLocation: {

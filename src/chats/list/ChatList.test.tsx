@@ -105,6 +105,14 @@ describe("the chat list", () => {
     expect(rows()).toEqual(matching(...expected));
   });
 
+  it("offers in a picker only chats that take messages", () => {
+    putGroup("Поход", 1);
+    putGroup("Закрытая", 2, { closed: true });
+    putGroup("Удалённый", 3, { type: "direct", readOnly: true });
+    showList({ picker: true });
+    expect(rows()).toEqual(matching(/Поход/));
+  });
+
   it("takes the bell away when a mute runs out", () => {
     vi.useFakeTimers();
     putGroup("Поход", 1, { muteUntil: Date.now() + 5000 });

@@ -22,7 +22,7 @@ import { useChatsToCome } from "./useChatsToCome";
 interface RowChoice {
   tab: ChatTab;
   withServiceChat: boolean;
-  /** A chat that the server has not made yet cannot be chosen. */
+  /** Offers only chats that take messages: none that the server has not made yet, or that can only be read. */
   picker: boolean;
   query: string;
   /** Finds contacts too, and does not lift pinned chats. */
@@ -54,7 +54,10 @@ function useSortedChats({
   const service = useServiceChatSummary();
   return useMemo(() => {
     const known = Object.values(conversations);
-    const chats: ListedChat[] = filterChatTab(picker ? known : [...known, ...toCome], tab);
+    const offered = picker
+      ? known.filter(({ readOnly, closed }) => !readOnly && !closed)
+      : [...known, ...toCome];
+    const chats: ListedChat[] = filterChatTab(offered, tab);
     if (withServiceChat && service) chats.push({ ...service, id: SERVICE_CHAT_ID, kind: "service" });
     return sortChatRows(chats);
   }, [conversations, toCome, service, tab, withServiceChat, picker]);

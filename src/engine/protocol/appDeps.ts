@@ -1,5 +1,6 @@
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
+import { rereadOwnProfile } from "../../chatdata/directory/ownProfile";
 import { type ChatMessage, isMediaGone } from "../../chatdata/model/message";
 import { stickerEmoji } from "../../chatdata/previews/boundPreview";
 import { isVideoKind } from "../../content/envelope/payloads";
@@ -38,6 +39,8 @@ export const appDeps: ChatProtocolDeps = {
     incomingMedia: autoDownload,
     stickerEmoji,
     outgoingSent: typingSender.cancel,
+    reactionTakenBack: () => enginePorts.reactions.takenBack(),
+    restricted: rereadOwnProfile,
     deleteOwnMedia: (blobIds) => enginePorts.media.deleteMedia(blobIds),
     retryMedia: (msgId) => enginePorts.media.retryMediaItem(msgId),
     incomingIngested: ({ id }, result) => enginePorts.notifications.noteBroughtByHub(id, result),

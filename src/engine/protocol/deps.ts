@@ -69,6 +69,10 @@ export interface ChatProtocolHooks {
   incomingMedia(message: ChatMessage): void;
   stickerEmoji(sticker: StickerRef): string | undefined;
   outgoingSent(conversationId: string): void;
+  /** A reaction could not be sent, and shows no more. */
+  reactionTakenBack(): void;
+  /** A moderator has forbidden the user to write. */
+  restricted(): unknown;
   deleteOwnMedia(blobIds: string[]): Promise<unknown>;
   /** Completes with true when the media send queue took the retry. */
   retryMedia(msgId: string): Promise<boolean>;

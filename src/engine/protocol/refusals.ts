@@ -41,6 +41,10 @@ export function isContactSevered(error: unknown): boolean {
   return errorCodeOf(error) === ApiErrorCode.ContactNotFound;
 }
 
+export function isRestricted(error: unknown): boolean {
+  return errorCodeOf(error) === ApiErrorCode.CalmDownActive;
+}
+
 export function isChatNotFound(error: unknown): boolean {
   return errorCodeOf(error) === ApiErrorCode.ChatNotFound;
 }

@@ -2,8 +2,8 @@
 
 import { chatUpdateWrites, chatWriter } from "../../chatdata/chatData";
 import { chatDbLazy } from "../../chatdata/db/handle";
+import { rereadOwnProfile } from "../../chatdata/directory/ownProfile";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
-import { usersApi } from "../../chatdata/directory/usersApi";
 import { now } from "../../platform/clock";
 import { useAuthStore } from "../../session/account/authStore";
 import { currentStay, type Stay } from "../../session/account/stay";
@@ -38,7 +38,7 @@ export async function resync(): Promise<void> {
 
   await writer.enqueue("oweConversations", (db) => db.setKv(CONVERSATIONS_OWED_KEY, "1"));
   await Promise.all([
-    warnOnFailure("ресинк профиля не удался", rereadProfile),
+    rereadOwnProfile(),
     devices.isLoaded() ? warnOnFailure("ресинк устройств не удался", devices.refreshSilently) : undefined,
     warnOnFailure(CONVERSATIONS_FAILED, reconcileConversations),
   ]);
@@ -56,10 +56,6 @@ export function finishResync(): Promise<void> {
     if (isPendingDevice()) return;
     if (await chatDbLazy.getKv(CONVERSATIONS_OWED_KEY)) await reconcileConversations();
   });
-}
-
-async function rereadProfile(): Promise<void> {
-  useAuthStore.getState().updateUser(await usersApi.getSelf());
 }
 
 /** Every chat that the list lacks is deleted: applied to the next account, it would delete them all. */

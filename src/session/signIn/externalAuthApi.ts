@@ -1,7 +1,7 @@
 import type { InputOf } from "../../wire/api";
-import { apiTransport } from "../transport/apiTransport";
+import { lastingTransport } from "../transport/apiTransport";
 
-const { get, post } = apiTransport;
+const { get, post } = lastingTransport;
 
 export const googleWebAuthApi = {
   start: (deviceId: string) => post("/api/auth.exportLoginToken", { deviceId }),

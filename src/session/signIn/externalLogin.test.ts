@@ -3,10 +3,12 @@ import { fullUser, ok, refusal, scriptedPhone } from "../../../tests/support/scr
 import type { ExternalProvider } from "../../wire/auth";
 import { extractExchangeCode } from "./identityProviders";
 
+/** Somebody has signed out on this phone before. */
 async function atLoginScreen() {
   const phone = await scriptedPhone({
     load: async () => ({ ...(await import("./externalLogin")), ...(await import("./recoveryDraft")) }),
   });
+  phone.endStay();
   const navigate = vi.fn();
   const setBusy = vi.fn();
   const logIn = (provider: ExternalProvider) => phone.startExternalLogin(provider, { navigate }, setBusy);

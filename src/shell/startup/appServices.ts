@@ -13,6 +13,7 @@ import { syncLangpack } from "../../session/language/langpack";
 import { useLanguageStore } from "../../session/language/languageStore";
 import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import { pinSetupStage } from "../../session/pin/pinRules";
+import { useSignUpDraftStore } from "../auth/signUp/signUpDraft";
 import { isBootstrapBusy } from "./bootstrap/runner";
 import { startHistoryTransfer } from "./historyTransfer";
 import { startProcessServices } from "./processServices";
@@ -84,6 +85,7 @@ function presentServices(handleLaunchPress: () => void) {
   return [
     service(() => bestEffort(syncLangpack(language)), language),
     service(startProcessServices),
+    userId && service(useSignUpDraftStore.getState().clear, userId),
     user && service(() => hydrateAccount(user.id, isPending), user, isPending),
     service(() => setAnalyticsUser(userId ?? null), userId),
     userId && service(() => startUpdates(userId, isPending), userId, isPending),

@@ -15,6 +15,7 @@ import { useServiceChatStore } from "../../chats/service/serviceChatStore";
 import { e2ee } from "../../engine/e2ee/e2ee";
 import { bindEnginePorts, type EnginePorts } from "../../engine/ports";
 import { bindUpdatesPorts, type UpdatesPorts } from "../../engine/updates/ports";
+import { t } from "../../foundation/i18n/translate";
 import {
   acceptLiveStartKey,
   acceptRequestedLiveKey,
@@ -46,6 +47,7 @@ import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimar
 import { bindSessionPorts, type SessionPorts } from "../../session/ports";
 import { usePinnedMessagesStore } from "../../thread/pins/pinnedMessagesStore";
 import { clearAvatarDiskCache } from "../../uikit/avatars/avatarFiles";
+import { toast } from "../../uikit/modals/toast";
 import { clearMoodVideoCache } from "../../uikit/moods/videoCache";
 import { markBootstrapStarting, startBootstrap } from "./bootstrap/runner";
 
@@ -129,6 +131,7 @@ function wireEngine(): void {
       reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
+    reactions: { takenBack: () => toast(t("chats.reactions.failed")) },
     moodPhotos: { reset: useMoodPhotosStore.getState().reset },
     notifications: { noteBroughtByHub },
   } satisfies EnginePorts);

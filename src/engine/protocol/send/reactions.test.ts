@@ -84,6 +84,7 @@ describe("an own reaction", () => {
         expect(await annas()).toMatchObject({ emoji: [left] });
         expect(await boriss()).toEqual(await annas());
       });
+      expect(anna.hooks.reactionTakenBack).toHaveBeenCalledTimes(second === "refused" ? 1 : 0);
     },
   );
 

@@ -78,6 +78,7 @@ async function sendDueDraft(period: Period, key: string): Promise<void> {
     inFlight.delete(key);
     const next = waiting.get(key);
     if (!next) {
+      if (known === draft.before && !period.isOver()) period.hooks.reactionTakenBack();
       return quietly(period.writer.applyReaction(known ?? { ...draft.row, emoji: [], reactedAt: 0 }, FORCED));
     }
     next.before = known;

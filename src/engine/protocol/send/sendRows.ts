@@ -12,6 +12,7 @@ import {
   isChatNotFound,
   isContactSevered,
   isPeerNotEnabled,
+  isRestricted,
 } from "../refusals";
 import { inTurn } from "./inTurn";
 import { inLine } from "./line";
@@ -132,6 +133,7 @@ async function settleFailure(period: Period, route: Route, msgId: string, error:
 
   console.warn("[chat] отправка не удалась:", error);
   await markStatus(period, msgId, "failed");
+  if (isRestricted(error)) period.hooks.restricted();
   if (isContactSevered(error)) {
     await quietly(writer.appendSystemOnce(conversationId, t("chats.sendNotContact"), state.myUserId()));
     return passCaptionRest(period, msgId);

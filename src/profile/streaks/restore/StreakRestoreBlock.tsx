@@ -15,7 +15,9 @@ export function StreakRestoreBlock({ conversationId, kind }: { conversationId: s
   const { state, busy, restore, pay } = useStreakRestore(conversationId, kind);
   const options = usePaymentOptions([STREAK_RESTORE_PRODUCT], kind === "broken");
   const restores = useLimitsStore((store) => store.limits?.streakRestores);
-  useEffect(() => void useLimitsStore.getState().refresh(), []);
+  const isPaymentSaved = state.step === "paymentSaved";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whether the user has paid is asked once it matters
+  useEffect(() => void useLimitsStore.getState().refresh(), [isPaymentSaved]);
 
   const { button, notice, reason } = streakRestoreView(state, options, kind, restores);
   if (!button && !notice) return null;

@@ -45,7 +45,11 @@ it("keeps one id through a failure, the payment and a signal that comes during a
   expect(restore.mock.calls).toEqual(Array(4).fill(restore.mock.calls[0]));
 });
 
-it("says that the payment is kept when the streak can no longer be restored", async () => {
+it.each([
+  ["that the payment is kept", 1, /^Серию уже нельзя восстановить.Оплата сохранена/],
+  ["nothing of a payment that was not made", 0, /^Серию уже нельзя восстановить.$/],
+])("says %s when the streak can no longer be restored", async (_, credits, text) => {
+  useLimitsStore.setState({ limits: { streakRestores: { paidEnabled: true, freeLeft: 0, credits } } });
   vi.spyOn(chatActions, "restoreStreak")
     .mockResolvedValueOnce(PAY)
     .mockRejectedValue(apiError("STREAK_NOT_RESTORABLE"));
@@ -53,7 +57,7 @@ it("says that the payment is kept when the streak can no longer be restored", as
   await press("restore");
   await press("pay");
   await settle(() => emitPaymentSignal(null));
-  expect(block.textContent).toMatch(/^Серию уже нельзя восстановить.Оплата сохранена/);
+  expect(block.textContent).toMatch(text);
 });
 
 it("offers no button when nothing is left and nothing can be bought", () => {

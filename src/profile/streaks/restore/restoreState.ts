@@ -9,7 +9,7 @@ export type StreakRestoreState =
   | { step: "restoring"; randomId: string }
   | { step: "payment"; randomId: string; opened: boolean }
   | { step: "restored" }
-  /** The cabinet was opened, but there is nothing left to restore. A payment stays as a credit. */
+  /** The cabinet was opened, but there is nothing left to restore. If the user has paid, that stays as a credit. */
   | { step: "paymentSaved"; code?: string }
   | { step: "failed"; randomId: string; code?: string };
 

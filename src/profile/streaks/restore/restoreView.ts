@@ -24,10 +24,11 @@ export function streakRestoreView(
 ): RestoreView {
   if (state.step === "restored") return noticeOnly("streak.restore.done");
   if (state.step === "paymentSaved") {
-    return {
-      ...noticeOnly("streak.restore.paymentSaved"),
-      ...(state.code && { reason: { key: `errors.${state.code}` } }),
-    };
+    const reason = state.code ? { key: `errors.${state.code}` } : null;
+    // The server asks for a payment only when no credit is left, so a credit is a payment.
+    const isPaid = restores !== undefined && restores.credits > 0;
+    if (!isPaid) return { button: null, notice: reason };
+    return { ...noticeOnly("streak.restore.paymentSaved"), ...(reason && { reason }) };
   }
   if (kind !== "broken") return { button: null, notice: null };
 

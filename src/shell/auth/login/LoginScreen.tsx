@@ -14,7 +14,7 @@ import { useBusyFlag } from "../../../uikit/forms/busyFlag";
 import { AnimatedSlogan, InlineNotice, ProviderIconRow, TabChips } from "../../../uikit/UiKit";
 import { Page } from "../common/Page";
 import { SignUpForm } from "../signUp/SignUpForm";
-import { keptForm } from "../signUp/signUpDraft";
+import { keptSignUp } from "../signUp/signUpDraft";
 import { FoldingMascot } from "./FoldingMascot";
 import { SignInForm } from "./SignInForm";
 import { TopBar } from "./TopBar";
@@ -32,7 +32,7 @@ export function LoginScreen() {
   const signIn = useSignIn(navigation, busy);
   const providers = useExternalProviders(navigation, busy.loading, busy.setLoading);
   const canSignUp = useAppConfigStore((state) => state.config.features.signUp);
-  const [tab, setTab] = useState<Tab>(() => (keptForm() ? "signUp" : "signIn"));
+  const [tab, setTab] = useState<Tab>(() => (keptSignUp() ? "signUp" : "signIn"));
   if (!canSignUp && tab === "signUp") setTab("signIn");
   useRequestedRecovery(navigation);
   useKeptRecovery(navigation);

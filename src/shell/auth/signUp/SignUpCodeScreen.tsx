@@ -1,4 +1,7 @@
+import { ApiErrorCode, isApiError } from "../../../foundation/errors/apiError";
+import { secondsUntil } from "../../../foundation/format/secondsUntil";
 import { t } from "../../../foundation/i18n/translate";
+import { now } from "../../../platform/clock";
 import { useAuthNavigation } from "../../../routes/routes";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
@@ -26,13 +29,37 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
   const navigation = useAuthNavigation();
   const { refreshed, clear } = useSignUpDraftStore();
   const cooldownSec = useAppConfigStore((state) => state.config.otpResendCooldownSec);
-  const { authHash, email, delivered, length = EMAIL_CODE_LENGTH, timeout = cooldownSec } = draft;
+  const { authHash, email, delivered, mailedAt, length = EMAIL_CODE_LENGTH, timeout = cooldownSec } = draft;
   const entry = useMailedCode({
     length,
-    timeout,
-    verify: async (code) => enterNewAccount(await createAccount(draft, code), draft),
-    onFailure: (error) => alertFailure(error, verdictOn(error, t("auth.codeInvalid"))),
+    timeout: secondsUntil(mailedAt + timeout * 1000, now()),
+    verify: async (code) => enter(await createAccount(draft, code)),
+    onFailure(error) {
+      leaveIfForgotten(error);
+      alertFailure(error, verdictOn(error, t("auth.codeInvalid")));
+    },
   });
+
+  async function enter(account: Authorization): Promise<void> {
+    await markWelcomePending();
+    try {
+      await applyAuthorization(account);
+    } catch (error) {
+      // The code was right, so it is not called wrong.
+      entry.setCode("");
+      alertFailure(error, t("auth.signInErrorTitle"));
+    }
+  }
+
+  function leave(): void {
+    clear();
+    navigation.popTo("Login");
+  }
+
+  /** The form asks for another code when the server no longer knows this one. */
+  function leaveIfForgotten(error: unknown): void {
+    if (isApiError(error, ApiErrorCode.AuthHashInvalid)) leave();
+  }
 
   async function handleResend(): Promise<void> {
     try {
@@ -41,14 +68,14 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
       entry.countdown.restart(data.timeout);
       entry.setCode("");
     } catch (error) {
+      leaveIfForgotten(error);
       alertResendFailure(error);
     }
   }
 
   function handleCancel(): void {
     cancelCode(authHash);
-    clear();
-    navigation.goBack();
+    leave();
   }
 
   return (
@@ -73,17 +100,4 @@ async function createAccount(draft: SignUpDraft, code: string): Promise<Authoriz
   const deviceId = await getOrCreateDeviceId();
   const account = { displayName, userName, password, ...consentOnWire(consent) };
   return signUp(email, { authHash, code, deviceId, ...account });
-}
-
-async function enterNewAccount(authorization: Authorization, draft: SignUpDraft): Promise<void> {
-  const drafts = useSignUpDraftStore.getState();
-  drafts.clear();
-  await markWelcomePending();
-  try {
-    await applyAuthorization(authorization);
-  } catch (error) {
-    // The code was right, so no code error is shown. The draft is put back, or the page would stay blank.
-    drafts.start(draft);
-    alertFailure(error, t("auth.signInErrorTitle"));
-  }
 }

@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import {
   AUTHORIZED,
   type AuthPhone,
@@ -135,7 +135,7 @@ describe("signing up", () => {
   });
 
   it("keeps the form, without the password, and the code when the page is loaded anew on the way to the mail app", async () => {
-    await requestCode();
+    await requestCode({ timeout: 40 });
     cleanup();
     await phone.show();
     expect(Object.keys(DETAILS).map((label) => field(label).value)).toEqual([
@@ -146,7 +146,6 @@ describe("signing up", () => {
     ]);
     expect(screen.getAllByRole("checkbox", { checked: true })).toHaveLength(2);
 
-    phone.server.on("auth.sendCode", refusal(429, "FLOOD_WAIT", { retryAfter: 40 }));
     phone.server.on("auth.signUp", AUTHORIZED);
     fill({ Пароль: DETAILS.Пароль });
     press("Продолжить");
@@ -154,6 +153,30 @@ describe("signing up", () => {
     fill({ [CODE]: "123456" });
     await phone.signsIn();
     expect(phone.sent("auth.signUp")).toMatchObject([{ authHash: "hash" }]);
+    expect(phone.sent("auth.sendCode")).toHaveLength(1);
+  });
+
+  it.each([
+    ["for another address", () => fill({ Email: "vera@zuna.test" })],
+    ["once the first has expired", () => vi.setSystemTime(Date.now() + 15 * 60_000)],
+  ])("mails another code %s", async (_, change) => {
+    await requestCode();
+    phone.testPlatform.back();
+    change();
+    press("Продолжить");
+    await phone.reaches("SignUpCode");
+    expect(phone.sent("auth.sendCode")).toHaveLength(2);
+  });
+
+  it("begins anew at the form when the server no longer knows the code", async () => {
+    phone.server.on("auth.signUp", refusal(400, "AUTH_HASH_INVALID"));
+    await requestCode();
+    fill({ [CODE]: "123456" });
+    expect(await phone.answerAlert()).toEqual(["Ошибка", "Сессия входа истекла. Начните заново."]);
+    expect(phone.stack()).toEqual(["Login"]);
+    press("Продолжить");
+    await phone.reaches("SignUpCode");
+    expect(phone.sent("auth.sendCode")).toHaveLength(2);
   });
 
   it("cancels the code on the server and returns to the filled form", async () => {

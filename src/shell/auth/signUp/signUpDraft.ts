@@ -1,45 +1,37 @@
 import { isRecord, parseJson } from "../../../foundation/json";
+import { now } from "../../../platform/clock";
 import { create } from "../../../platform/store";
 import { readTabItem, removeTabItem, setTabItem } from "../../../platform/tabMemory";
+import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import type { EmailCodeSent } from "../../../wire/auth";
 import type { LegalConsent } from "../legal/consent";
 import type { SignUpDetails } from "./signUpRules";
 
-/** A sign-up that waits for its code. It holds the password, so it lives in memory only. */
+/** A sign-up that waits for its code. */
 export interface SignUpDraft extends SignUpDetails, EmailCodeSent {
   consent: LegalConsent;
+  /** When the last code was mailed. */
+  mailedAt: number;
 }
 
-/** The form as it was sent, but for the password. A phone may reload the page while its user is in the mail app. */
-type KeptForm = Omit<SignUpDetails, "password"> & { consent: LegalConsent };
+type KeptSignUp = Omit<SignUpDraft, "password">;
 
-const FORM_KEY = "signUp.form";
-const CODE_KEY = "signUp.code";
+const KEPT_KEY = "signUp.draft";
 
-/** The code that was mailed to this address before the page was loaded anew. */
-export function keptCode(email: string): EmailCodeSent | undefined {
-  const sent = parseJson(readTabItem(CODE_KEY));
-  if (!isRecord(sent) || sent.email !== email) return undefined;
-  const length = typeof sent.length === "number" ? sent.length : undefined;
-  return { authHash: String(sent.authHash), length, delivered: sent.delivered === true };
+/** A phone may reload the page while its user is in the mail app. The password lives in memory only. */
+export function keptSignUp(): KeptSignUp | undefined {
+  const kept = parseJson(readTabItem(KEPT_KEY));
+  return isKept(kept) ? kept : undefined;
 }
 
-export function keptForm(): KeptForm | undefined {
-  const form = parseJson(readTabItem(FORM_KEY));
-  if (!isRecord(form) || !isRecord(form.consent)) return undefined;
-  const { displayName, userName, email, consent } = form;
-  return {
-    displayName: String(displayName),
-    userName: String(userName),
-    email: String(email),
-    consent: { terms: consent.terms === true, personalData: consent.personalData === true },
-  };
-}
+const isKept = (kept: unknown): kept is KeptSignUp =>
+  isRecord(kept) && typeof kept.authHash === "string" && typeof kept.mailedAt === "number";
 
-function keep({ displayName, userName, email, consent, authHash, length, delivered }: SignUpDraft): void {
-  const form: KeptForm = { displayName, userName, email, consent };
-  setTabItem(FORM_KEY, JSON.stringify(form));
-  setTabItem(CODE_KEY, JSON.stringify({ email, authHash, length, delivered }));
+/** The sign-up whose code this address can still type in. Another code would void that one. */
+export function waitingSignUp(email: string): KeptSignUp | undefined {
+  const kept = keptSignUp();
+  const lifeMs = useAppConfigStore.getState().config.otpTtlSec * 1000;
+  return kept?.email === email && now() < kept.mailedAt + lifeMs ? kept : undefined;
 }
 
 interface SignUpDraftState {
@@ -53,16 +45,16 @@ interface SignUpDraftState {
 export const useSignUpDraftStore = create<SignUpDraftState>()((set, get) => ({
   draft: undefined,
   start(draft) {
-    keep(draft);
+    const { password: _, ...kept } = draft;
+    setTabItem(KEPT_KEY, JSON.stringify(kept));
     set({ draft });
   },
   refreshed(timeout, delivered) {
-    const { draft } = get();
-    if (draft) set({ draft: { ...draft, timeout, delivered } });
+    const { draft, start } = get();
+    if (draft) start({ ...draft, timeout, delivered, mailedAt: now() });
   },
   clear() {
-    removeTabItem(FORM_KEY);
-    removeTabItem(CODE_KEY);
+    removeTabItem(KEPT_KEY);
     set({ draft: undefined });
   },
 }));
