@@ -26,6 +26,25 @@ beforeEach(async () => {
 const claim = ({ call }: Person, identityKey = keyNamed("hers")) =>
   refusalOf(call("e2ee.publishKeys", { ...signedKeys("mine"), identityKey }));
 
+const FIELD = 2n ** 255n - 19n;
+
+function inverse(number: bigint): bigint {
+  let [result, base] = [1n, number % FIELD];
+  for (let exponent = FIELD - 2n; exponent > 0n; exponent >>= 1n) {
+    if (exponent & 1n) result = (result * base) % FIELD;
+    base = (base * base) % FIELD;
+  }
+  return result;
+}
+
+/** The key beside this one by the point of order two. Whoever holds either opens what is encrypted for both. */
+function siblingOf(key: string): string {
+  const bytes = Buffer.from(key, "base64").reverse();
+  const number = inverse(BigInt(`0x${bytes.toString("hex")}`) % 2n ** 255n);
+  const sibling = Buffer.from(number.toString(16).padStart(64, "0"), "hex").reverse();
+  return sibling.toString("base64").slice(0, 43);
+}
+
 /** Base64 has four ways to write the last character, and the curve takes no notice of the highest bit. */
 function spellingsOf(key: string): string[] {
   const alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
@@ -39,8 +58,9 @@ function spellingsOf(key: string): string[] {
 }
 
 it("refuses another's identity key however it is written, and takes one's own again", async () => {
-  const spellings = [...new Set(spellingsOf(keyNamed("hers")))];
-  expect(spellings).toHaveLength(8);
+  const keys = [keyNamed("hers"), siblingOf(keyNamed("hers"))];
+  const spellings = [...new Set(keys.flatMap(spellingsOf))];
+  expect(spellings).toHaveLength(16);
   const answers = await Promise.all(spellings.map((spelling) => claim(mallory, spelling)));
   expect(new Set(answers)).toEqual(new Set(["INPUT_INVALID"]));
   expect(await claim(alice)).toBe("ok");
