@@ -7,6 +7,7 @@ import {
   refreshed,
   refusalOf,
   signedKeys,
+  signIn,
   signUp,
 } from "../../tests/support/wireClient";
 import { DAY_MS } from "../core/time";
@@ -89,6 +90,7 @@ it("takes new keys of an account only so often, whichever device brings them, an
   const answers = [await claim(alice), await claim(tablet, keyNamed("second")), await claim(tablet)];
   expect(answers).toEqual(["ok", "ok", "FLOOD_WAIT"]);
   expect(await claim(mallory, keyNamed("mine"))).toBe("ok");
+  expect(await claim(await signIn(backend, "alice", "new phone"), keyNamed("third"))).toBe("ok");
 });
 
 describe("a state from before keys had owners", () => {
