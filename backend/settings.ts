@@ -26,6 +26,8 @@ export interface Guards {
   keyPublicationsPerHour: number;
   /** Of one user into the room of one call: each entry makes all others connect anew. */
   roomEntriesPerMinute: number;
+  /** By one user on the phone of another: more than anybody dials who calls again on a bad line. */
+  callRingsPerFiveMinutes: number;
   /** By one user on the phone of another, in whatever group. */
   groupCallRingsPerFiveMinutes: number;
   /** The N of scrypt: a power of two, at least 2. */
@@ -46,6 +48,7 @@ export const DEFAULT_GUARDS: Guards = {
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
   roomEntriesPerMinute: 30,
+  callRingsPerFiveMinutes: 20,
   groupCallRingsPerFiveMinutes: 5,
   hashCost: 2 ** 15,
 };
@@ -64,6 +67,7 @@ export const NO_GUARDS: Guards = {
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,
   roomEntriesPerMinute: 0,
+  callRingsPerFiveMinutes: 0,
   groupCallRingsPerFiveMinutes: 0,
   hashCost: 2,
 };

@@ -30,6 +30,7 @@ const RULES = {
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
   roomEntry: (guards) => upTo(guards.roomEntriesPerMinute, MINUTE_MS),
+  callRing: (guards) => upTo(guards.callRingsPerFiveMinutes, 5 * MINUTE_MS),
   groupCallRing: (guards) => upTo(guards.groupCallRingsPerFiveMinutes, 5 * MINUTE_MS),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 
