@@ -18,6 +18,8 @@ export interface Guards {
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
   phoneNumbersPerDay: number;
   moodChangesPerMinute: number;
+  /** Of names and pictures. Each is told to all who know the user. */
+  profileChangesPerMinute: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -26,6 +28,8 @@ export interface Guards {
   keyPublicationsPerHour: number;
   /** Of one user into the room of one call: each entry makes all others connect anew. */
   roomEntriesPerMinute: number;
+  /** By one user on the phone of another: more than anybody dials who calls again on a bad line. */
+  callRingsPerFiveMinutes: number;
   /** By one user on the phone of another, in whatever group. */
   groupCallRingsPerFiveMinutes: number;
   /** The N of scrypt: a power of two, at least 2. */
@@ -42,10 +46,12 @@ export const DEFAULT_GUARDS: Guards = {
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
   moodChangesPerMinute: 10,
+  profileChangesPerMinute: 20,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
   roomEntriesPerMinute: 30,
+  callRingsPerFiveMinutes: 20,
   groupCallRingsPerFiveMinutes: 5,
   hashCost: 2 ** 15,
 };
@@ -60,10 +66,12 @@ export const NO_GUARDS: Guards = {
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   moodChangesPerMinute: 0,
+  profileChangesPerMinute: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,
   roomEntriesPerMinute: 0,
+  callRingsPerFiveMinutes: 0,
   groupCallRingsPerFiveMinutes: 0,
   hashCost: 2,
 };

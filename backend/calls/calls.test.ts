@@ -14,7 +14,7 @@ import {
 } from "../../tests/support/wireClient";
 
 const iceServers = [{ urls: "stun:stun.example.org" }];
-const backend = backendPerTest({ iceServers });
+const backend = backendPerTest({ iceServers, guards: { callRingsPerFiveMinutes: 3 } });
 let alice: Person;
 let boris: Person;
 let clara: Person;
@@ -195,6 +195,13 @@ describe("placing a call", () => {
     expect((await request(alice, clara)).type).toBe("phoneCallDiscarded");
     await clara.connect();
     expect((await request(alice, clara)).type).toBe("phoneCallWaiting");
+  });
+
+  it("rings no more when one caller does it without end, and still does for others", async () => {
+    await befriend(clara, boris);
+    for (const _ of Array(3)) await discard(alice, (await ring()).id);
+    expect(await request(alice, boris)).toMatchObject({ reason: { type: "busy" } });
+    expect((await request(clara, boris)).type).toBe("phoneCallWaiting");
   });
 
   it("is refused to a stranger, to a blocked user and to oneself", async () => {

@@ -5,6 +5,7 @@ import { randomUUID } from "node:crypto";
 import type { DiscardReason, PhoneCallOf } from "../../src/wire/phone";
 import { ringTimeoutMs } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
+import { hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { DAY_MS, iso, SECOND_MS } from "../core/time";
 import { pushToAccount, pushToDevice, withdrawPushes } from "../push/pushes";
@@ -89,6 +90,8 @@ export function placeCall(
   hangUpFor(backend, device);
   if (isBusy(backend, account) || isBusy(backend, callee)) return "busy";
   if (!canBeRung(backend, callee)) return "missed";
+  // Each ring leaves a line in the history of the callee, whom nobody else can reach meanwhile.
+  if (!hasTryLeft(backend, "callRing", `${account.id}:${callee.id}`)) return "busy";
 
   const call: DirectCall = {
     id: randomUUID(),

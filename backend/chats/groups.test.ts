@@ -182,6 +182,13 @@ describe("a group message", () => {
     expect((await hub.heard()).envelopes).toEqual([]);
   });
 
+  it("counts no key that another member claims to have shared", async () => {
+    await share(boris);
+    const keys = [carol.payload("noise")];
+    await (await boris.connect()).invoke("SendRoomKeys", { ...group, megolmSessionId, keys });
+    await expect(send()).rejects.toMatchObject(staleFor(carol));
+  });
+
   it("does not count a key that went to a device's former keys", async () => {
     await share(boris, carol);
     await carol.publishKeys("new");

@@ -26,10 +26,12 @@ const RULES = {
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
+  profile: (guards) => upTo(guards.profileChangesPerMinute, MINUTE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
   roomEntry: (guards) => upTo(guards.roomEntriesPerMinute, MINUTE_MS),
+  callRing: (guards) => upTo(guards.callRingsPerFiveMinutes, 5 * MINUTE_MS),
   groupCallRing: (guards) => upTo(guards.groupCallRingsPerFiveMinutes, 5 * MINUTE_MS),
 } satisfies Record<string, (guards: Guards) => FloodRule>;
 

@@ -7,6 +7,7 @@ import {
   refreshed,
   refusalOf,
   signedKeys,
+  signIn,
   signUp,
 } from "../../tests/support/wireClient";
 import { DAY_MS } from "../core/time";
@@ -26,6 +27,25 @@ beforeEach(async () => {
 const claim = ({ call }: Person, identityKey = keyNamed("hers")) =>
   refusalOf(call("e2ee.publishKeys", { ...signedKeys("mine"), identityKey }));
 
+const FIELD = 2n ** 255n - 19n;
+
+function inverse(number: bigint): bigint {
+  let [result, base] = [1n, number % FIELD];
+  for (let exponent = FIELD - 2n; exponent > 0n; exponent >>= 1n) {
+    if (exponent & 1n) result = (result * base) % FIELD;
+    base = (base * base) % FIELD;
+  }
+  return result;
+}
+
+/** The key beside this one by the point of order two. Whoever holds either opens what is encrypted for both. */
+function siblingOf(key: string): string {
+  const bytes = Buffer.from(key, "base64").reverse();
+  const number = inverse(BigInt(`0x${bytes.toString("hex")}`) % 2n ** 255n);
+  const sibling = Buffer.from(number.toString(16).padStart(64, "0"), "hex").reverse();
+  return sibling.toString("base64").slice(0, 43);
+}
+
 /** Base64 has four ways to write the last character, and the curve takes no notice of the highest bit. */
 function spellingsOf(key: string): string[] {
   const alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
@@ -39,8 +59,9 @@ function spellingsOf(key: string): string[] {
 }
 
 it("refuses another's identity key however it is written, and takes one's own again", async () => {
-  const spellings = [...new Set(spellingsOf(keyNamed("hers")))];
-  expect(spellings).toHaveLength(8);
+  const keys = [keyNamed("hers"), siblingOf(keyNamed("hers"))];
+  const spellings = [...new Set(keys.flatMap(spellingsOf))];
+  expect(spellings).toHaveLength(16);
   const answers = await Promise.all(spellings.map((spelling) => claim(mallory, spelling)));
   expect(new Set(answers)).toEqual(new Set(["INPUT_INVALID"]));
   expect(await claim(alice)).toBe("ok");
@@ -69,6 +90,7 @@ it("takes new keys of an account only so often, whichever device brings them, an
   const answers = [await claim(alice), await claim(tablet, keyNamed("second")), await claim(tablet)];
   expect(answers).toEqual(["ok", "ok", "FLOOD_WAIT"]);
   expect(await claim(mallory, keyNamed("mine"))).toBe("ok");
+  expect(await claim(await signIn(backend, "alice", "new phone"), keyNamed("third"))).toBe("ok");
 });
 
 describe("a state from before keys had owners", () => {

@@ -1,3 +1,4 @@
+import { createPrivateKey, createPublicKey, diffieHellman } from "node:crypto";
 import type { Backend } from "../backend";
 import { DAY_MS, findUnexpired } from "../core/time";
 import type { Device, PublishedKeys } from "../state/account";
@@ -12,24 +13,40 @@ const WHILE_IN_USE = Number.POSITIVE_INFINITY;
 
 const NOBODY = "";
 
-/** The curve ignores a key's highest bit, and Base64 its last two, so one key can be written in eight ways. */
-function bytesOf({ keys }: PublishedKeys): string {
-  const bytes = Buffer.from(keys.identityKey, "base64");
-  const last = bytes.length - 1;
-  bytes.writeUInt8(bytes.readUInt8(last) & 0x7f, last);
-  return bytes.toString("base64");
+/** This is no secret: it only has to be the same for all keys, and after a restart. */
+const PROBE = createPrivateKey({
+  key: Buffer.from(`302e020100300506032b656e04220420${"00".repeat(32)}`, "hex"),
+  format: "der",
+  type: "pkcs8",
+});
+
+/** A key that shares the same secret, nothing, with everybody. */
+const WORTHLESS = "";
+
+/**
+ * A device opens also what was encrypted for a sibling of its key: one that is written otherwise, or lies a point of small
+ * order beside it. All of them share the same secret with the probe, and no other key does.
+ */
+function secretWith({ keys }: PublishedKeys): string {
+  const x = Buffer.from(keys.identityKey, "base64").toString("base64url");
+  const publicKey = createPublicKey({ key: { kty: "OKP", crv: "X25519", x }, format: "jwk" });
+  try {
+    return diffieHellman({ privateKey: PROBE, publicKey }).toString("base64");
+  } catch {
+    return WORTHLESS;
+  }
 }
 
 export function belongsToAnother({ state, now }: Backend, { userId }: Device, keys: PublishedKeys): boolean {
-  const holder = findUnexpired(state.identityKeys, bytesOf(keys), now());
+  const holder = findUnexpired(state.identityKeys, secretWith(keys), now());
   return holder !== undefined && holder.userId !== userId;
 }
 
 /** A device gets, changes and loses its keys in no other way. */
 export function setKeys({ state, now }: Backend, device: Device, published?: PublishedKeys): void {
   const { userId, published: former } = device;
-  if (former) state.identityKeys.set(bytesOf(former), { userId, expiresAt: now() + KEPT_AFTER_USE_MS });
-  if (published) state.identityKeys.set(bytesOf(published), { userId, expiresAt: WHILE_IN_USE });
+  if (former) state.identityKeys.set(secretWith(former), { userId, expiresAt: now() + KEPT_AFTER_USE_MS });
+  if (published) state.identityKeys.set(secretWith(published), { userId, expiresAt: WHILE_IN_USE });
   device.published = published;
 }
 
@@ -40,7 +57,7 @@ export function setKeys({ state, now }: Backend, device: Device, published?: Pub
 export function enterIdentityKeys({ state, now }: Pick<Backend, "state" | "now">): void {
   const devices = [...state.accounts.values()].flatMap((account) => [...account.devices.values()]);
   const keyed = devices.flatMap((device) =>
-    device.published ? { device, userId: device.userId, key: bytesOf(device.published) } : [],
+    device.published ? { device, userId: device.userId, key: secretWith(device.published) } : [],
   );
   for (const { userId, key } of keyed) {
     const holder = state.identityKeys.get(key);

@@ -38,8 +38,9 @@ interface Copy {
 
 const KIND_BY_CONVERSATION = { direct: "olm_message", group: "megolm_message" } as const;
 
-const heldSessionKey = (conversation: Conversation, megolmSessionId: string) =>
-  `${conversation.id} ${megolmSessionId}`;
+/** Every member reads the ids of the others' sessions, and could pass off a device as a holder of their keys. */
+const heldSessionKey = ({ account }: Caller, conversation: Conversation, megolmSessionId: string) =>
+  `${conversation.id} ${account.id} ${megolmSessionId}`;
 
 const isEncryptedTo = (device: KeyedDevice, { userId, deviceId, identityKey }: DevicePayload) =>
   userId === device.userId && deviceId === device.id && identityKey === device.published.keys.identityKey;
@@ -79,9 +80,10 @@ function requireNoneLeftOut(leftOut: KeyedDevice[]): void {
 }
 
 /** A message goes out only when every recipient can open it. */
-function copiesFor(devices: KeyedDevice[], conversation: Conversation, request: SendMessageRequest): Copy[] {
+function copiesFor(caller: Caller, conversation: Conversation, request: SendMessageRequest): Copy[] {
+  const devices = recipientsOf(caller, conversation, request);
   if (request.envelopeKind === "megolm_message") {
-    const session = heldSessionKey(conversation, request.megolmSessionId);
+    const session = heldSessionKey(caller, conversation, request.megolmSessionId);
     requireNoneLeftOut(devices.filter(({ published }) => !published.heldSessions.has(session)));
     return [{ encryptedPayload: request.encryptedPayload, devices }];
   }
@@ -142,7 +144,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
 
   const membership = membershipOf(caller, request.conversationId);
   const { conversation } = membership;
-  const copies = copiesFor(recipientsOf(caller, conversation, request), conversation, request);
+  const copies = copiesFor(caller, conversation, request);
 
   const id = newEnvelopeId(backend.now());
   const createdAt = nextStamp(backend, conversation);
@@ -186,6 +188,7 @@ export function sendRoomKeys(
       { id: newEnvelopeId(backend.now()), ...head, envelopeKind: "olm_room_key", encryptedPayload },
       [device],
     );
-    if (megolmSessionId) device.published.heldSessions.add(heldSessionKey(conversation, megolmSessionId));
+    if (megolmSessionId)
+      device.published.heldSessions.add(heldSessionKey(caller, conversation, megolmSessionId));
   }
 }

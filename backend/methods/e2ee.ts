@@ -14,6 +14,7 @@ import {
   listedDevices,
   mayEncryptFor,
 } from "../messaging/keys";
+import { isAdmitted } from "../sessions/devices";
 import type { Service } from "./method";
 
 /** The encryption library reads only unpadded Base64, and fails on a key of another length. */
@@ -46,7 +47,8 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
     run({ backend, account, device }, { oneTimeKeys, ...keys }) {
       const published = { keys, oneTimeKeys: new Map(), heldSessions: new Set<string>() };
       if (!isSelfSigned(keys) || belongsToAnother(backend, device, published)) refuse("INPUT_INVALID");
-      countTry(backend, "keys", account.id);
+      // A thief's phone that waits must not use up the owner's tries, nor a stolen tablet those of the phone that replaces it.
+      countTry(backend, "keys", isAdmitted(device) ? account.id : `${account.id}:${device.id}`);
       addOneTimeKeys(published, oneTimeKeys);
       setKeys(backend, device, published);
       if (isListed(device)) announceKeys(backend, account);

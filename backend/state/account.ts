@@ -59,12 +59,17 @@ export interface Device {
   forcedRole?: DeviceRole;
 }
 
-export interface Pin {
-  hash: SlowHash;
+export interface PinTries {
   /** Since the last right one. */
   wrongTries: number;
   retryAt?: number;
+}
+
+export interface Pin extends PinTries {
+  hash: SlowHash;
   resetAt?: number;
+  /** The tries of those who have yet to prove that they are the owner. */
+  newcomers?: PinTries;
 }
 
 export interface LogEntry {
@@ -102,6 +107,8 @@ export interface Account {
   phoneNumber?: string;
   /** A number that was not confirmed on the primary phone lets no new phone in before this time. */
   phoneNumberVouchesFrom?: number;
+  /** It vouches until then. */
+  formerPhoneNumber?: string;
   avatarId: string | null;
   about?: string;
   moodPhotos?: MoodPhoto[];

@@ -3,8 +3,9 @@ import { encodeForwardedRoomKeyEnvelope } from "../../../content/envelope/encode
 import type { RoomKeyEnvelope, RoomKeyRequestEnvelope } from "../../../content/envelope/envelope";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseOlmPayload } from "../../e2ee/payloads";
-import type { Period } from "../period";
+import { type Period, serverTimeOf } from "../period";
 import { sendToDevice } from "../send/toDevice";
+import { DAY_MS, KEYS_PER_SENDER_AND_DAY } from "./healRules";
 import { retryUndecryptable } from "./retro";
 
 /**
@@ -26,10 +27,23 @@ export async function acceptGroupKey(
       return console.warn(`[heal] непрошеный пересланный ключ сессии ${sessionId} от ${senderId} — отброшен`);
     }
     console.log(`[heal] ключ сессии ${sessionId} получен от ${senderId}:${senderDeviceId}`);
+  } else if (isSurplus(period, envelope)) {
+    return console.warn(
+      `[heal] ${senderId} прислал слишком много ключей — ключ сессии ${sessionId} отброшен`,
+    );
   }
   await e2ee.handleRoomKey(conversationId, senderKey, { ...key, fromOwner: senderKey === carrier.senderKey });
   await retryUndecryptable(period, { conversationId, senderKey, sessionId });
   await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
+}
+
+/** Keys are kept for good, and nobody sees them. One that was dropped is asked for as soon as a message needs it. */
+function isSurplus(period: Period, envelope: TransportEnvelope): boolean {
+  const { receivedKeys } = period.heal;
+  const day = `${envelope.senderId}:${Math.floor(serverTimeOf(period, envelope) / DAY_MS)}`;
+  const count = (receivedKeys.get(day) ?? 0) + 1;
+  receivedKeys.set(day, count);
+  return count > KEYS_PER_SENDER_AND_DAY;
 }
 
 /** Answers for any session that this device holds, its own or a received one. */

@@ -2,7 +2,7 @@ import type { HealRequest } from "../../../chatdata/model/bookkeeping";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
+export const DAY_MS = 24 * HOUR_MS;
 
 /**
  * This wait lets several unreadable messages share one request, and gives a key that is right behind them
@@ -22,6 +22,9 @@ export const PARTICIPANTS_PER_STAGE = 5;
  */
 export const REQUESTS_PER_SENDER = 5;
 export const SENDER_PAUSE_MS = 5000;
+
+/** Whoever writes to a group begins a new session when a member has left it, and nobody has so many such days. */
+export const KEYS_PER_SENDER_AND_DAY = 200;
 
 export const RESEND_MAX_MESSAGES = 50;
 export const RESEND_WINDOW_MS = 7 * DAY_MS;

@@ -20,7 +20,8 @@ import { t } from "../../../foundation/i18n/translate";
 import { fromBase64, toBase64 } from "../../../platform/base64";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseMegolmPayload } from "../../e2ee/payloads";
-import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS, ROUND_BACKOFF_MS } from "./healRules";
+import { GROUP_IN_PREFIX } from "../../e2ee/store/storage";
+import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS, KEYS_PER_SENDER_AND_DAY, ROUND_BACKOFF_MS } from "./healRules";
 
 withStoppedClock();
 
@@ -196,6 +197,24 @@ describe("a group key", () => {
     await forward();
     await boris.receive();
     expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+
+  it("is not kept when its sender floods the phone with keys, until a message needs it", async () => {
+    const { anna, boris } = await annaAndBoris();
+    for (let count = 0; count <= KEYS_PER_SENDER_AND_DAY; count++) {
+      await anna.e2ee.resetGroupSession(GROUP);
+      const { roomKeys } = await anna.e2ee.encryptGroupMessage(GROUP, ["boris"], "never sent");
+      await anna.channel.sendRoomKeys(GROUP, roomKeys);
+    }
+    await boris.receive();
+    const kept = await boris.e2ee.storage.keysWithPrefix(GROUP_IN_PREFIX);
+    expect(kept).toHaveLength(KEYS_PER_SENDER_AND_DAY);
+
+    await anna.write("real", GROUP);
+    await boris.receive();
+    await letAsk(boris);
+    await exchange(anna, boris);
+    expect(await boris.bodies(GROUP)).toEqual(["real"]);
   });
 
   it.each([

@@ -10,6 +10,8 @@ export function createHealing(deps: HealDeps) {
     ...createSelfHeal(deps),
     /** By conversation and device address. */
     lastResendAnswerAt: new Map<string, number>(),
+    /** How many group keys each sender has sent, by sender and day. */
+    receivedKeys: new Map<string, number>(),
     /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
     seenIndexes: [] as MegolmIndexRecord[],
   };

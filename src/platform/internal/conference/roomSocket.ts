@@ -4,13 +4,15 @@ import {
   type RoomClientFrame,
   type RoomServerFrame,
 } from "../../../wire/rooms";
-import { setTimer } from "../../clock";
+import { now, setTimer } from "../../clock";
 import { socketClass } from "../network/socket";
 import type { ConferenceProps } from "./state";
 
 const FIRST_RETRY_MS = 500;
 /** Well below the time after which the server gives up a member who is out of the room. */
 const LAST_RETRY_MS = 4000;
+/** A line that breaks sooner is still bad. Each entry costs the others a connection, so the server takes only so many. */
+const STEADY_MS = 5000;
 
 interface RoomEvents {
   onOpen(): void;
@@ -43,6 +45,7 @@ export function keepRoomSocket(address: string, events: RoomEvents): RoomSocket 
   }
 
   function connect(): void {
+    let enteredAt = Number.POSITIVE_INFINITY;
     try {
       socket = new (socketClass())(address);
     } catch {
@@ -53,11 +56,15 @@ export function keepRoomSocket(address: string, events: RoomEvents): RoomSocket 
     socket.onopen = events.onOpen;
     socket.onmessage = ({ data }) => {
       // A server that is too busy for this user opens the socket as well, but says nothing.
-      retryMs = FIRST_RETRY_MS;
+      enteredAt = Math.min(enteredAt, now());
       const frame = parseFrame(data);
       if (frame) events.onFrame(frame);
     };
-    socket.onclose = ({ code }) => (code === ROOM_REFUSED_CODE ? events.onRefused() : retry());
+    socket.onclose = ({ code }) => {
+      if (code === ROOM_REFUSED_CODE) return events.onRefused();
+      if (now() - enteredAt >= STEADY_MS) retryMs = FIRST_RETRY_MS;
+      retry();
+    };
   }
 
   connect();
