@@ -91,7 +91,7 @@ const OUTLIVES_A_WIPE = [
   setting("appConfig|appServerConfig|avatarProviders|endpoint:\\w+|langpack\\.\\w+|stickers\\.(packs|files)"),
   /^(file|folder) \/main\/Documents\/stickers\//,
   // The keys of the backups open nothing on the phone, and without them the next sign-in could not restore.
-  /^record main:credentials com\.dozezer\.backup\.(ck|rk|pin)\.[\w-]+$/,
+  /^record main:credentials com\.dozezer\.backup\.(ck|recovery|pin)\.[\w-]+$/,
   /^record cloud-keys [\w-]+$/,
   // A history may still wait at the server for this phone, and only this key opens it.
   /^record main:(keyValues primarySwitch\.pending|credentials com\.dozezer\.transfer)\.[\w-]+$/,
