@@ -1,7 +1,8 @@
 /** Marks, embeddings, overrides and isolates. */
 const DIRECTION_CONTROLS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 /** Blanks in a row push what follows to the next line, also with invisible characters between them. */
-const BLANKS = /[\s\p{Cc}\u2800\u3164](?:\p{Default_Ignorable_Code_Point}*[\s\p{Cc}\u2800\u3164])+/gu;
+const BLANKS =
+  /[\s\p{Cc}\u2800\u115f\u1160\u3164\uffa0](?:\p{Default_Ignorable_Code_Point}*[\s\p{Cc}\u2800\u115f\u1160\u3164\uffa0])+/gu;
 /** A single blank of another kind stays: it may be what holds a number together. */
 const LINE_BREAKS = /[\p{Cc}\u2028\u2029]/gu;
 
