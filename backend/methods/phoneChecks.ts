@@ -17,6 +17,7 @@ import {
   offeredPhoneMethods,
   requireFreeNumber,
   requirePhoneChecks,
+  vouchingNumber,
 } from "../phoneChecks/numbers";
 import { reserveTry, triesLeft } from "../phoneChecks/tries";
 import { renewSession } from "../sessions/renewal";
@@ -25,14 +26,16 @@ import type { Service } from "./method";
 const REPEAT_WINDOW_MS = MINUTE_MS;
 /**
  * Whoever has stolen a tablet could confirm their own number there, and by that let their own phone in. So the owner
- * gets as long to notice as after the reset of a PIN.
+ * gets as long to notice as after the reset of a PIN, and until then the former number still lets their new phone in.
  */
 const NUMBER_DELAY_MS = 7 * DAY_MS;
 
 function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
   const { backend, account, session } = caller;
+  const formerPhoneNumber = vouchingNumber(backend, account);
   linkPhoneNumber(backend, account, phoneNumber);
-  if (session.role !== "primary") account.phoneNumberVouchesFrom = backend.now() + NUMBER_DELAY_MS;
+  if (session.role !== "primary")
+    Object.assign(account, { formerPhoneNumber, phoneNumberVouchesFrom: backend.now() + NUMBER_DELAY_MS });
   return { user: ownFullUser(backend, account), tokens: renewSession(caller) };
 }
 

@@ -35,12 +35,20 @@ export function linkPhoneNumber(backend: Backend, account: Account, phoneNumber:
   matchAround(backend, account, () => {
     account.phoneNumber = phoneNumber;
     account.phoneNumberVouchesFrom = undefined;
+    account.formerPhoneNumber = undefined;
   });
 }
+
+/** Whoever holds this number may let a new phone in. */
+export const vouchingNumber = (
+  { now }: Backend,
+  { phoneNumber, phoneNumberVouchesFrom = 0, formerPhoneNumber }: Account,
+): string | undefined => (phoneNumberVouchesFrom <= now() ? phoneNumber : formerPhoneNumber);
 
 export function erasePhoneNumber({ state }: Backend, account: Account): void {
   if (account.phoneNumber) state.phoneNumbers.delete(account.phoneNumber);
   account.phoneNumber = undefined;
+  account.formerPhoneNumber = undefined;
   for (const [key, { userId }] of state.phoneChallenges) {
     if (userId === account.id) state.phoneChallenges.delete(key);
   }

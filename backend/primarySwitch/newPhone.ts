@@ -10,6 +10,7 @@ import {
   phoneChallengeOf,
   startPhoneChallenge,
 } from "../phoneChecks/challenge";
+import { vouchingNumber } from "../phoneChecks/numbers";
 import { changeRole, completeSwitch, mustWait } from "../sessions/lifecycle";
 import {
   announceSwitch,
@@ -68,7 +69,7 @@ export async function confirmByPin(
 export function sendSwitchCode(caller: Caller, method: PhoneMethod): SentCode {
   const { backend, account, device } = caller;
   ownWait(caller);
-  const { phoneNumber } = account;
+  const phoneNumber = vouchingNumber(backend, account);
   if (!phoneNumber || !phoneMethodsOf(backend, account).includes(method)) refuse("PHONE_METHOD_UNAVAILABLE");
   const subject = { userId: account.id, deviceId: device.id, phoneNumber };
   return startPhoneChallenge(backend, { ...subject, method, purpose: "primarySwitch" });
@@ -77,7 +78,9 @@ export function sendSwitchCode(caller: Caller, method: PhoneMethod): SentCode {
 /** A challenge to a number that the account has given up since then proves nothing. */
 function challengeOf(caller: Caller, authHash: string) {
   const challenge = phoneChallengeOf(caller, authHash, "primarySwitch");
-  return challenge.phoneNumber === caller.account.phoneNumber ? challenge : refuse("AUTH_HASH_INVALID");
+  return challenge.phoneNumber === vouchingNumber(caller.backend, caller.account)
+    ? challenge
+    : refuse("AUTH_HASH_INVALID");
 }
 
 function confirmByNumber(caller: Caller, authHash: string): SwitchConfirmation {

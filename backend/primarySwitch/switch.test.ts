@@ -199,7 +199,7 @@ describe("a thief with a tablet and the password", () => {
     expect(await fatesOf(next, tablet)).toEqual(["primary", fateOfOld ? "linked" : "primary_gone"]);
   });
 
-  it("cannot let their phone in by their own number either", async () => {
+  it("neither lets their phone in by their own number, nor takes the owner's number from them", async () => {
     const phoneNumber = "+79990000000";
     const { authHash } = await tablet.call("account.sendConfirmPhoneCode", {
       phoneNumber,
@@ -207,9 +207,8 @@ describe("a thief with a tablet and the password", () => {
       tier: "free",
     });
     await tablet.call("account.confirmPhone", { authHash, code: await backend.latestCode(phoneNumber) });
-    await expect(next.call("account.sendPrimarySwitchCode", { codeType: "sms" })).rejects.toMatchObject({
-      error: "PHONE_METHOD_UNAVAILABLE",
-    });
+    await bySms();
+    expect(await fateOf(next)).toBe("primary");
   });
 
   it.each([

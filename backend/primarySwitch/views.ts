@@ -3,15 +3,13 @@ import type { PhoneMethod } from "../../src/wire/phoneCheck";
 import { currentPin } from "../accounts/pin";
 import type { Backend, Caller } from "../backend";
 import { iso } from "../core/time";
-import { offeredPhoneMethods } from "../phoneChecks/numbers";
+import { offeredPhoneMethods, vouchingNumber } from "../phoneChecks/numbers";
 import { primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import { isHandedOver, waitingPhones, waitOf } from "./requests";
 
-export function phoneMethodsOf(backend: Backend, account: Account): PhoneMethod[] {
-  const { phoneNumber, phoneNumberVouchesFrom = 0 } = account;
-  return phoneNumber && phoneNumberVouchesFrom <= backend.now() ? offeredPhoneMethods(backend) : [];
-}
+export const phoneMethodsOf = (backend: Backend, account: Account): PhoneMethod[] =>
+  vouchingNumber(backend, account) ? offeredPhoneMethods(backend) : [];
 
 function describe(device: Device | undefined): SwitchDevice | null {
   const registration = device?.session?.registration;

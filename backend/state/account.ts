@@ -100,6 +100,8 @@ export interface Account {
   phoneNumber?: string;
   /** A number that was not confirmed on the primary phone lets no new phone in before this time. */
   phoneNumberVouchesFrom?: number;
+  /** It vouches until then. */
+  formerPhoneNumber?: string;
   avatarId: string | null;
   about?: string;
   moodPhotos?: MoodPhoto[];
