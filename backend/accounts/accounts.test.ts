@@ -7,8 +7,10 @@ import {
   emailOf,
   PASSWORD,
   type Person,
+  refusalOf,
   signIn,
   signUp,
+  switchIdSeenBy,
 } from "../../tests/support/wireClient";
 import { DAY_MS, MINUTE_MS, SECOND_MS } from "../core/time";
 
@@ -104,6 +106,17 @@ describe("the PIN", () => {
     await backend.shiftClock(30 * SECOND_MS);
     expect([await check("0000"), await check("0000")]).toMatchObject([{ retryAfter: 0 }, { retryAfter: 0 }]);
     expect((await check("0000")).retryAfter).toBeGreaterThan(30);
+  });
+
+  it("stays open to the owner's phone while somebody with the password types wrong ones on another", async () => {
+    const stranger = await signIn(backend, "alice", "another phone");
+    const switchId = await switchIdSeenBy(stranger);
+    const guess = () =>
+      refusalOf(stranger.call("account.confirmPrimarySwitchPin", { switchId, pin: "0000" }));
+    const guesses = [await guess(), await guess(), await guess(), await guess()];
+    expect(guesses.at(-1)).toBe("ACCOUNT_PIN_RETRY_LATER");
+    expect(await check("1234")).toEqual({});
+    expect(await guess()).toBe("ACCOUNT_PIN_RETRY_LATER");
   });
 
   it("is changed or removed only with a proof", async () => {

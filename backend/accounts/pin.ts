@@ -5,7 +5,7 @@ import { type BackupProtection, forgetPinSecret, rewrapBackups } from "../backup
 import { refuse } from "../core/refusal";
 import { matchesHash, slowHash } from "../core/secrets";
 import { DAY_MS, iso, secondsUntil } from "../core/time";
-import type { Account, Pin } from "../state/account";
+import type { Account, Pin, PinTries } from "../state/account";
 
 const TRIES_PER_PAUSE = 3;
 /** Time for the owner to notice a reset that somebody else asked for. */
@@ -18,37 +18,51 @@ export function currentPin({ now }: Backend, account: Account): Pin | undefined 
   return account.pin;
 }
 
-export function pinState(backend: Backend, account: Account): AccountPinState {
+/**
+ * A newcomer knows the password or has the mailbox, but may be a thief. Their wrong PINs must not keep the owner's phone from
+ * the right one.
+ */
+export type PinAsker = "owner" | "newcomer";
+
+export function pinState(backend: Backend, account: Account, asker: PinAsker = "owner"): AccountPinState {
   const pin = currentPin(backend, account);
   if (!pin) return { type: "accountPinNone" };
   if (pin.resetAt !== undefined) return { type: "accountPinResetPending", resetAt: iso(pin.resetAt) };
-  if (pin.retryAt && pin.retryAt > backend.now()) return { type: "accountPinSet", retryAt: iso(pin.retryAt) };
-  return { type: "accountPinSet" };
+  const { retryAt } = triesOf(pin, asker);
+  return { type: "accountPinSet", retryAt: retryAt && retryAt > backend.now() ? iso(retryAt) : undefined };
 }
 
 export const requirePin = (backend: Backend, account: Account): Pin =>
   currentPin(backend, account) ?? refuse("ACCOUNT_PIN_NOT_SET");
 
-function countWrongTry({ guards, now }: Backend, pin: Pin): void {
-  const pauses = ++pin.wrongTries / TRIES_PER_PAUSE;
-  if (Number.isInteger(pauses)) pin.retryAt = now() + guards.pinPauseMs * 2 ** (pauses - 1);
+function triesOf(pin: Pin, asker: PinAsker): PinTries {
+  if (asker === "owner") return pin;
+  pin.newcomers ??= { wrongTries: 0 };
+  return pin.newcomers;
+}
+
+function countWrongTry({ guards, now }: Backend, tries: PinTries): void {
+  const pauses = ++tries.wrongTries / TRIES_PER_PAUSE;
+  if (Number.isInteger(pauses)) tries.retryAt = now() + guards.pinPauseMs * 2 ** (pauses - 1);
 }
 
 export async function verifyPin(
   backend: Backend,
   account: Account,
   typed: string | undefined,
+  asker: PinAsker = "owner",
 ): Promise<void> {
   const pin = requirePin(backend, account);
-  const pauseLeft = () => secondsUntil(pin.retryAt ?? 0, backend.now());
+  const tries = triesOf(pin, asker);
+  const pauseLeft = () => secondsUntil(tries.retryAt ?? 0, backend.now());
   if (typed === undefined) refuse("ACCOUNT_PIN_REQUIRED");
   if (pauseLeft() > 0) refuse("ACCOUNT_PIN_RETRY_LATER", { retryAfter: pauseLeft() });
 
   // A try counts as wrong until the slow hash says otherwise, or guesses sent at once would outrun the pause.
-  countWrongTry(backend, pin);
+  countWrongTry(backend, tries);
   if (await matchesHash(typed, pin.hash)) {
-    pin.wrongTries = 0;
-    pin.retryAt = undefined;
+    tries.wrongTries = 0;
+    tries.retryAt = undefined;
     return;
   }
   if (pin.resetAt !== undefined) pin.resetAt += RESET_DELAY_MS;

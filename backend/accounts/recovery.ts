@@ -38,7 +38,8 @@ export async function recoverPassword(
   const account = recoveringAccount(backend, input);
   requireNoBan(backend, account);
   const password = await hashNewPassword(backend, input.newPassword);
-  if (currentPin(backend, account) || input.pin !== undefined) await verifyPin(backend, account, input.pin);
+  if (currentPin(backend, account) || input.pin !== undefined)
+    await verifyPin(backend, account, input.pin, "newcomer");
 
   // Another request may have used the code up while the hashes were computed.
   checkCode(backend, input, "recovery");

@@ -94,7 +94,7 @@ export const authMethods: Served<AuthMethods> = {
   "auth.checkRecoveryPassword": {
     ...openPost,
     input: object(codeAnswer),
-    run: ({ backend }, answer) => pinState(backend, recoveringAccount(backend, answer)),
+    run: ({ backend }, answer) => pinState(backend, recoveringAccount(backend, answer), "newcomer"),
   },
   "auth.recoverPassword": {
     ...openPost,

@@ -60,7 +60,7 @@ export async function confirmByPin(
     return waitingPhones(caller.account).length > 1 ? refuse("PRIMARY_SWITCH_CONTESTED") : waiting;
   };
   uncontestedWait();
-  await verifyPin(caller.backend, caller.account, pin);
+  await verifyPin(caller.backend, caller.account, pin, "newcomer");
   // The switch may have been denied or contested while the hash was computed.
   completeSwitch(caller.backend, uncontestedWait(), "confirmed");
   return COMPLETED;

@@ -57,12 +57,17 @@ export interface Device {
   forcedRole?: DeviceRole;
 }
 
-export interface Pin {
-  hash: SlowHash;
+export interface PinTries {
   /** Since the last right one. */
   wrongTries: number;
   retryAt?: number;
+}
+
+export interface Pin extends PinTries {
+  hash: SlowHash;
   resetAt?: number;
+  /** The tries of those who have yet to prove that they are the owner. */
+  newcomers?: PinTries;
 }
 
 export interface LogEntry {
