@@ -18,6 +18,8 @@ export interface Guards {
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
   phoneNumbersPerDay: number;
   moodChangesPerMinute: number;
+  /** Of names and pictures. Each is told to all who know the user. */
+  profileChangesPerMinute: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -44,6 +46,7 @@ export const DEFAULT_GUARDS: Guards = {
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
   moodChangesPerMinute: 10,
+  profileChangesPerMinute: 20,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
@@ -63,6 +66,7 @@ export const NO_GUARDS: Guards = {
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   moodChangesPerMinute: 0,
+  profileChangesPerMinute: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { backendPerTest, befriend, type Person, refusalOf, signUp } from "../../tests/support/wireClient";
 
-const backend = backendPerTest();
+const backend = backendPerTest({ guards: { profileChangesPerMinute: 6 } });
 let alice: Person;
 let boris: Person;
 
@@ -47,6 +47,15 @@ it("keeps names on one line, where they cannot pass for a line about somebody el
     pushDiagnostics: null,
   });
   expect(await alice.call("account.getAuthorizations")).toMatchObject([{ deviceName: forged("phone", " ") }]);
+});
+
+it("tells the contacts only of so many changes, whichever they are: they could push all else out of their logs", async () => {
+  const rename = (displayName: string) => refusalOf(alice.call("account.updateProfile", { displayName }));
+  await boris.news();
+  await alice.call("account.updateUsername", { userName: "alya_1" });
+  const answers = await Promise.all(["a", "b", "c", "d", "e", "f", "g"].map(rename));
+  expect(answers.filter((answer) => answer !== "ok")).toEqual(["FLOOD_WAIT", "FLOOD_WAIT"]);
+  expect(await boris.news()).toHaveLength(6);
 });
 
 it("gives a user name to one user at a time, whatever its case", async () => {

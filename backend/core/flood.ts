@@ -26,6 +26,7 @@ const RULES = {
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
+  profile: (guards) => upTo(guards.profileChangesPerMinute, MINUTE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
