@@ -1,6 +1,7 @@
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { appConfig } from "../../session/config/appConfigStore";
+import { serverClock } from "../../session/serverClock";
 import type { PhoneCall, PhoneCallOf } from "../../wire/phone";
 import type { IncomingCallRecord } from "../state/callStore";
 import { reportCall } from "./runner";
@@ -27,7 +28,7 @@ export function applyPhoneCall(call: PhoneCall): void {
 }
 
 function ringOf({ id, adminId, video, date }: PhoneCallOf<"phoneCallRequested">): IncomingCallRecord {
-  const requestedAt = Date.parse(date);
+  const requestedAt = serverClock.toPhoneTime(date);
   return {
     callId: id,
     callerId: adminId,

@@ -54,7 +54,7 @@ describe("placeholders", () => {
     [
       "push nothing to the next line",
       "{a} joined",
-      { a: `Ann${"\u2800\u200b\u00a0\u200d\uffa0".repeat(30)} Bob` },
+      { a: `Ann${"\u2800\u200b\u00a0\u200d".repeat(30)}${"\uffa0".repeat(30)}Bob` },
       "Ann Bob joined",
     ],
     ["keep what holds a number together", "{a} points", { a: "1\u00a0000" }, "1\u00a0000 points"],

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { later } from "../../../tests/support/scriptedPhone";
 import { draftMeta } from "../../chatdata/conversations/draftConversation";
-import { sendCaptionContinuation, sendTextMessage } from "../../engine/chatEngine";
+import { sendCaptionContinuation, storeTextMessage } from "../../engine/chatEngine";
 import { createDoc } from "../../media/editor/document/editDoc";
 import type { PhotoEditResult } from "../../media/editor/photoEdit";
 import { removeTemp } from "../../media/mediaFiles";
@@ -130,10 +130,10 @@ describe("sending attachments", () => {
       return copied.promise;
     });
     expect(outbox.draft.getState()).toMatchObject({ text: "", replyTarget: undefined, arriving: 1 });
-    vi.mocked(sendTextMessage).mockResolvedValue();
+    vi.mocked(storeTextMessage).mockResolvedValue(async () => {});
     outbox.draft.setState({ text: "See you" });
     await sendPendingAttachments(outbox);
-    expect(vi.mocked(sendTextMessage).mock.lastCall?.[2]).toEqual({ body: "See you" });
+    expect(vi.mocked(storeTextMessage).mock.lastCall?.[2]).toEqual({ body: "See you" });
 
     vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));
     outbox.draft.getState().startEdit(question);
