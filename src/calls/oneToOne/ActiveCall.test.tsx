@@ -175,6 +175,10 @@ it("hides its controls only over a picture, and not while they are in use", asyn
   expect(control("Микрофон")).toBeNull();
   press("Показать управление звонком");
   expect(control("Микрофон")).not.toBeNull();
+  press("Скрыть управление звонком");
+  conference.set({ "features/base/tracks": [] });
+  await pass(9000);
+  expect(control("Завершить звонок")).not.toBeNull();
 });
 
 it("explains a button that cannot act, the last one pressed, for a while", async () => {

@@ -62,6 +62,8 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
   useEffect(() => {
     if (snapshot.status === "talking") reportCall({ type: "peerCame", callId });
   }, [snapshot.status, callId]);
+  const isConnected = snapshot.hasRemote && snapshot.link.ice === "ok";
+  useEffect(() => reportCall({ type: isConnected ? "lineUp" : "lineDown", callId }), [isConnected, callId]);
   useEffect(() => {
     if (ending) conference.current?.close();
   }, [ending, conference]);
@@ -111,7 +113,7 @@ function DirectCall({ call }: { call: ActiveDirectCall }) {
         token={call.jitsiJwt}
         config={video ? JITSI_CONFIG : JITSI_CONFIG_AUDIO}
         flags={JITSI_FLAGS}
-        eventListeners={{ onReadyToClose: () => reportCall({ type: "hungUp", callId }) }}
+        eventListeners={{ onReadyToClose: () => reportCall({ type: "roomClosed", callId }) }}
         style={StyleSheet.absoluteFill}
       />
       <View style={StyleSheet.absoluteFill}>
@@ -176,19 +178,24 @@ function ControlsLayer({
   children,
 }: {
   visible: boolean;
-  onToggle(): void;
+  /** Absent while they may not hide. */
+  onToggle: (() => void) | undefined;
   children: ReactNode;
 }) {
   const { progress } = useOnOffTransition(visible, CALL_UI.fadeInMs, CALL_UI.fadeOutMs);
   return (
     <>
-      <Backdrop color="transparent" onPress={onToggle} />
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={t(visible ? "call.hideControls" : "call.showControls")}
-        onPress={onToggle}
-        style={styles.toggle}
-      />
+      {onToggle && (
+        <>
+          <Backdrop color="transparent" onPress={onToggle} />
+          <Pressable
+            accessibilityRole="button"
+            accessibilityLabel={t(visible ? "call.hideControls" : "call.showControls")}
+            onPress={onToggle}
+            style={styles.toggle}
+          />
+        </>
+      )}
       <Animated.View style={[StyleSheet.absoluteFill, styles.seeThrough, { opacity: progress }]}>
         <InertView
           inert={!visible}

@@ -155,7 +155,7 @@ async function announceMissed({ callId, ...entry }: CallHistoryEntry): Promise<v
 function say(text: (CallEffect & { type: "say" })["text"]): void {
   if (text === "peerUnavailable") Alert.alert(t("call.notHappenedTitle"), t("call.peerUnavailable"));
   else if (text === "acceptFailed") alertError(t("call.acceptFailed"));
-  else toast(t("call.endedBeforeAccept"));
+  else toast(t(text === "lineLost" ? "call.lineLost" : "call.endedBeforeAccept"));
 }
 
 async function offerBackgroundSetup(callerId: string): Promise<void> {

@@ -33,7 +33,7 @@ export type CallEvent =
   /** `reason` is the server's: "missed", "busy", "hangup". */
   | { type: "ended"; callId: string; reason?: string; push?: CallEndPush }
   // The conference, the clock, and the start of the app
-  | { type: "peerCame" | "timeUp" | "closed"; callId: string }
+  | { type: "peerCame" | "lineUp" | "lineDown" | "roomClosed" | "timeUp" | "closed"; callId: string }
   /** `left` is the history that earlier runs have stored. It may be readable only when this one has begun its own. */
   | { type: "restarted"; left: CallEntries; isInSight: boolean };
 
@@ -51,7 +51,7 @@ export type CallEffect =
   | { type: "wait"; callId: string; until?: number }
   | { type: "announceMissed"; entry: CallHistoryEntry }
   | { type: "withdrawMissed"; callId: string }
-  | { type: "say"; text: "peerUnavailable" | "endedBeforeAccept" | "acceptFailed" }
+  | { type: "say"; text: "peerUnavailable" | "endedBeforeAccept" | "acceptFailed" | "lineLost" }
   | { type: "openHistory" }
   /** No push has woken the phone, which its settings may be able to cure. */
   | { type: "offerBackgroundSetup"; callerId: string };

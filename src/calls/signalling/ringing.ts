@@ -18,7 +18,7 @@ import {
   type Step,
   to,
 } from "./machine";
-import { leave, runningCall } from "./running";
+import { leaveEnded, runningCall } from "./running";
 
 /** A call that nobody takes or ends rings no longer than this. */
 export const RING_LIMIT_MS = 60_000;
@@ -197,7 +197,7 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   const entry = findEntry(calls.entries, callId);
   const status = unansweredStatus(event, entry?.direction);
   const running = runningCall(calls, callId);
-  if (running && !running.isEnding) return leave(calls, callId, status, false, at);
+  if (running && !running.isEnding) return leaveEnded(calls, callId, status, false, at);
   // The user has accepted here too, but the other device was faster.
   if (calls.incomingCall?.callId === callId && calls.incomingCall.isTaken)
     return take(silence(calls, callId), callId, at);

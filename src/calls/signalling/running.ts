@@ -28,6 +28,18 @@ export function runPlaced(
   return to({ ...idle, entries, activeCall: { ...call, peerName, peerUserId } }, { type: "wait", callId });
 }
 
+/** The server ends a talk whose sides have been apart for 30 s. A hang-up ends it within a few seconds. */
+const LONG_APART_MS = 20_000;
+
+/** Leaves a call that has not been ended here, and says so when the line is to blame. */
+export function leaveEnded(...[calls, callId, unanswered, tellServer, at]: Parameters<typeof leave>): Step {
+  const left = leave(calls, callId, unanswered, tellServer, at);
+  const { apartSince = at } = runningCall(calls, callId) ?? {};
+  const { answeredAt = at } = findEntry(calls.entries, callId) ?? {};
+  const isLineLost = left.effects.length > 0 && at - Math.max(apartSince, answeredAt) >= LONG_APART_MS;
+  return isLineLost ? to(left.calls, ...left.effects, { type: "say", text: "lineLost" }) : left;
+}
+
 /** A call has many causes to end, often two at once, and ends once: the first cause wins. */
 export function leave(
   calls: DirectCalls,

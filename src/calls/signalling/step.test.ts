@@ -36,6 +36,9 @@ const declined: CallEvent = { type: "declined", callId: "c" };
 const taken: CallEvent = { type: "taken", callId: "c" };
 const hungUp: CallEvent = { type: "hungUp", callId: "c" };
 const peerCame: CallEvent = { type: "peerCame", callId: "c" };
+const lineUp: CallEvent = { type: "lineUp", callId: "c" };
+const lineDown: CallEvent = { type: "lineDown", callId: "c" };
+const roomClosed: CallEvent = { type: "roomClosed", callId: "c" };
 const timeUp: CallEvent = { type: "timeUp", callId: "c" };
 const closed: CallEvent = { type: "closed", callId: "c" };
 const dialling = { id: "first", userId: "boris", name: "Boris", video: false };
@@ -271,6 +274,19 @@ describe("a call from here", () => {
     ],
   ])("%s", (_, events, expected) => {
     expect(outcome(play(events))).toEqual(expected);
+  });
+
+  it.each<[string, (CallEvent | number)[], string[]]>([
+    ["after a long break of the line", [taken, lineUp, lineDown, 30, ended("hangup")], ["close", "say"]],
+    ["after the same, by its room", [taken, lineUp, lineDown, 30, roomClosed], ["close", "say"]],
+    ["once", [taken, lineUp, lineDown, 30, roomClosed, ended("hangup")], []],
+    ["unless the other side has hung up", [taken, lineUp, lineDown, 4, ended("hangup")], ["close"]],
+    ["unless the user has", [taken, lineUp, lineDown, 30, hungUp], ["close"]],
+    ["unless the line is back", [taken, lineUp, lineDown, 30, lineUp, ended("hangup")], ["close"]],
+    ["unless it was only rung for so long", [lineDown, 30, taken, 1, ended("hangup")], ["close"]],
+  ])("says that the line was lost %s", (_, events, expected) => {
+    const { effects } = play([dialled, placed, ...events]);
+    expect(effects.map(({ type }) => type).filter((type) => /close|say/.test(type))).toEqual(expected);
   });
 
   it("tells the server the length of the talk, and the history that since the answer", () => {

@@ -11,7 +11,7 @@ import {
 import { isStillRinging } from "../state/ringTime";
 import { type CallEffect, type CallEvent, type DirectCalls, type Step, to } from "./machine";
 import { accept, decline, end, enter, miss, RING_LIMIT_MS, ring, stayOut, take } from "./ringing";
-import { leave, runningCall, runPlaced } from "./running";
+import { leave, leaveEnded, runningCall, runPlaced } from "./running";
 
 /** A call that was left ringing longer ago than this is no news any more. */
 const NEWS_MS = 600_000;
@@ -54,6 +54,14 @@ export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
       if (!call || call.talkStartedAt !== undefined) return to(calls);
       return to({ ...take(calls, call.id, at).calls, activeCall: { ...call, talkStartedAt: at } });
     }
+    case "lineUp":
+    case "lineDown": {
+      const call = runningCall(calls, event.callId);
+      const apartSince = event.type === "lineDown" ? at : undefined;
+      return to(call ? { ...calls, activeCall: { ...call, apartSince } } : calls);
+    }
+    case "roomClosed":
+      return leaveEnded(calls, event.callId, "cancelled", true, at);
     case "timeUp":
       return giveUp(calls, event.callId, at);
     case "closed":

@@ -42,6 +42,8 @@ export type ActiveDirectCall = PhoneCallOf<"phoneCallWaiting" | "phoneCall"> & {
   peerUserId: string;
   /** When the peer first came into the room. */
   talkStartedAt?: number;
+  /** Since when the two neither hear nor see each other. */
+  apartSince?: number;
   /** The room is being left. */
   isEnding?: true;
 };
