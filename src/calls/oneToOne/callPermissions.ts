@@ -11,7 +11,10 @@ async function ensure(permission: Permission, known: PermissionStatus): Promise<
   return status === "granted" || status === "limited";
 }
 
-/** The camera is asked for even when the microphone was refused. */
+/**
+ * The camera is asked for even when the microphone was refused. A device that has none takes part in a video call
+ * without a picture of its own.
+ */
 export async function requestCallMediaPermissions(video: boolean): Promise<boolean> {
   // A check lists the devices, which is slow, and an accepted call waits for it. Only the prompts take turns.
   const [microphone, camera] = await Promise.all([
@@ -19,7 +22,7 @@ export async function requestCallMediaPermissions(video: boolean): Promise<boole
     video ? Permissions.check("CAMERA") : undefined,
   ]);
   const mayListen = await ensure("RECORD_AUDIO", microphone);
-  const maySee = !camera || (await ensure("CAMERA", camera));
+  const maySee = !camera || camera === "unavailable" || (await ensure("CAMERA", camera));
   return mayListen && maySee;
 }
 

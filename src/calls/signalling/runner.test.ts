@@ -30,9 +30,9 @@ const alerts = () => phone.testPlatform.alerts.shown.map(({ message }) => messag
 const discards = () => phone.server.calls("phone.discardCall").map(({ data }) => data);
 const isIdle = () => expect.poll(() => calls().dialling).toBeNull();
 
-function requested(agoMs = 0, id = "c"): void {
+function requested({ agoMs = 0, id = "c", video = false } = {}): void {
   const date = new Date(Date.now() - agoMs).toISOString();
-  phone.applyPhoneCall({ type: "phoneCallRequested", id, adminId: "boris", video: false, date });
+  phone.applyPhoneCall({ type: "phoneCallRequested", id, adminId: "boris", video, date });
 }
 
 async function userReturns(): Promise<void> {
@@ -107,6 +107,14 @@ describe("placing a call", () => {
 describe("accepting a call", () => {
   beforeEach(() => phone.readCallHistory());
 
+  it("with video needs no camera", async () => {
+    phone.testPlatform.permissions.set("CAMERA", "unavailable");
+    phone.server.on("phone.acceptCall", ok({ phoneCall: { ...TAKEN, video: true } }));
+    requested({ video: true });
+    phone.reportCall({ type: "accepted", callId: "c" });
+    await expect.poll(() => calls().activeCall).toMatchObject({ id: "c", video: true });
+  });
+
   it("leaves one that ended meanwhile", async () => {
     const answer = later<ScriptedAnswer>();
     phone.server.on("phone.acceptCall", answer.promise);
@@ -163,7 +171,7 @@ it("leaves one notification of a missed call, which a look at the history remove
 it("leads to the phone's background settings when a call came late and rang out", async () => {
   phone.testPlatform.device.set({ manufacturer: "Xiaomi" });
   phone.testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => false });
-  requested(66_000);
+  requested({ agoMs: 66_000 });
   phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "missed" } });
   await phone.whenCallWorkDone();
   expect(phone.usePendingNavStore.getState().target).toEqual({ kind: "missedWake", callerId: "boris" });
@@ -239,7 +247,7 @@ describe("the stored history", () => {
       expect(await stored()).toEqual(["c rejected", ...old]);
 
       phone.testPlatform.kv.fail(new Error("broken"));
-      requested(0, "new");
+      requested({ id: "new" });
       await phone.whenCallWorkDone();
       phone.testPlatform.kv.fail(null);
       await userReturns();
