@@ -27,12 +27,15 @@ export function applyPhoneCall(call: PhoneCall): void {
 }
 
 function ringOf({ id, adminId, video, date }: PhoneCallOf<"phoneCallRequested">): IncomingCallRecord {
-  const requestedAt = Date.parse(date) / 1000;
+  const requestedAt = Date.parse(date);
   return {
     callId: id,
     callerId: adminId,
     callerName: useUserDirectoryStore.getState().byId[adminId]?.displayName ?? "",
     video,
-    expiresAt: Number.isFinite(requestedAt) ? requestedAt + appConfig().callRingTimeoutSec : undefined,
+    ...(Number.isFinite(requestedAt) && {
+      requestedAt,
+      expiresAt: requestedAt / 1000 + appConfig().callRingTimeoutSec,
+    }),
   };
 }

@@ -35,7 +35,7 @@ export type CallEvent =
   // The conference, the clock, and the start of the app
   | { type: "peerCame" | "lineUp" | "lineDown" | "roomClosed" | "timeUp" | "closed"; callId: string }
   /** `left` is the history that earlier runs have stored. It may be readable only when this one has begun its own. */
-  | { type: "restarted"; left: CallEntries; isInSight: boolean };
+  | { type: "restarted"; left: CallEntries };
 
 export type Report = (event: CallEvent) => void;
 
@@ -49,7 +49,8 @@ export type CallEffect =
   | { type: "close"; callId: string; tellServer: boolean; talkSec?: number }
   /** Reports "timeUp". Without a time, that is when the server should have given up the callee. */
   | { type: "wait"; callId: string; until?: number }
-  | { type: "announceMissed"; entry: CallHistoryEntry }
+  /** Whoever looks at the app finds an old one in the history. */
+  | { type: "announceMissed"; entry: CallHistoryEntry; isOld: boolean }
   | { type: "withdrawMissed"; callId: string }
   | { type: "say"; text: "peerUnavailable" | "endedBeforeAccept" | "acceptFailed" | "lineLost" }
   | { type: "openHistory" }

@@ -6,7 +6,7 @@ import {
   type CallHistoryEntry,
   type FinalCallStatus,
   findEntry,
-  putFirst,
+  putInOrder,
 } from "../state/historyEntries";
 import { isStillRinging, LATE_GRACE_MS } from "../state/ringTime";
 import {
@@ -68,10 +68,10 @@ function newerRing(
 }
 
 function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource, at: number): CallEntries {
-  const { callId, callerId, callerName, callerAvatarId, video, expiresAt } = call;
+  const { callId, callerId, callerName, callerAvatarId, video, expiresAt, requestedAt = at } = call;
   const old = findEntry(entries, callId);
   const isLate = by === "update" && !isStillRinging(expiresAt, at - LATE_GRACE_MS);
-  return putFirst(entries, {
+  return putInOrder(entries, {
     ...old,
     callId,
     peerUserId: callerId,
@@ -80,7 +80,7 @@ function withRing(entries: CallEntries, call: IncomingCallRecord, by: RingSource
     direction: "incoming",
     video,
     status: "ringing",
-    startedAt: old?.startedAt ?? at,
+    startedAt: old?.startedAt ?? (isLate ? requestedAt : at),
     ...(isLate && !old && { heardLate: true }),
   });
 }
@@ -208,7 +208,8 @@ export function end(calls: DirectCalls, event: CallEvent & { type: "ended" }, at
   if (entry?.status !== "ringing") return to(silence(calls, callId), ...effects);
 
   const settled = settle(calls, callId, { status, endedAt: at });
-  if (status === "missed" && entry.direction === "incoming") effects.push({ type: "announceMissed", entry });
+  if (status === "missed" && entry.direction === "incoming")
+    effects.push({ type: "announceMissed", entry, isOld: entry.heardLate === true });
   if (reason === "missed" && entry.heardLate)
     effects.push({ type: "offerBackgroundSetup", callerId: entry.peerUserId });
   return to(settled, ...effects);

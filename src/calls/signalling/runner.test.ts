@@ -168,6 +168,25 @@ it("leaves one notification of a missed call, which a look at the history remove
   expect(shown.size).toBe(0);
 });
 
+it.each([
+  ["active", []],
+  ["background", ["missed-c"]],
+] as const)(
+  "keeps the time of a call that was missed a day ago, and announces it in the %s app as %j",
+  async (state, notices) => {
+    const dayAgo = Date.now() - 86_400_000;
+    await phone.readCallHistory();
+    phone.testPlatform.appState.set(state);
+    requested({ id: "new" });
+    requested({ agoMs: 86_400_000 });
+    phone.applyPhoneCall({ type: "phoneCallDiscarded", id: "c", reason: { type: "missed" } });
+    await phone.whenCallWorkDone();
+    expect(history()).toEqual(["new ringing", "c missed"]);
+    expect(Math.abs((phone.historyEntryOf("c")?.startedAt ?? 0) - dayAgo)).toBeLessThan(5000);
+    expect([...phone.testPlatform.notifications.shown.keys()]).toEqual(notices);
+  },
+);
+
 it("leads to the phone's background settings when a call came late and rang out", async () => {
   phone.testPlatform.device.set({ manufacturer: "Xiaomi" });
   phone.testPlatform.native.set("VendorPermissions", { isIgnoringBatteryOptimizations: async () => false });

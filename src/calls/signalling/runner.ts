@@ -1,5 +1,4 @@
 import { createRetries } from "../../foundation/async/retries";
-import { AppState } from "../../foundation/trackedToolkit";
 import { now } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
 import { usePendingNavStore } from "../../routes/pendingNavigation";
@@ -123,8 +122,7 @@ function takeOver(own: Line, history: string | null, seenAt: string | null): voi
   useCallHistoryStore.setState(({ seenAt: seenMeanwhile }) => ({
     seenAt: Math.max(seenMeanwhile, Number(seenAt) || 0),
   }));
-  const isInSight = AppState.currentState === "active";
-  report(own, { type: "restarted", left: parseEntries(history), isInSight });
+  report(own, { type: "restarted", left: parseEntries(history) });
 }
 
 export async function clearCallHistory(): Promise<void> {

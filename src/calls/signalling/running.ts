@@ -1,5 +1,5 @@
 import type { ActiveDirectCall } from "../state/callStore";
-import { amend, type FinalCallStatus, findEntry, putFirst } from "../state/historyEntries";
+import { amend, type FinalCallStatus, findEntry, putInOrder } from "../state/historyEntries";
 import { type CallEvent, type DirectCalls, type Step, to } from "./machine";
 
 export function runningCall({ activeCall }: DirectCalls, callId: string): ActiveDirectCall | undefined {
@@ -16,7 +16,7 @@ export function runPlaced(
   if (calls.dialling?.id !== diallingId) return to(calls, { type: "hangUp", callId });
   const idle = { ...calls, dialling: null };
   if (calls.activeCall) return to(idle, { type: "hangUp", callId });
-  const entries = putFirst(calls.entries, {
+  const entries = putInOrder(calls.entries, {
     callId,
     peerUserId,
     peerDisplayName: peerName,

@@ -319,28 +319,25 @@ it("records an end without an answer by the first rule that fits", () => {
 });
 
 describe("a start of the app", () => {
-  const restarted = (left: Partial<CallHistoryEntry>, isInSight = true): CallEvent => ({
+  const restarted = (left: Partial<CallHistoryEntry>): CallEvent => ({
     type: "restarted",
     left: [entry(left)],
-    isInSight,
   });
 
-  it.each<[string, Partial<CallHistoryEntry>, number, boolean, string[]]>([
-    ["asks about a call that may still ring", {}, 59, true, ["ringing", "acknowledge"]],
-    ["counts an older one as missed", {}, 60, true, ["missed"]],
-    ["announces that when nobody looks", {}, 60, false, ["missed", "announceMissed"]],
-    ["does not announce what is no news any more", {}, 601, false, ["missed"]],
-    ["hangs up a call from here", { direction: "outgoing" }, 1, true, ["cancelled", "hangUp"]],
-    ["hangs up a talk", { status: "answered", answeredAt: START }, 1, true, ["answered", "hangUp"]],
+  it.each<[string, Partial<CallHistoryEntry>, number, string[]]>([
+    ["asks about a call that may still ring", {}, 59, ["ringing", "acknowledge"]],
+    ["counts an older one as missed", {}, 60, ["missed", "announceMissed"]],
+    ["does not announce what is no news any more", {}, 601, ["missed"]],
+    ["hangs up a call from here", { direction: "outgoing" }, 1, ["cancelled", "hangUp"]],
+    ["hangs up a talk", { status: "answered", answeredAt: START }, 1, ["answered", "hangUp"]],
     [
       "leaves a talk on another device alone",
       { status: "answered", answeredAt: START, endedAt: START },
       1,
-      true,
       ["answered"],
     ],
-  ])("%s", (_, left, seconds, isInSight, expected) => {
-    const { calls, effects } = play([seconds, restarted(left, isInSight)]);
+  ])("%s", (_, left, seconds, expected) => {
+    const { calls, effects } = play([seconds, restarted(left)]);
     expect([calls.entries[0]?.status, ...effects.map(({ type }) => type)]).toEqual(expected);
     expect(calls.entries[0]?.durationSec).toBeUndefined();
   });

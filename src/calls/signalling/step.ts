@@ -67,7 +67,7 @@ export function step(calls: DirectCalls, event: CallEvent, at: number): Step {
     case "closed":
       return to(runningCall(calls, event.callId) ? { ...calls, activeCall: null } : calls);
     case "restarted":
-      return restart(calls, event.left, event.isInSight, at);
+      return restart(calls, event.left, at);
   }
 }
 
@@ -82,7 +82,7 @@ const isOpen = ({ status, endedAt }: CallHistoryEntry) =>
   status === "ringing" || (status === "answered" && endedAt === undefined);
 
 /** Takes over the history, and deals with what the end of the app's last run has left open. */
-function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: number): Step {
+function restart(calls: DirectCalls, left: CallEntries, at: number): Step {
   const effects: CallEffect[] = [];
   let entries: CallEntries = left.filter(({ callId }) => !findEntry(calls.entries, callId));
   for (const entry of entries.filter(isOpen)) {
@@ -95,7 +95,7 @@ function restart(calls: DirectCalls, left: CallEntries, isInSight: boolean, at: 
     } else if (isStillRinging(call.expiresAt, at)) {
       effects.push({ type: "acknowledge", call, showNotification: false });
     } else {
-      if (!isInSight && at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry });
+      if (at - startedAt <= NEWS_MS) effects.push({ type: "announceMissed", entry, isOld: true });
       entries = amend(entries, callId, { status: "missed", endedAt: at });
     }
   }

@@ -11,6 +11,8 @@ export interface IncomingCallRecord {
   video: boolean;
   /** Unix time in seconds. */
   expiresAt?: number;
+  /** When the caller dialled, as the update log tells it. */
+  requestedAt?: number;
   /** The user has accepted, and the server has not answered yet. */
   isBeingAnswered?: true;
   /** Meanwhile the server has told that the call was accepted, here or on another device. */

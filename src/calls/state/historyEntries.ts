@@ -40,8 +40,10 @@ function isEntry(value: unknown): value is CallHistoryEntry {
   return isRecord(value) && typeof value.callId === "string";
 }
 
-export function putFirst(entries: CallEntries, entry: CallHistoryEntry): CallEntries {
-  return [entry, ...entries.filter(({ callId }) => callId !== entry.callId)].slice(0, CALL_HISTORY_MAX);
+export function putInOrder(entries: CallEntries, entry: CallHistoryEntry): CallEntries {
+  const others = entries.filter(({ callId }) => callId !== entry.callId);
+  const newer = others.filter(({ startedAt }) => startedAt > entry.startedAt);
+  return [...newer, entry, ...others.filter((other) => !newer.includes(other))].slice(0, CALL_HISTORY_MAX);
 }
 
 export function amend(entries: CallEntries, callId: string, changes: Partial<CallHistoryEntry>): CallEntries {
