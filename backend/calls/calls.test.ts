@@ -172,6 +172,16 @@ describe("placing a call", () => {
     expect(await callNews(boris)).toEqual(["Requested"]);
   });
 
+  it("does not ring again for a repeated request that was declined meanwhile", async () => {
+    const { id } = await request(alice, boris, "same");
+    await discard(boris, id);
+    expect(await request(alice, boris, "same")).toMatchObject({
+      type: "phoneCallDiscarded",
+      reason: { type: "busy" },
+    });
+    expect(await callNews(boris)).toEqual(["Requested", "busy"]);
+  });
+
   it("ends the call that a reload has taken from the device, so that it can call back at once", async () => {
     const { call, caller, callee } = await talk();
     callee.leave();

@@ -80,8 +80,11 @@ export function placeCall(
   const isBlocked = account.blocked.has(callee.id) || callee.blocked.has(account.id);
   if (isBlocked || !account.contacts.has(callee.id)) refuse("CALL_NOT_ALLOWED");
 
-  const running = backend.state.runningDirectCalls.get(account.id);
-  if (running?.randomId === randomId && running.calleeId === callee.id) return running;
+  // The caller has not heard the first answer. Meanwhile the callee may have declined.
+  const repeated = [...backend.state.directCalls.values()].find(
+    (call) => call.randomId === randomId && call.callerId === account.id && call.calleeId === callee.id,
+  );
+  if (repeated) return repeated.endReason ?? repeated;
   // An app dials only while it is in no call, so this device has lost its earlier one, as by a reload.
   hangUpFor(backend, device);
   if (isBusy(backend, account) || isBusy(backend, callee)) return "busy";

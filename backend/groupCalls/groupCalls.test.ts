@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import type { GroupCallRing } from "../../src/wire/phone";
 import { ROOM_BUSY_CODE, ROOM_REFUSED_CODE } from "../../src/wire/rooms";
 import { enterRoom } from "../../tests/support/roomClient";
@@ -298,10 +298,12 @@ describe("the call's room", () => {
     await expectParticipants({ callId }, anna, boris);
   });
 
-  it("outlasts a restart of the server, but does not take back a device that was replaced", async () => {
-    const { pass } = await meet();
+  it("outlasts a long restart of the server, but does not take back a device that was replaced", async () => {
+    const { pass, callId } = await meet();
     const tabletPass = await create(await addTablet(backend, boris));
-    await backend.restart();
+    onTestFinished(() => void vi.useRealTimers());
+    await backend.restart(async () => void vi.setSystemTime(Date.now() + 200_000));
+    await expectParticipants({ callId }, anna, boris);
     expect((await enterRoom(tabletPass)).id).toBeDefined();
     expect((await enterRoom(pass)).id).toBeUndefined();
   });

@@ -136,12 +136,14 @@ export function settleGroupCall(backend: Backend, groupId: string): void {
   for (const { userId } of occupantsOf(backend, call.id)) {
     if (!group.members.has(userId)) putOut(backend, call.id, userId);
   }
-  for (const [userId, { deviceId, seenAt, leftRoomAt = now }] of call.participants) {
+  for (const [userId, { deviceId, seenAt, leftRoomAt }] of call.participants) {
     const device = findDevice(backend, { userId, deviceId });
-    const isAwaited = now < seenAt + SILENCE_LIMIT_MS && now < leftRoomAt + ABSENCE_LIMIT_MS;
+    const silentAt = seenAt + SILENCE_LIMIT_MS;
+    // Nobody could ping while the server was away, so who was in the room then is awaited there.
+    const isAwaited = now < (leftRoomAt === undefined ? silentAt : leftRoomAt + ABSENCE_LIMIT_MS);
     // Whoever can hear the others is shown to them, even if their app has ceased to ping.
     const takesPart = isInRoom(backend, call.id, userId) || isAwaited;
     const isThere = takesPart && group.members.has(userId) && device && isAdmitted(device);
-    if (!isThere) dropParticipant(backend, call, userId, Math.min(leftRoomAt, seenAt + SILENCE_LIMIT_MS));
+    if (!isThere) dropParticipant(backend, call, userId, Math.min(leftRoomAt ?? now, silentAt));
   }
 }

@@ -1,14 +1,20 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { change, mutation } from "../../session/transport/pts";
+import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { GroupCallRing } from "../../wire/phone";
 import { newRandomId } from "./randomId";
 
 export function createGroupCallApi({ get, post }: ApiTransport) {
   return {
-    /** Joins the conversation's call instead when one runs already. Group calls are voice only. */
-    create: (conversationId: string, ring: GroupCallRing, randomId = newRandomId()) =>
-      mutation(post("/api/phone.createGroupCall", { conversationId, randomId, video: false, ring })),
-    join: (callId: string) => mutation(post("/api/phone.joinGroupCall", { callId })),
+    /**
+     * Joins the conversation's call instead when one runs already. By its random id the server knows a request that
+     * comes twice. Group calls are voice only.
+     */
+    create(conversationId: string, ring: GroupCallRing, randomId = newRandomId()) {
+      const call = { conversationId, randomId, video: false, ring };
+      return mutation(untilAnswered(() => post("/api/phone.createGroupCall", call)));
+    },
+    join: (callId: string) => mutation(untilAnswered(() => post("/api/phone.joinGroupCall", { callId }))),
     async ping(callId: string): Promise<void> {
       await post("/api/phone.pingGroupCall", { callId });
     },
