@@ -20,6 +20,7 @@ export {
   type ConferenceTrack,
   conferenceActions,
   type MediaState,
+  type StatsEntry,
   type TrackEntry,
 } from "./internal/conference/state";
 

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { Animated, Easing } from "../../../foundation/trackedToolkit";
 import { setRepeating } from "../../../platform/clock";
+import type { StatsEntry } from "../../../platform/conference";
 import { useAnimatedValue } from "../../../uikit/motion/animate";
 import type { GetStore } from "../../conference/kitStore";
 
@@ -19,13 +20,6 @@ export interface EnergyTotal {
 interface Totals {
   remote: EnergyTotal | null;
   local: EnergyTotal | null;
-}
-
-interface StatsEntry {
-  type?: string;
-  kind?: string;
-  totalAudioEnergy?: number;
-  totalSamplesDuration?: number;
 }
 
 /** Each level runs from 0 to 1. */

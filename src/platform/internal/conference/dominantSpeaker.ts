@@ -1,4 +1,5 @@
 import { setRepeating } from "../../clock";
+import type { StatsSource } from "./state";
 
 const WINDOW_MS = 1000;
 /** The energy of one second at −50 dB. A quiet room stays below it. */
@@ -7,7 +8,7 @@ const SILENCE_ENERGY = 1e-5;
 /** Where to read how loud one member is: "inbound-rtp" for another member, "media-source" for oneself. */
 export interface Voice {
   id: string;
-  connection: Pick<RTCPeerConnection, "getStats">;
+  connection: StatsSource;
   statsType: "inbound-rtp" | "media-source";
 }
 
@@ -43,8 +44,8 @@ export function watchDominantSpeaker(
 
 async function energyOf({ connection, statsType }: Voice): Promise<number> {
   let energy = 0;
-  (await connection.getStats()).forEach((entry) => {
+  for (const entry of (await connection.getStats()).values()) {
     if (entry.type === statsType && entry.kind === "audio") energy += entry.totalAudioEnergy ?? 0;
-  });
+  }
   return energy;
 }

@@ -1,10 +1,11 @@
 import type { IceServer, RoomMember, RoomServerFrame } from "../../../wire/rooms";
 import { now } from "../../clock";
 import { type Voice, watchDominantSpeaker } from "./dominantSpeaker";
+import { OwnVoice } from "./ownVoice";
 import { type Outgoing, PeerLink } from "./peerLink";
 import { keepRoomSocket, type RoomSocket } from "./roomSocket";
 import { parseSignal } from "./signal";
-import type { ConferenceState } from "./state";
+import type { ConferenceState, StatsSource } from "./state";
 
 /** Who is in the room, with a connection to each of them: a mesh. */
 export class Room {
@@ -16,6 +17,7 @@ export class Room {
   private joinedAt = 0;
   private refusal: string | undefined;
   private dominantSpeaker: string | undefined;
+  private readonly ownVoice = new OwnVoice();
   private readonly socket: RoomSocket;
   private readonly stopListening: () => void;
 
@@ -50,6 +52,7 @@ export class Room {
   }
 
   send(outgoing: Outgoing): void {
+    this.ownVoice.follow(outgoing.audio);
     for (const link of this.links.values()) link.send(outgoing);
   }
 
@@ -60,6 +63,7 @@ export class Room {
   leave(): void {
     this.socket.close();
     this.stopListening();
+    this.ownVoice.follow(undefined);
     this.dropAll();
   }
 
@@ -126,14 +130,17 @@ export class Room {
     const heard = [...this.links]
       .filter(([, link]) => link.isUp)
       .map(([id, { connection }]): Voice => ({ id, connection, statsType: "inbound-rtp" }));
+    const [first] = heard;
+    if (!first) return [];
     // Every connection measures the own microphone.
-    return heard[0] ? [...heard, { ...heard[0], id: this.ownId, statsType: "media-source" }] : [];
+    const connection = this.ownVoice.completing(first.connection);
+    return [...heard, { id: this.ownId, connection, statsType: "media-source" }];
   }
 
-  private activeConnection(): { peerconnection: RTCPeerConnection } | null {
+  private activeConnection(): { peerconnection: StatsSource } | null {
     const [first] = this.links.values();
     const link = this.links.get(this.dominantSpeaker ?? "") ?? first;
-    return link ? { peerconnection: link.connection } : null;
+    return link ? { peerconnection: this.ownVoice.completing(link.connection) } : null;
   }
 
   private connectionState(): string | undefined {

@@ -36,6 +36,18 @@ export interface AudioOutput {
   selected: boolean;
 }
 
+/** Both totals grow for as long as a connection lives. The duration is in seconds. */
+export interface StatsEntry {
+  type?: string;
+  kind?: string;
+  totalAudioEnergy?: number;
+  totalSamplesDuration?: number;
+}
+
+export interface StatsSource {
+  getStats(): Promise<Iterable<[string, StatsEntry]> & { values(): Iterable<StatsEntry> }>;
+}
+
 /** Any slice may be absent for a while. */
 export interface ConferenceState {
   /** The camera's `muted` holds a bit for each reason, and is 0 when there is none. */
@@ -46,7 +58,7 @@ export interface ConferenceState {
     conferenceTimestamp?: number;
     error?: unknown;
     dataChannelOpen?: boolean;
-    conference?: { getActivePeerConnection(): { peerconnection: RTCPeerConnection } | null };
+    conference?: { getActivePeerConnection(): { peerconnection: StatsSource } | null };
   };
   "features/base/audio-only"?: { enabled: boolean };
   /** `remote` is changed in place, so its identity tells nothing. A member's `name` is the user id. */

@@ -1,6 +1,7 @@
 import { setRepeating } from "../../clock";
 import { toPlatformError } from "../errors";
 import { createListeners } from "../listeners";
+import { createLevelMeter } from "./levelMeter";
 import {
   RECORD_REPORT_MS,
   type RecorderSettings,
@@ -11,9 +12,9 @@ import { recordStream, releaseStream, saveAsMp4 } from "./streamRecording";
 
 /** Not every browser has an AAC encoder; Opus in the same container plays wherever the app runs. */
 const SOUND_TYPES = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4;codecs=opus", "audio/mp4"];
-/** About the sound between two reports, so that no syllable goes unmeasured. */
-const LEVEL_WINDOW_SAMPLES = 4096;
 const SILENCE_DB = -160;
+
+const decibels = (power: number) => Math.max(SILENCE_DB, 10 * Math.log10(power));
 
 const reports = createListeners<RecordReport>();
 let finishRunning: (() => Promise<void>) | undefined;
@@ -47,7 +48,11 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
   const meter = createLevelMeter(stream);
   const startedAt = performance.now();
   const stopReports = setRepeating(
-    () => reports.emit({ positionMs: Math.round(performance.now() - startedAt), meteringDb: meter.read() }),
+    () =>
+      reports.emit({
+        positionMs: Math.round(performance.now() - startedAt),
+        meteringDb: decibels(meter.readPower()),
+      }),
     RECORD_REPORT_MS,
   );
   // A microphone that is unplugged ends the recording too; what was said until then is kept.
@@ -61,20 +66,5 @@ function record(stream: MediaStream, path: string, { bitRate }: RecorderSettings
     recording.stop();
     await released;
     await saveAsMp4(await recording.ended, path);
-  };
-}
-
-function createLevelMeter(stream: MediaStream) {
-  const context = new AudioContext();
-  const analyser = new AnalyserNode(context, { fftSize: LEVEL_WINDOW_SAMPLES });
-  context.createMediaStreamSource(stream).connect(analyser);
-  const samples = new Float32Array(LEVEL_WINDOW_SAMPLES);
-  return {
-    read(): number {
-      analyser.getFloatTimeDomainData(samples);
-      const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
-      return Math.max(SILENCE_DB, 10 * Math.log10(power));
-    },
-    close: () => context.close(),
   };
 }
