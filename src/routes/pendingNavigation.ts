@@ -1,4 +1,4 @@
-import { create } from "../platform/store";
+import { createAccountStore } from "../session/account/accountStore";
 
 export type PendingNavTarget =
   | { kind: "chat"; conversationId: string; title?: string }
@@ -20,7 +20,7 @@ interface PendingNavState {
  * Code without a screen never navigates. A tapped notification, a link or a share leaves its target here,
  * and the root navigator goes there as soon as the main screens show.
  */
-export const usePendingNavStore = create<PendingNavState>()((set) => ({
+export const usePendingNavStore = createAccountStore<PendingNavState>((set) => ({
   target: undefined,
   setTarget: (target) => set({ target }),
   clear: () => set({ target: undefined }),

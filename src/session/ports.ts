@@ -24,7 +24,8 @@ export interface SignInSteps {
 export interface SignOutSteps {
   clearGroupCalls(): void;
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
-  clearCallHistory(options: ClearOptions): Promise<void>;
+  leaveAccountCalls(options: ClearOptions): Promise<void>;
+  withdrawNotifications(): Promise<void>;
   clearBackup(): void;
   resetDeviceLock(): void;
   clearChats(options: ClearOptions): Promise<void>;
@@ -57,7 +58,8 @@ export const sessionPorts: SessionPorts = {
 
   clearGroupCalls: nothing,
   resetLiveLocation: nothingLater,
-  clearCallHistory: nothingLater,
+  leaveAccountCalls: nothingLater,
+  withdrawNotifications: nothingLater,
   clearBackup: nothing,
   resetDeviceLock: nothing,
   clearChats: nothingLater,

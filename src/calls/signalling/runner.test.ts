@@ -281,7 +281,7 @@ describe("the stored history", () => {
     await expect.poll(() => calls().activeCall).not.toBeNull();
     phone.reportCall({ type: "peerCame", callId: "c" });
 
-    phone.bindSessionPorts({ clearCallHistory: phone.leaveAccountCalls });
+    phone.bindSessionPorts({ leaveAccountCalls: phone.leaveAccountCalls });
     await phone.auth().clearAuth();
     phone.reportCall({ type: "hungUp", callId: "c" });
     expect(calls().activeCall).toBeNull();

@@ -1,7 +1,5 @@
 import { createRetries } from "../../foundation/async/retries";
 import { now } from "../../platform/clock";
-import { Notifications } from "../../platform/notifications";
-import { usePendingNavStore } from "../../routes/pendingNavigation";
 import { getAccountItem, removeAccountItem, setAccountItem } from "../../session/account/accountScope";
 import { currentStay, type Stay } from "../../session/account/stay";
 import type { ClearOptions } from "../../session/ports";
@@ -132,7 +130,7 @@ export async function clearCallHistory(): Promise<void> {
   await removeAccountItem("callHistorySeenAt");
 }
 
-/** After a sign-out nothing of the account runs or rings, and no notification shows its messages or leads to them. */
+/** After a sign-out nothing of the account runs or rings. */
 export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<void> {
   const { activeCall } = useCallStore.getState();
   // The server has hung up for this device, and the history still has to learn how long it was talked.
@@ -140,12 +138,5 @@ export async function leaveAccountCalls({ keepDisk }: ClearOptions): Promise<voi
     apply(line, { type: "ended", callId: activeCall.id, reason: "hangup" });
   hangUpLine();
   useCallStore.getState().setIncomingGroupCall(null);
-  startCallWork(cancelNotifications(), "[notif] не удалось снять уведомления при выходе:");
-  usePendingNavStore.getState().clear();
   if (!keepDisk) await clearCallHistory();
-}
-
-async function cancelNotifications(): Promise<void> {
-  const shown = await Notifications.getDisplayed();
-  await Promise.all(shown.map(({ id }) => id && Notifications.cancel(id)));
 }

@@ -95,8 +95,10 @@ describe("an incoming call", () => {
     await phone.push({ type: "group_call_incoming", callId: "g", conversationId: "team" });
     expect(phone.shownIds()).toEqual(["c1", "g"]);
     phone.routeNotificationPress({ type: "chat_message", conversationId: "team" });
-    await phone.leaveAccountCalls({ keepDisk: true });
-    await expect.poll(phone.shownIds).toEqual([]);
+    const { leaveAccountCalls, withdrawNotifications } = phone;
+    phone.bindSessionPorts({ leaveAccountCalls, withdrawNotifications });
+    await phone.auth().clearAuth();
+    expect(phone.shownIds()).toEqual([]);
     expect(phone.target()).toBeUndefined();
     expect(phone.calls()).toMatchObject({ incomingCall: null, incomingGroupCall: null });
   });

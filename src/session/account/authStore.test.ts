@@ -152,8 +152,8 @@ describe("signing out", () => {
     const phone = await signedIn();
     await phone.auth().clearAuth({ wipeData: true });
     expect(phone.steps.join(", ")).toBe(
-      "clearGroupCalls anna, resetLiveLocation anna, clearCallHistory anna, " +
-        "clearBackup anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
+      "clearGroupCalls anna, resetLiveLocation anna, leaveAccountCalls anna, " +
+        "withdrawNotifications anna, clearBackup anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
         "removeAccountMedia null, clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, " +
         "clearMoodVideoCache null, clearLocationSnapshots null",
     );
@@ -174,7 +174,8 @@ describe("signing out", () => {
     const fail = () => Promise.reject(new Error("broken"));
     phone.bindSessionPorts({
       resetLiveLocation: fail,
-      clearCallHistory: fail,
+      leaveAccountCalls: fail,
+      withdrawNotifications: fail,
       clearChats: fail,
       deleteDbFor: fail,
     });

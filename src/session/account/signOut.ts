@@ -70,7 +70,8 @@ async function removeCredentials(): Promise<void> {
 /** The stores reach their items and tables through the active account, so it must still be set. */
 async function clearAccountStores(options: ClearOptions): Promise<void> {
   // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
-  await steps.clearCallHistory(options).catch(logFailure("clearAuth: clearCallHistory failed"));
+  await steps.leaveAccountCalls(options).catch(logFailure("clearAuth: leaveAccountCalls failed"));
+  await steps.withdrawNotifications().catch(logFailure("clearAuth: withdrawNotifications failed"));
   steps.clearBackup();
   steps.resetDeviceLock();
   forgetRememberedPin();

@@ -34,6 +34,7 @@ import { chatMediaApi } from "../../media/transfer/chatMediaApi";
 import { clearUnsentFiles } from "../../media/unsentFiles";
 import { endPlaybackFrom } from "../../media/voice/currentPlayback";
 import { noteBroughtByHub } from "../../notifications/push/broughtByHub";
+import { withdrawNotifications } from "../../notifications/withdrawAll";
 import { withdrawStaleNotifications } from "../../notifications/withdrawStale";
 import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
@@ -76,7 +77,8 @@ function wireSession(): void {
     rememberAvatar: (userId, avatarId) => useUserDirectoryStore.getState().remember(userId, avatarId),
     rememberUsers: (cards) => useUserDirectoryStore.getState().rememberUsers(cards),
 
-    clearCallHistory: leaveAccountCalls,
+    leaveAccountCalls,
+    withdrawNotifications,
     clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
