@@ -76,6 +76,31 @@ test("without WebRTC nobody is called, and a call is not accepted", async ({ pag
   await expect(boriss.getByText("Waiting for your contact…")).toBeVisible();
 });
 
+test("where the statistics keep the own voice to themselves, as in Firefox, its bars still move", async ({
+  page,
+  newPhone,
+  backend,
+}) => {
+  test.slow();
+  await page.addInitScript(() => {
+    const { getStats } = RTCPeerConnection.prototype;
+    RTCPeerConnection.prototype.getStats = async function () {
+      const entries = [...(await getStats.call(this))] as [string, { type: string }][];
+      return new Map(entries.filter(([, { type }]) => type !== "media-source"));
+    };
+  });
+  const boriss = await newPhone();
+  const { boris } = await meet(page, boriss, backend);
+  await dial(page, boris);
+  await button(boriss, "Accept").click();
+  const longest = () =>
+    page
+      .getByTestId("equalizer-me")
+      .locator("> *")
+      .evaluateAll((bars) => Math.max(...bars.map(({ clientWidth }) => clientWidth)));
+  await expect.poll(longest, { intervals: [50], timeout: 60_000 }).toBeGreaterThan(15);
+});
+
 test("Firefox asks to store data once, after the sign-in, and about notifications at the next press", async ({
   page,
   backend,

@@ -207,6 +207,7 @@ test("a call is declined, cancelled, unanswered, busy, cut off, broken, and with
 
   await anna.page.close();
   await expect(boris.page.getByText("Waiting…")).toBeVisible();
+  await expect(button(boris.page, "End call")).toBeInViewport();
   await backend.shiftClock(31_000);
   await expectCallOver(boris.page);
   await expectHistory(boris.page, [/Incoming · \d+ (s|min)$/, "Missed", "Missed", "Declined"]);
