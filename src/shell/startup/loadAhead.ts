@@ -6,10 +6,18 @@ import { navigationRef } from "../navigation/navigationRef";
 import { MAIN_ROUTES } from "../navigation/tables/rootRoutes";
 import { preload } from "../navigation/tables/routeEntry";
 import { TAB_ROUTES } from "../navigation/tables/tabRoutes";
+import { preloadCalls } from "../overlays/ActiveCallLayer";
 
 /** Lets the first screen be drawn undisturbed. */
 const PAUSE_MS = 300;
 const NOT_LOADED = "[app] screens not loaded ahead:";
+
+async function loadAhead(): Promise<void> {
+  const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
+  await Promise.all(everyday.map(preload));
+  // A caller waits, and an accepted call must not depend on a script that is still to come.
+  await Promise.all([preload(MAIN_ROUTES.IncomingGroupCall), preloadCalls()]);
+}
 
 /** Fetches what every session needs while the user looks at the first screen: it opens at once then, offline too. */
 export function loadAheadAfterFirstScreen(): void {
@@ -19,8 +27,7 @@ export function loadAheadAfterFirstScreen(): void {
     stop();
     setTimer(() => {
       warmUpDatabase();
-      const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
-      bestEffort(Promise.all(everyday.map(preload)), NOT_LOADED);
+      bestEffort(loadAhead(), NOT_LOADED);
     }, PAUSE_MS);
   });
 }
