@@ -9,6 +9,13 @@ interface KeyEvent {
   preventDefault(): void;
 }
 
+/** Where an arrow key leads in a list that belongs to a field, which keeps the focus. */
+export function listStepOf({ nativeEvent }: { nativeEvent: unknown }): 1 | -1 | undefined {
+  // With Shift the key selects text, and an input method has a list of its own.
+  if (!(nativeEvent instanceof KeyboardEvent) || nativeEvent.shiftKey || nativeEvent.isComposing) return;
+  if (nativeEvent.key === "ArrowDown" || nativeEvent.key === "ArrowUp") return STEPS[nativeEvent.key];
+}
+
 /** The `onKeyDown` of a menu: up and down go round its lines, left and right along one line. */
 export function moveFocusByArrows(event: KeyEvent): void {
   const { nativeEvent, target, currentTarget: menu } = event;

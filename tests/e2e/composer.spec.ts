@@ -104,4 +104,18 @@ test.describe("on a desktop", () => {
     await expect(input(page)).toBeEmpty();
     expect(await harness.evaluate(({ sent }) => sent)).toEqual(["[anna](zuna://user/u-anna) hi\nthere"]);
   });
+
+  test("Enter mentions the person to whom the arrow keys have led", async ({ page }) => {
+    await page.keyboard.type("@");
+    await press(page, "ArrowDown", 7);
+    await press(page, "ArrowUp", 1);
+    const chosen = button(page, "@guest5 Гость 5");
+    await expect(chosen).toBeInViewport({ ratio: 1 });
+    await page.keyboard.type("\n@");
+    await press(page, "ArrowUp", 1);
+    await page.keyboard.type("\n\n");
+    expect(await harness.evaluate(({ sent }) => sent)).toEqual([
+      "[guest5](zuna://user/u5) [guest7](zuna://user/u7) ",
+    ]);
+  });
 });

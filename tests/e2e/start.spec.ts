@@ -50,6 +50,32 @@ test("a screen whose script does not come says so, and comes at the second try",
   await expect(page.getByText("Dark", { exact: true })).toBeVisible();
 });
 
+test("where an update has removed a screen's script, the page is loaded anew at a press, and not before", async ({
+  page,
+  backend,
+}) => {
+  await signUp(page, backend, newPerson("Anna"));
+  await page.route("**/assets/SettingsAppearanceScreen-*.js", (route) => route.fulfill({ status: 404 }));
+  await page.route(`${backend.origin}/`, (route) =>
+    route.request().resourceType() === "fetch" ? route.fulfill({ body: "the next build" }) : route.continue(),
+  );
+  await button(page, "Settings").click();
+  await page.getByRole("button", { name: /^Appearance/ }).click();
+  await expect(page.getByText("Couldn't load")).toBeVisible();
+
+  let loads = 0;
+  page.on("load", () => loads++);
+  const triedAgain = page.waitForRequest("**/assets/SettingsAppearanceScreen-*.js");
+  await backend.cutHub();
+  await triedAgain;
+  await expect(page.getByText("Couldn't load")).toBeVisible();
+  expect(loads).toBe(0);
+
+  await button(page, "Retry").click();
+  await expect.poll(() => loads).toBe(1);
+  await expect(button(page, "Chats")).toBeVisible();
+});
+
 test("a restart goes straight to the tabs, and does not greet again", async ({ page, backend }) => {
   await signUp(page, backend, newPerson("Anna"));
 

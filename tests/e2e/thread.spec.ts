@@ -3,7 +3,15 @@ import { expect, test } from "./fixture";
 import { button } from "./steps/account";
 import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { touch } from "./steps/fingers";
-import { chooseInChatMenu, composer, leaveThread, message, searchInChat, sendMessage } from "./steps/thread";
+import {
+  chooseInChatMenu,
+  chooseInMessageMenu,
+  composer,
+  leaveThread,
+  message,
+  searchInChat,
+  sendMessage,
+} from "./steps/thread";
 
 test("blocking closes the composer on both sides", async ({ page: annas, newPhone, backend }) => {
   test.slow();
@@ -49,6 +57,11 @@ test("a long chat opens at its first unread message, and the search walks its hi
     await expect(boriss.getByTestId("highlighted-row")).toBeInViewport();
   }
 
+  await chooseInMessageMenu(boriss, line(0), "Reply");
+  await expect(composer(boriss)).toBeVisible();
+  await expect(message(boriss, line(0))).toBeInViewport();
+
+  await chooseInChatMenu(boriss, "Search");
   await button(boriss, "Back").click();
   await expect(composer(boriss)).toBeVisible();
   await button(boriss, "To the latest messages").click();

@@ -20,6 +20,8 @@ const base = StyleSheet.create({ font: { fontFamily: SYSTEM_FONT } });
 
 /** Lines of about one length. The toolkit's types do not know the property. */
 const BALANCED = { textWrapStyle: "balance" } as TextStyle;
+/** A name in Hebrew or Arabic letters would stand at the far end of its line, away from the picture that it belongs to. */
+const BESIDE_ITS_PICTURE = { textAlign: "left" } as const;
 /** Direction characters before a link would else turn its address around, until it reads as another site's. */
 const ISOLATED = { unicodeBidi: "plaintext" } as TextStyle;
 
@@ -61,6 +63,7 @@ export const Text = forwardRef<ComponentRef<typeof WebText>, TextProps>(function
         ref={ref}
         style={[
           !enclosing && base.font,
+          props.numberOfLines === 1 && BESIDE_ITS_PICTURE,
           props.textBreakStrategy === "balanced" && BALANCED,
           props.accessibilityRole === "link" && ISOLATED,
           style,

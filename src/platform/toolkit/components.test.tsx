@@ -40,6 +40,19 @@ describe("the font scale", () => {
   });
 });
 
+it("a name in any script stays at the left of its line, unless it is centred", () => {
+  render(
+    <>
+      <Text numberOfLines={1}>דוד כהן</Text>
+      <Text numberOfLines={1} style={{ textAlign: "center" }}>
+        محمد علي
+      </Text>
+    </>,
+  );
+  const sides = ["דוד כהן", "محمد علي"].map((name) => getComputedStyle(screen.getByText(name)).textAlign);
+  expect(sides).toEqual(["left", "center"]);
+});
+
 it("accessibility props reach the page as roles, names and states, without a warning", () => {
   const complaints = [vi.spyOn(console, "warn"), vi.spyOn(console, "error")];
   render(

@@ -13,9 +13,9 @@ export function lazyScreen(importer: Importer<object>) {
 
   // biome-ignore lint/correctness/noComponentHookFactories: it is called once, where a module defines the component
   function LazyScreen() {
-    const { Loaded, hasFailed, retry } = useLazyExport(source);
+    const { Loaded, hasFailed, retry, retryOnPress } = useLazyExport(source);
     if (Loaded) return <Loaded />;
-    return hasFailed ? <LoadFailed onRetry={retry} /> : <Loading />;
+    return hasFailed ? <LoadFailed retry={retry} retryOnPress={retryOnPress} /> : <Loading />;
   }
 
   return Object.assign(LazyScreen, { preload: source.load });
@@ -30,16 +30,16 @@ function Loading() {
   );
 }
 
-function LoadFailed({ onRetry }: { onRetry(): void }) {
+function LoadFailed({ retry, retryOnPress }: { retry(): void; retryOnPress(): void }) {
   const { colors } = useTheme();
-  useEffect(() => onReturn(onRetry), [onRetry]);
+  useEffect(() => onReturn(retry), [retry]);
   return (
     <View style={{ flex: 1, backgroundColor: colors.background }}>
       <EmptyState
         icon={<IconRefresh color={colors.brand} size={32} />}
         title={t("screens.loadFailed")}
         hint={t("screens.loadFailedHint")}
-        primaryAction={<PrimaryButton title={t("common.retry")} onPress={onRetry} />}
+        primaryAction={<PrimaryButton title={t("common.retry")} onPress={retryOnPress} />}
         secondaryAction={<WayOut />}
       />
     </View>

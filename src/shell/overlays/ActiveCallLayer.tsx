@@ -20,6 +20,10 @@ const GroupActiveCall = lazyComponent(
   abandonCall,
 );
 
+export async function preloadCalls(): Promise<void> {
+  await Promise.all([ActiveCall.preload(), GroupActiveCall.preload()]);
+}
+
 /** A call covers the navigator instead of being one of its routes, so that nothing can navigate it away. */
 export function ActiveCallLayer() {
   const call = useCallStore((state) => state.activeCall);

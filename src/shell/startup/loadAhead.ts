@@ -7,13 +7,16 @@ import { navigationRef } from "../navigation/navigationRef";
 import { MAIN_ROUTES } from "../navigation/tables/rootRoutes";
 import { preload } from "../navigation/tables/routeEntry";
 import { TAB_ROUTES } from "../navigation/tables/tabRoutes";
+import { preloadCalls } from "../overlays/ActiveCallLayer";
 
 /** Lets the first screen be drawn undisturbed. */
 const PAUSE_MS = 300;
 const NOT_LOADED = "[app] screens not loaded ahead:";
 
-/** What people open or need at a moment without a connection, too. It comes after all else, one after the other. */
-const NEEDED_OFFLINE: readonly (() => Promise<unknown>)[] = [
+/** What people need at a moment without a connection, or while a caller waits. It comes after all else, one after the other. */
+const NEEDED_AT_ONCE: readonly (() => Promise<unknown>)[] = [
+  () => preload(MAIN_ROUTES.IncomingGroupCall),
+  preloadCalls,
   async () => (await import("../../platform/mediaScripts")).preloadMediaScripts(),
   () => import("../../media/videoNote/VideoNoteRecorder"),
 ];
@@ -21,7 +24,7 @@ const NEEDED_OFFLINE: readonly (() => Promise<unknown>)[] = [
 async function loadAhead(): Promise<void> {
   const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
   await Promise.all(everyday.map(preload));
-  for (const load of NEEDED_OFFLINE) await load();
+  for (const load of NEEDED_AT_ONCE) await load();
 }
 
 /** Fetches what every session needs while the user looks at the first screen: it opens at once then, offline too. */

@@ -2,6 +2,7 @@ import { useImperativeHandle, useRef } from "react";
 import { t } from "../../foundation/i18n/translate";
 import { makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { Keyboard, View } from "../../foundation/trackedToolkit";
+import { listStepOf } from "../../platform/arrowKeys";
 import type { StyledTextInputHandle } from "../../platform/styledTextInput";
 import { deleteBackward, insertAtSelection } from "../../uikit/emoji/emojiText";
 import { IconKeyboard, IconReturn, IconSmile, IconTextFormat } from "../../uikit/UiKit";
@@ -66,14 +67,22 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
   const send = () => props.onSend(mentions.expandedDraft());
 
   function submit(): void {
-    const [suggestion] = mentions.suggestions;
+    const suggestion = mentions.suggestions[mentions.chosenIndex];
     if (suggestion) mentions.pick(suggestion);
     else if (!isEmpty) send();
   }
 
   const isSuggesting = mentions.suggestions.length > 0 && !voice.progress;
+
+  function chooseByArrows(event: { nativeEvent: unknown; preventDefault(): void }): void {
+    const step = isSuggesting && listStepOf(event);
+    if (!step) return;
+    event.preventDefault();
+    mentions.moveChoice(step);
+  }
+
   return (
-    <View>
+    <View onKeyDown={chooseByArrows}>
       {props.banner}
       {editTarget && <EditBanner message={editTarget} onCancel={props.onCancelEdit} />}
       {!editTarget && replyTarget && (
@@ -86,6 +95,7 @@ export function ChatInputPanel({ ref, ...props }: ChatInputPanelProps) {
       {isSuggesting && (
         <MentionList
           candidates={mentions.suggestions}
+          chosenIndex={mentions.chosenIndex}
           expanded={mentions.isListExpanded}
           onDrag={mentions.expandList}
           onPick={mentions.pick}

@@ -4,6 +4,7 @@ import { adjacentHitIndex, hitIndexAt, searchPositionLine } from "../../chats/se
 import { useMessageSearch } from "../../chats/search/useMessageSearch";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import type { JumpToAddress } from "../reading/jumper";
+import type { DraftStore } from "../sending/draftStore";
 import type { ThreadSearchBarProps } from "./ThreadSearchBar";
 
 export interface ThreadSearch {
@@ -23,6 +24,7 @@ const PREFETCH_HITS = 2;
 
 export function useThreadSearch(
   conversationId: string,
+  draft: DraftStore,
   jumpToAddress: JumpToAddress,
   isJumping: () => boolean,
 ): ThreadSearch {
@@ -52,10 +54,16 @@ export function useThreadSearch(
     [isJumping],
   );
 
-  function closeThreadSearch() {
+  const closeThreadSearch = useCallback(() => {
     setQuery(undefined);
     setAnchor(undefined);
-  }
+  }, []);
+
+  // Whoever replies to a hit or edits it needs the composer, and the search has its place.
+  useEffect(
+    () => draft.subscribe((now, before) => now.timesBegun > before.timesBegun && closeThreadSearch()),
+    [draft, closeThreadSearch],
+  );
 
   function goToSearchHit(hitIndex: number | undefined) {
     const hit = hitIndex !== undefined && hits[hitIndex];

@@ -28,6 +28,8 @@ export interface DraftState extends Draft {
    */
   trackSend(send: () => Promise<Unsent>): Promise<void>;
   inTurn: SerialQueue;
+  /** Grows with each reply and edit that the user begins, on the same message too. */
+  timesBegun: number;
   startReply(message: ChatMessage): void;
   cancelReply(): void;
   startEdit(message: ChatMessage): void;
@@ -51,6 +53,7 @@ export function createDraftStore(): DraftStore {
     attachments: [],
     arriving: 0,
     sending: false,
+    timesBegun: 0,
 
     async trackSend(send) {
       set({ sending: true });
@@ -62,7 +65,8 @@ export function createDraftStore(): DraftStore {
       set((draft) => ({ ...unsent.reduceRight<Draft>(withUnsent, draft), sending: false }));
     },
     inTurn: createSerialQueue(),
-    startReply: (replyTarget) => set((draft) => ({ ...withoutEdit(draft), replyTarget })),
+    startReply: (replyTarget) =>
+      set((draft) => ({ ...withoutEdit(draft), replyTarget, timesBegun: draft.timesBegun + 1 })),
     cancelReply: () => set({ replyTarget: undefined }),
     startEdit(editTarget) {
       const { body, entities } = editTarget;
@@ -71,6 +75,7 @@ export function createDraftStore(): DraftStore {
         textBeforeEdit: withoutEdit(draft).text,
         replyTarget: undefined,
         text: toMarkdown({ body, entities }),
+        timesBegun: draft.timesBegun + 1,
       }));
     },
     endEdit: () => set(withoutEdit),

@@ -66,6 +66,7 @@ const useStyles = makeStyles(({ colors }) => ({
     lineHeight: lineHeight.xl,
     fontWeight: fontWeight.bold,
     letterSpacing: letterSpacing.tight,
+    textAlign: "left",
   },
   line: {
     color: colors.onHeroMuted,

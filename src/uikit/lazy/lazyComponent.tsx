@@ -20,12 +20,12 @@ export function lazyComponent<Props extends object>(
 
   // biome-ignore lint/correctness/noComponentHookFactories: it is called once, where a module defines the component
   function Lazy(props: Props) {
-    const { Loaded, hasFailed, retry } = useLazyExport(source);
+    const { Loaded, hasFailed, retryOnPress } = useLazyExport(source);
     const latestProps = useLatest(props);
 
     useEffect(() => {
-      if (hasFailed) offerRetry(retry, () => giveUp?.(latestProps.current));
-    }, [hasFailed, retry, latestProps]);
+      if (hasFailed) offerRetry(retryOnPress, () => giveUp?.(latestProps.current));
+    }, [hasFailed, retryOnPress, latestProps]);
 
     if (Loaded) return <Loaded {...props} />;
     return giveUp && !hasFailed ? <SlowLoad onCancel={() => giveUp(props)} /> : null;

@@ -1,5 +1,7 @@
 import { type ComponentType, useCallback, useEffect, useState } from "react";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { singleFlight } from "../../foundation/async/singleFlight";
+import { reloadIfUpdated } from "../../platform/update";
 
 /** A component in a script that is fetched when it is first wanted. A load that failed may be tried again. */
 export interface LazyExport<Props> {
@@ -36,5 +38,10 @@ export function useLazyExport<Props>(source: LazyExport<Props>) {
   }, [source, phase]);
 
   const retry = useCallback(() => setPhase("loading"), []);
-  return { Loaded: source.loaded(), hasFailed: phase === "failed", retry };
+  /** An update may have removed the script, and then only a page that is loaded anew finds its successor. */
+  const retryOnPress = useCallback(() => {
+    retry();
+    source.load().catch(() => bestEffort(reloadIfUpdated()));
+  }, [source, retry]);
+  return { Loaded: source.loaded(), hasFailed: phase === "failed", retry, retryOnPress };
 }

@@ -14,7 +14,10 @@ import { rememberCopy } from "../../../src/thread/composer/draft/richPaste";
 import { initDevicePerformance } from "../../../src/uikit/device/devicePerformance";
 import { EmojiPanel } from "../../../src/uikit/emoji/EmojiPanel";
 
-const PEOPLE = [{ userId: "u-anna", name: "Анна Орлова", userName: "anna" }];
+const PEOPLE = [
+  { userId: "u-anna", name: "Анна Орлова", userName: "anna" },
+  ...Array.from({ length: 8 }, (_, n) => ({ userId: `u${n}`, name: `Гость ${n}`, userName: `guest${n}` })),
+];
 
 export const sent: string[] = [];
 

@@ -1,6 +1,7 @@
 import type { Picture, Surface } from "../../../platform/canvas";
 import { shrunkTo } from "../crop/layouts";
 import { grow, rectOfSize, type Size, scaling } from "../document/geometry";
+import { blurred } from "./blur";
 import { createRaster, drawPhoto, drawRaster, type Raster } from "./raster";
 import { BLUR_REACH_SIGMAS } from "./strokeSpec";
 
@@ -23,13 +24,12 @@ export function makeBlurCopy(image: Picture): Surface {
     const shrink = scaling(size.width / image.width, size.height / image.height);
     const small = createRaster(rect, (canvas) => drawPhoto(canvas, image, shrink));
     drafts.push(small);
-    // The filter fades a picture's edges out, and the sharp photo would show through there.
+    // A blur fades a picture's edges out, and the sharp photo would show through there.
     const padded = withEdgesExtended(small, Math.ceil(BLUR_REACH_SIGMAS * sigma) + 1);
     drafts.push(padded);
-    return createRaster(rect, (canvas) => {
-      canvas.filter = `blur(${sigma}px)`;
-      drawRaster(canvas, padded);
-    }).surface;
+    const soft = blurred(padded, sigma);
+    drafts.push(soft);
+    return createRaster(rect, (canvas) => drawRaster(canvas, soft)).surface;
   } catch (cause) {
     throw new Error("[photoEdit] не удалось создать поверхность размытой копии", { cause });
   } finally {

@@ -14,6 +14,7 @@ import {
   type Size,
   scaling,
 } from "../document/geometry";
+import { blurred } from "./blur";
 import {
   type Canvas,
   createRaster,
@@ -76,8 +77,8 @@ function drawPasses(canvas: Canvas, spec: StrokeRenderSpec): void {
   });
 }
 
-// The canvas's blur filter ignores the matrix and works over the whole surface. So the path is carried
-// into pixels by hand, and blurred on a surface no larger than the glow.
+// A blur works over a whole surface. So the path is carried into pixels by hand, and blurred on a surface no larger
+// than the glow.
 function drawGlow(canvas: Canvas, path: readonly PathOp[], pass: StrokePass, bounds: Rect): void {
   const toPixels = matrixOf(canvas);
   const shrink = Math.min(1, GLOW_SIGMA_PX / (pass.blur * matrixScale(toPixels)));
@@ -87,10 +88,11 @@ function drawGlow(canvas: Canvas, path: readonly PathOp[], pass: StrokePass, bou
   if (!inView) return;
 
   const scale = matrixScale(toSmall);
-  const glow = createRaster(grow(inView, 1), (small) => {
-    small.filter = `blur(${pass.blur * scale}px)`;
-    strokePath(small, path, { ...pass, width: pass.width * scale }, toSmall);
-  });
+  const line = createRaster(grow(inView, 1), (small) =>
+    strokePath(small, path, { ...pass, width: pass.width * scale }, toSmall),
+  );
+  const glow = blurred(line, pass.blur * scale);
+  line.surface.release();
   drawInPixels(canvas, () => {
     canvas.scale(1 / shrink, 1 / shrink);
     drawRaster(canvas, glow);

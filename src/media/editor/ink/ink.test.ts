@@ -3,8 +3,10 @@ import { sampleStroke, sampleText } from "../../../../tests/support/sampleEdits"
 import { createDoc, type InkLayer } from "../document/editDoc";
 import { IDENTITY } from "../document/geometry";
 import { renderStack } from "../document/renderStack";
+import { blurred } from "./blur";
 import { addLayer, DEFAULT_BRUSH, extendLayer, startLayer } from "./inkLayers";
 import { type InkPiece, rasterizeInk } from "./inkPiece";
+import { createRaster } from "./raster";
 import { arrowHead } from "./strokeSpec";
 
 const pen = sampleStroke("pen", [10, 10]);
@@ -46,6 +48,20 @@ it("stacks texts between the runs of ink, and makes no run of erasers alone", ()
     { kind: "ink", layers: [pen], laterErasers: [] },
   ]);
 });
+
+it.each([2, 7.68])(
+  "blurs an edge over %s pixels to both sides, as a filter would, wherever the picture begins",
+  (sigma) => {
+    const sharp = createRaster({ x: 13, y: 0, w: 120, h: 60 }, (canvas) =>
+      canvas.fillRect(60, -10, 200, 200),
+    );
+    const soft = blurred(sharp, sigma);
+    const opacityAt = (x: number) =>
+      soft.surface.ctx.getImageData(Math.round(x) - soft.rect.x, 30 - soft.rect.y, 1, 1).data[3]! / 255;
+    const [outside, edge, inside] = [60 - sigma, 60, 60 + sigma].map(opacityAt);
+    expect([outside, edge, inside]).toEqual([0.16, 0.5, 0.84].map((share) => expect.closeTo(share, 1)));
+  },
+);
 
 describe("a kept piece of ink", () => {
   const size = { width: 200, height: 200 };

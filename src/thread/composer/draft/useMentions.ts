@@ -50,6 +50,16 @@ export function useMentions(
     [candidates, query],
   );
 
+  // Typing on chooses anew. A list whose names are still coming in keeps the choice.
+  const [choice, setChoice] = useState({ text: "", userId: "" });
+  const isChosen = ({ userId }: MentionCandidate) => choice.text === draft.text && choice.userId === userId;
+  const chosenIndex = Math.max(0, suggestions.findIndex(isChosen));
+
+  function moveChoice(step: 1 | -1): void {
+    const next = suggestions.at((chosenIndex + step) % suggestions.length);
+    if (next) setChoice({ text: draft.text, userId: next.userId });
+  }
+
   const isQuerying = active !== null;
   useEffect(() => {
     if (isQuerying && candidates) ensureUsers(candidates.map(({ userId }) => userId));
@@ -67,6 +77,9 @@ export function useMentions(
 
   return {
     suggestions,
+    /** The suggestion that the Enter key picks. */
+    chosenIndex,
+    moveChoice,
     isListExpanded,
     expandList: () => setListExpanded(true),
     pick,

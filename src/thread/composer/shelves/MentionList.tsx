@@ -1,11 +1,15 @@
+import { useEffect, useRef } from "react";
 import { fontSize, makeStyles } from "../../../foundation/theme";
 import { FlatList, Text, useWindowDimensions, View } from "../../../foundation/trackedToolkit";
+import { isAtDesk } from "../../../platform/deskInput";
 import type { MentionCandidate } from "../../../rendering/mentions/mentionCandidates";
 import { UserAvatar } from "../../../uikit/UiKit";
 import { SHELF_ROW_HEIGHT, Shelf, ShelfRow } from "./Shelf";
 
 interface MentionListProps {
   candidates: readonly MentionCandidate[];
+  /** The one that the Enter key of a desktop picks. */
+  chosenIndex: number;
   expanded: boolean;
   onDrag(): void;
   onPick(candidate: MentionCandidate): void;
@@ -14,20 +18,33 @@ interface MentionListProps {
 const COMPACT_HEIGHT = 4 * SHELF_ROW_HEIGHT;
 const EXPANDED_SHARE_OF_WINDOW = 0.7;
 
-export function MentionList({ candidates, expanded, onDrag, onPick }: MentionListProps) {
+const layoutOf = (_: unknown, index: number) => ({
+  length: SHELF_ROW_HEIGHT,
+  offset: SHELF_ROW_HEIGHT * index,
+  index,
+});
+
+export function MentionList({ candidates, chosenIndex, expanded, onDrag, onPick }: MentionListProps) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
+  const list = useRef<FlatList<MentionCandidate>>(null);
+  useEffect(
+    () => list.current?.scrollToIndex({ index: chosenIndex, viewPosition: 1, animated: false }),
+    [chosenIndex],
+  );
   return (
     <Shelf>
       <FlatList
+        ref={list}
         data={candidates}
+        getItemLayout={layoutOf}
         keyExtractor={({ userId }) => userId}
         keyboardShouldPersistTaps="always"
         // A browser tells of no drag, only of the scrolling that it causes.
         onScroll={onDrag}
         style={{ maxHeight: expanded ? height * EXPANDED_SHARE_OF_WINDOW : COMPACT_HEIGHT }}
-        renderItem={({ item }) => (
-          <ShelfRow onPress={() => onPick(item)}>
+        renderItem={({ item, index }) => (
+          <ShelfRow isChosen={isAtDesk() && index === chosenIndex} onPress={() => onPick(item)}>
             <View aria-hidden>
               <UserAvatar userId={item.userId} name={item.name} size={32} />
             </View>

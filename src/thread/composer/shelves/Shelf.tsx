@@ -10,13 +10,20 @@ export function Shelf({ style, ...props }: ViewProps) {
   return <Appear fadesOut {...props} style={[useStyles().shelf, style]} />;
 }
 
-export function ShelfRow({ onPress, children }: { onPress(): void; children: ReactNode }) {
+interface ShelfRowProps {
+  isChosen?: boolean;
+  onPress(): void;
+  children: ReactNode;
+}
+
+export function ShelfRow({ isChosen, onPress, children }: ShelfRowProps) {
   const styles = useStyles();
   return (
     <Pressable
       accessibilityRole="button"
+      accessibilityState={{ selected: isChosen }}
       onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, (pressed || isChosen) && styles.pressed]}
     >
       {children}
     </Pressable>
