@@ -8,7 +8,7 @@ import { answerAlert, meet } from "./steps/contacts";
 import { chatRows } from "./steps/groups";
 import { aPhoto, chooseInAttachSheet, twoInChat } from "./steps/media";
 import { placeBubbles, sendFromPicker } from "./steps/places";
-import { composer, sendMessage } from "./steps/thread";
+import { composer, message, sendMessage } from "./steps/thread";
 import { sendVoiceMessage } from "./steps/viewing";
 
 // What the app says in a browser that lacks something. Each test takes it away before the page loads.
@@ -194,6 +194,7 @@ test("a phone that starts on a full disk shows its chats, and says why nothing n
   const boriss = await newPhone();
   await twoInChat(page, boriss, backend);
   await sendMessage(page, "Before");
+  await expect(message(boriss, "Before")).toBeVisible();
   const devtools = await page.context().newCDPSession(page);
   const { origin } = backend;
   const { usage: quotaSize } = await devtools.send("Storage.getUsageAndQuota", { origin });
