@@ -73,6 +73,8 @@ async function reads(world: World): Promise<void> {
   if (!last) return;
   for (const device of [phone, witness, ...(isTabletLinked ? [tablet] : [])])
     device.app.advanceReadUpTo(id, last.sentAt);
+  // An app that dies at this moment has not noted it yet.
+  await pause(1000);
 }
 
 /** Anna's groups are changed by Anna, who has founded them. */
