@@ -60,8 +60,6 @@ const deletes = toMessage(true, ({ sendDeleteMessage }, { id, peerUserId, row })
 
 const reacts = toMessage(false, async ({ sendReaction }, { id, peerUserId, row }, { random }) => {
   await sendReaction(id, peerUserId, row, random.pick([["👍"], ["🔥"], []]));
-  // It goes out a second later, and is forgotten if the app dies before.
-  await pause(2000);
 });
 
 /** The witness is read by the same eyes. The tablet, too, while it is there. */
