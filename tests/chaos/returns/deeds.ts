@@ -20,7 +20,7 @@ async function someMessage({ random }: World, device: Device, fits: (row: ChatMe
   if (chats.length === 0) return undefined;
   const { id, peerUserId } = random.pick(chats);
   const rows = await device.app.chatDbLazy.getRecentMessages(id, 1000);
-  const fitting = rows.filter((row) => row.kind === "text" && !row.deleted && row.serverId && fits(row));
+  const fitting = rows.filter((row) => row.kind === "text" && device.app.canReact(row) && fits(row));
   return fitting.length > 0 ? { id, peerUserId, row: random.pick(fitting.slice(-6)) } : undefined;
 }
 
