@@ -102,7 +102,7 @@ describe("delivery", () => {
     expect(await alice.news()).toEqual([]);
 
     const back = await signIn(backend, "boris", boris.deviceId);
-    expect(await alice.news()).toEqual([{ type: "updateE2eeDevicesChanged", userId: boris.userId }]);
+    expect(await alice.news()).toMatchObject([{ type: "updateE2eeDevicesChanged", userId: boris.userId }]);
     expect(await backlogOf(back)).toEqual(["before"]);
   });
 

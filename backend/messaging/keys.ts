@@ -1,11 +1,13 @@
 import { createPublicKey, verify } from "node:crypto";
 import type { DeviceKeys, KeyBundle, OneTimeKey } from "../../src/wire/e2ee";
 import type { DeviceAddress } from "../../src/wire/records";
+import type { Update } from "../../src/wire/updates";
 import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import { audienceOf, groupsOf } from "../chats/audience";
 import { findDirect } from "../chats/direct";
 import { isBlockedBetween } from "../contacts/relations";
+import { iso } from "../core/time";
 import { findDevice, isAdmitted, liveSession } from "../sessions/devices";
 import type { Account, Device, PublishedKeys } from "../state/account";
 import { appendUpdate } from "../updates/log";
@@ -50,9 +52,9 @@ export function isSelfSigned({ signingKey, signedPrekey, signedPrekeySignature }
 }
 
 export function announceKeys(backend: Backend, account: Account): void {
-  for (const listener of audienceOf(backend, account, groupsOf(backend, account))) {
-    appendUpdate(backend, listener, { type: "updateE2eeDevicesChanged", userId: account.id });
-  }
+  const update: Update = { type: "updateE2eeDevicesChanged", userId: account.id, date: iso(backend.now()) };
+  for (const listener of audienceOf(backend, account, groupsOf(backend, account)))
+    appendUpdate(backend, listener, update);
 }
 
 export function addOneTimeKeys({ oneTimeKeys, claimedKeyIds }: PublishedKeys, keys: OneTimeKey[]): void {

@@ -65,6 +65,7 @@ export function setStreak(
     conversationId: conversation.id,
     streak,
     restoredBy,
+    date: iso(backend.now()),
   });
 }
 

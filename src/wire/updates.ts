@@ -12,7 +12,7 @@ export type AccountUpdate =
   | { type: "updateUser"; user: UserCard }
   | { type: "updateContact"; userId: string; action: { type: ContactAction } }
   | { type: "updateDevice"; deviceId: string; action: { type: "added" | "changed" | "revoked" } }
-  | { type: "updateE2eeDevicesChanged"; userId: string }
+  | { type: "updateE2eeDevicesChanged"; userId: string; date?: IsoTime }
   | {
       type: "updatePeerSecurity";
       userId: string;
@@ -53,7 +53,7 @@ export type ConversationUpdate = { conversationId: string } & (
   | { type: "updateChatAvatar"; avatarId: string | null }
   | { type: "updateChatNotifySettings"; muteUntil: IsoTime | null }
   | { type: "updateChatPinned"; pinnedAt: IsoTime | null }
-  | { type: "updateChatStreak"; streak: WireStreak; restoredBy?: string }
+  | { type: "updateChatStreak"; streak: WireStreak; restoredBy?: string; date?: IsoTime }
   | { type: "updateChatStreakStyle"; style: string }
   | { type: "updateChatStreakHidden"; hidden: boolean }
   | { type: "updateChatReadOnly"; readOnly: boolean }

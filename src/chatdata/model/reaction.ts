@@ -8,3 +8,10 @@ export interface ReactionRow {
   emoji: string[];
   reactedAt: number;
 }
+
+/** An own reaction that shows here, and may not have reached anybody else. */
+export interface UnsentReaction {
+  row: ReactionRow;
+  /** This is the reaction that everybody else sees. */
+  before: ReactionRow | null;
+}

@@ -28,6 +28,7 @@ it.each<[string, Partial<ChatMessage>, string]>([
   ["a text that failed", { senderId: "me", status: "failed" }, "copy forMe"],
   ["an own deleted message", { senderId: "me", status: "sent", deleted: true }, "forMe"],
   ["a message that could not be decrypted", { serverId: "m1" }, "forMe"],
+  ["an own one of these", { serverId: "m1", senderId: "me", status: "sent" }, "forMe"],
   ["a photo with a blank caption", { ...asMedia("photo"), body: " " }, "forward forMe"],
   ["a photo without its descriptor", { kind: "media" }, "copy forMe"],
   ["a sticker", { kind: "sticker" }, "forward forMe"],

@@ -28,8 +28,10 @@ export function canCopyText(message: ChatMessage): boolean {
   return (message.kind === "text" || message.kind === "media") && message.body.trim() !== "";
 }
 
-export function canDeleteForAll({ senderId, deleted, status }: ChatMessage, myUserId: string): boolean {
-  return senderId === myUserId && !deleted && status === "sent";
+export function canDeleteForAll(message: ChatMessage, myUserId: string): boolean {
+  // What the user wrote on another phone can be unreadable here, and then nobody knows it by the id that it has here.
+  if (message.deleted || isUndecryptablePlaceholder(message)) return false;
+  return message.senderId === myUserId && message.status === "sent";
 }
 
 export function canDeleteForMe({ status }: ChatMessage): boolean {

@@ -1,4 +1,4 @@
-import type { Stop } from "../../foundation/async/bestEffort";
+import { bestEffort, type Stop } from "../../foundation/async/bestEffort";
 import { freshRun } from "../../foundation/async/freshRun";
 import { singleFlight } from "../../foundation/async/singleFlight";
 import { createSerialQueue } from "../../platform/serialQueue";
@@ -15,7 +15,7 @@ import { sendDeleteMessage, sendEditMessage } from "./send/changes";
 import * as messages from "./send/messages";
 import { payDeletion } from "./send/owedDeletions";
 import * as queued from "./send/queued";
-import { sendReaction } from "./send/reactions";
+import { resumeReactions, sendReaction } from "./send/reactions";
 import { passCaptionRest, sendPreparedEnvelope } from "./send/sendRows";
 import { markStatus } from "./send/status";
 import { sendAddressedKeyEnvelope } from "./send/toDevice";
@@ -58,6 +58,14 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     void flushQueuedMessages();
   }
 
+  async function onDrained(): Promise<void> {
+    const { period } = current;
+    onDrainComplete(period);
+    await finishArrived(period);
+    await period.state.ensureHydrated();
+    await resumeReactions(period);
+  }
+
   return {
     start(channel: ProtocolChannel) {
       start(current.period, channel);
@@ -70,7 +78,8 @@ export function createChatProtocol(deps: ChatProtocolDeps) {
     reparseUnsupported: bound(reparseUnsupported),
     onMessage: bound(enqueueIncoming),
     onConnected,
-    onDrainComplete: bound(onDrainComplete),
+    onDrainComplete: () =>
+      bestEffort(onDrained(), "[chat] неотправленные реакции ждут следующего подключения:"),
     finishArrived: bound(finishArrived),
     ingestFromPush: bound(ingestFromPush),
     settle: bound(settle),

@@ -17,6 +17,7 @@ afterEach(() => bindUpdatesPorts(quietPorts));
 const DAY_MS = 86_400_000;
 const iso = (time: number) => new Date(time).toISOString();
 const inChat = { conversationId: "chat" };
+const streak = { style: "fire", length: 4, best: 9, anchorAt: iso(0) };
 
 /** Applies one batch to the real history; what would leave the device is only noted. */
 async function applyBatch(updates: Update[], overrides: Partial<ChatUpdateContext> = {}) {
@@ -66,7 +67,6 @@ const createDirect = () => chats().ensureDirectConversation("chat", "anna");
 
 describe("an update about a chat", () => {
   const tomorrow = Date.now() + DAY_MS;
-  const streak = { style: "fire", length: 4, best: 9, anchorAt: iso(0) };
 
   it.each<[Update, object]>([
     [{ ...inChat, type: "updateChatTitle", title: "New", date: iso(5) }, { title: "New" }],
@@ -199,6 +199,19 @@ describe("a change of members", () => {
     const resetGroupSession = () => Promise.reject(new Error("disk full"));
     await expect(applyBatch([left], { resetGroupSession })).rejects.toThrow("disk full");
   });
+});
+
+it("writes each line at the time of its change, and once, wherever the log is read from", async () => {
+  await createDirect();
+  const updates: Update[] = [
+    { type: "updateE2eeDevicesChanged", userId: "anna", date: iso(5) },
+    { ...inChat, type: "updateChatStreak", streak, restoredBy: "anna", date: iso(6) },
+  ];
+  const resetDevicesOf: ChatUpdateContext["resetDevicesOf"] = (_, announce) => announce();
+  await applyBatch(updates, { resetDevicesOf });
+  await applyBatch(updates, { resetDevicesOf });
+  await chats().hydrateConversation("chat");
+  expect(shown().map(({ sentAt }) => sentAt)).toEqual([5, 6]);
 });
 
 describe("news of a peer's security", () => {

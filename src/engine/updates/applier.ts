@@ -38,6 +38,10 @@ function lineIdOf(update: Update, place: string): string {
       return `participant:${update.action.type}:${update.userId}:${update.date}`;
     case "updateChatTitle":
       return `title:${update.date}`;
+    case "updateChatStreak":
+      return update.date ? `streak:${update.date}` : `update:${place}`;
+    case "updateE2eeDevicesChanged":
+      return update.date ? `keys:${update.userId}:${update.date}` : `update:${place}`;
     default:
       return `update:${place}`;
   }

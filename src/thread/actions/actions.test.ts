@@ -46,6 +46,7 @@ describe("a message's menu", () => {
     ],
     ["a place", place, {}, "reply pin copyCoords forward deleteForMe report"],
     ["a message that could not be decrypted", { serverId: "m" }, {}, "reply requestAgain deleteForMe"],
+    ["an own one of these", { ...own, serverId: "m" }, {}, "reply requestAgain deleteForMe"],
     ["a deleted message", { ...own, deleted: true }, { inGroup: true }, "deleteForMe"],
   ])("has the right entries for %s", (_, fields, facts, expected) => {
     const message = aMessage("m", { body: "text", ...fields });

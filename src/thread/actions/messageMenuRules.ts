@@ -31,6 +31,7 @@ function offersFor(message: ChatMessage, { myUserId, inGroup, pin }: MenuFacts) 
   const { kind, status, deleted } = message;
   const own = message.senderId === myUserId;
   const stuck = status === "queued" || status === "failed";
+  const unreadable = isUndecryptablePlaceholder(message);
   return {
     reply: !deleted && status !== "sending",
     whoRead: canShowReadParticipants(message, inGroup, own),
@@ -39,11 +40,17 @@ function offersFor(message: ChatMessage, { myUserId, inGroup, pin }: MenuFacts) 
     copy: canCopyText(message),
     copyCoords: !deleted && kind === "location" && message.location !== undefined,
     forward: isForwardable(message),
-    edit: own && !deleted && kind === "text" && (status === "sent" || stuck) && !message.forwardedFrom,
+    edit:
+      own &&
+      !deleted &&
+      !unreadable &&
+      kind === "text" &&
+      (status === "sent" || stuck) &&
+      !message.forwardedFrom,
     deleteForAll: canDeleteForAll(message, myUserId),
     retry: own && !deleted && status === "failed",
     cancelSend: own && (stuck || (kind === "media" && status === "sending")),
-    requestAgain: isUndecryptablePlaceholder(message),
+    requestAgain: unreadable,
     deleteForMe: canDeleteForMe(message),
     report: canReportMessage(message, myUserId),
   };

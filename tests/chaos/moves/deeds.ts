@@ -65,7 +65,8 @@ export async function doSomething(world: World): Promise<string> {
   }
   // An app that could not read its session shows the sign-in form until it is started anew.
   if (roleOn(world.phone) === "signed out") await world.phone.start();
-  if (world.phone.app.useBackupStore.getState().hasNewRecoveryKey) await looksAtKey(world);
+  if (world.hasTwoClouds || world.phone.app.useBackupStore.getState().hasNewRecoveryKey)
+    await looksAtKey(world);
   const there = await messagesOn(world.phone);
   for (const message of there) world.givenUp.delete(message);
   const versions = await savedVersions(world);

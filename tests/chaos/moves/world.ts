@@ -1,3 +1,4 @@
+import type { CloudKeyModule } from "../../../src/platform/cloudKey";
 import { soon } from "../../story/clock";
 import { becomeContacts, openChat, signUp, write } from "../../story/deeds";
 import { type Device, must, newDevice } from "../../story/device";
@@ -35,6 +36,8 @@ export interface World {
   givenUp: Set<string>;
   /** The messages in each saved version. */
   versions: Map<string, Set<string>>;
+  /** Her second phone and the new one are signed in to another cloud. So she writes every recovery key down. */
+  hasTwoClouds: boolean;
   /** The last number that was used for a message or a PIN. */
   count: number;
 }
@@ -44,16 +47,21 @@ export async function createWorld(seed: number): Promise<World> {
   const random = seededRandom(seed);
   const backend = await startTestBackend({ dataDir: undefined, guards: USERS_GUARDS });
   const versions: World["versions"] = new Map();
+  const hasTwoClouds = seed % 2 === 1;
+  const otherCloud = newCloud();
   const own = (label: string) =>
     newOwnDevice(
       backend,
       label,
       (line) => story.push(line),
-      (app) => watchVersions(app, versions),
+      (app) => {
+        watchVersions(app, versions);
+        if (hasTwoClouds && OTHER_CLOUD.includes(label)) app.testPlatform.native.set("CloudKey", otherCloud);
+      },
     );
   const phones = ["first phone", "second phone", "third phone"].map(own);
   const world: World = {
-    ...{ random, backend, story, phones, versions },
+    ...{ random, backend, story, phones, versions, hasTwoClouds },
     unusedPhone: own("new phone"),
     tablet: own("tablet"),
     boris: newDevice(backend, "Boris", () => undefined),
@@ -72,6 +80,18 @@ export async function createWorld(seed: number): Promise<World> {
   await write(world.phone, CHAT, "0");
   world.known.add("0");
   return world;
+}
+
+const OTHER_CLOUD = ["second phone", "new phone"];
+
+function newCloud(): CloudKeyModule {
+  const keys = new Map<string, string>();
+  return {
+    isAvailable: async () => true,
+    isEndToEndEncrypted: async () => true,
+    read: async (userId) => keys.get(userId) ?? null,
+    write: async (userId, key) => void keys.set(userId, key),
+  };
 }
 
 /** Notes which messages go into each version that the app saves. */

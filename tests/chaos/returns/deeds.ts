@@ -20,7 +20,7 @@ async function someMessage({ random }: World, device: Device, fits: (row: ChatMe
   if (chats.length === 0) return undefined;
   const { id, peerUserId } = random.pick(chats);
   const rows = await device.app.chatDbLazy.getRecentMessages(id, 1000);
-  const fitting = rows.filter((row) => row.kind === "text" && !row.deleted && row.serverId && fits(row));
+  const fitting = rows.filter((row) => row.kind === "text" && device.app.canReact(row) && fits(row));
   return fitting.length > 0 ? { id, peerUserId, row: random.pick(fitting.slice(-6)) } : undefined;
 }
 
@@ -60,8 +60,6 @@ const deletes = toMessage(true, ({ sendDeleteMessage }, { id, peerUserId, row })
 
 const reacts = toMessage(false, async ({ sendReaction }, { id, peerUserId, row }, { random }) => {
   await sendReaction(id, peerUserId, row, random.pick([["👍"], ["🔥"], []]));
-  // It goes out a second later, and is forgotten if the app dies before.
-  await pause(2000);
 });
 
 /** The witness is read by the same eyes. The tablet, too, while it is there. */
@@ -73,6 +71,8 @@ async function reads(world: World): Promise<void> {
   if (!last) return;
   for (const device of [phone, witness, ...(isTabletLinked ? [tablet] : [])])
     device.app.advanceReadUpTo(id, last.sentAt);
+  // An app that dies at this moment has not noted it yet.
+  await pause(1000);
 }
 
 /** Anna's groups are changed by Anna, who has founded them. */

@@ -1,11 +1,19 @@
 import { isList, isString, optional } from "../../../content/envelope/members";
 import { MAX_UNSEEN_OF_SENDER } from "../../model/bookkeeping";
-import type { ReactionRow } from "../../model/reaction";
-import { type Column, json, jsonColumn, number, text } from "../rows/columns";
+import type { ReactionRow, UnsentReaction } from "../../model/reaction";
+import { type Column, json, jsonColumn, number, storedRecord, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
 import { keptIn } from "./deletedRows";
+import { keyValueQueries } from "./keyValue";
+
+const UNSENT = "chat.unsentReaction.";
+
+const unsentKey = ({ conversationId, targetSenderId, targetMsgId }: ReactionRow) =>
+  `${UNSENT}${conversationId}:${targetSenderId}:${targetMsgId}`;
 
 export function reactionQueries(sql: Sql) {
+  const { setKv, deleteKv } = keyValueQueries(sql);
+
   return {
     /** An older reaction does not replace a newer one, unless it is forced. */
     upsertReaction: (row: ReactionRow, force = false) =>
@@ -61,6 +69,15 @@ export function reactionQueries(sql: Sql) {
          WHERE ${keptIn("reactions")} AND target_sender_id = ? AND target_msg_id = ? AND reactor_id = ?`,
         [conversationId, targetSenderId, targetMsgId, reactorId],
       ),
+
+    noteUnsentReaction: (unsent: UnsentReaction) => setKv(unsentKey(unsent.row), JSON.stringify(unsent)),
+
+    dropUnsentReaction: (row: ReactionRow) => deleteKv(unsentKey(row)),
+
+    unsentReactions: () =>
+      sql.all((row) => storedRecord<UnsentReaction>(row.value), "SELECT value FROM kv WHERE key LIKE ?", [
+        `${UNSENT}%`,
+      ]),
   };
 }
 

@@ -1,13 +1,10 @@
-import type { ReactionRow } from "../../../chatdata/model/reaction";
+import type { UnsentReaction } from "../../../chatdata/model/reaction";
 import { createSerialQueue } from "../../../platform/serialQueue";
 import type { Route } from "./outbox";
 
-/** A reaction that is shown here and has not been sent yet. */
-export interface ReactionDraft {
+/** When its send fails, the user sees again what everybody else does. */
+export interface ReactionDraft extends UnsentReaction {
   route: Route;
-  row: ReactionRow;
-  /** This is the reaction that everybody else sees, and the one to go back to when the send fails. */
-  before: ReactionRow | null;
   /** Absent once the wait is over. */
   cancelTimer?: () => void;
 }

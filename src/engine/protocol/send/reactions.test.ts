@@ -105,11 +105,26 @@ describe("an own reaction", () => {
     expect(await annas()).toMatchObject({ emoji: ["👍"] });
   });
 
-  it("stays, unsent, when the chat stops during the wait", async () => {
-    const { anna, react, annas } = await setUp();
+  it.each([
+    ["is sent after the next start", undefined, "👍"],
+    ["gives way to a later one from another device", "🔥", "🙂"],
+  ])("stays when the chat stops during the wait, and %s", async (_, later, boriss) => {
+    const { anna, react, annas, ...boris } = await setUp();
     await react("👍");
     anna.protocol.stop();
     expect(vi.getTimerCount()).toBe(0);
-    expect(await annas()).toMatchObject({ emoji: ["👍"] });
+    const shown = await annas();
+    expect(shown).toMatchObject({ emoji: ["👍"] });
+    if (shown && later)
+      await anna.writer.applyReaction({ ...shown, emoji: [later], reactedAt: shown.reactedAt + 1 });
+
+    anna.protocol.start(anna.channel);
+    anna.protocol.onDrainComplete();
+    await until(async () => expect(await anna.db.unsentReactions()).toHaveLength(later ? 0 : 1));
+    waitOut();
+    await until(async () => {
+      expect(await boris.boriss()).toMatchObject({ emoji: [boriss] });
+      expect(await anna.db.unsentReactions()).toEqual([]);
+    });
   });
 });

@@ -34,11 +34,30 @@ export function sendReaction(
     let draft = period.reactions.waiting.get(targetKey(row));
     draft?.cancelTimer?.();
     try {
+      await period.db.noteUnsentReaction({ row, before });
       await period.writer.applyReaction(row, FORCED);
       draft = { route, row, before };
     } finally {
       // When the write failed, the earlier draft is still what the user sees, and has to go out.
       if (draft) startWait(period, draft);
+    }
+  });
+}
+
+/**
+ * Sends what the app showed before it stopped, and had not sent. The server has delivered its backlog by now, so it is known
+ * whether the user has reacted anew on another device.
+ */
+export function resumeReactions(period: Period): Promise<void> {
+  const { waiting, inFlight, steps } = period.reactions;
+  return steps(async () => {
+    for (const unsent of await period.db.unsentReactions()) {
+      if (!unsent || waiting.has(targetKey(unsent.row)) || inFlight.has(targetKey(unsent.row))) continue;
+      const { conversationId, reactedAt } = unsent.row;
+      const isShown = (await storedReaction(period, unsent.row))?.reactedAt === reactedAt;
+      const peerUserId = period.state.conversation(conversationId)?.peerUserId;
+      if (isShown) startWait(period, { ...unsent, route: { conversationId, peerUserId } });
+      else await period.db.dropUnsentReaction(unsent.row);
     }
   });
 }
@@ -51,10 +70,13 @@ function targetKey({ conversationId, targetSenderId, targetMsgId }: ReactionRow)
 async function knownToOthers(period: Period, row: ReactionRow): Promise<ReactionRow | null> {
   const key = targetKey(row);
   const unconfirmed = period.reactions.waiting.get(key) ?? period.reactions.inFlight.get(key);
-  if (unconfirmed) return unconfirmed.before;
-  const { conversationId, targetSenderId, targetMsgId, reactorId } = row;
-  return period.db.getReaction(conversationId, targetSenderId, targetMsgId, reactorId);
+  return unconfirmed ? unconfirmed.before : storedReaction(period, row);
 }
+
+const storedReaction = (
+  { db }: Period,
+  { conversationId, targetSenderId, targetMsgId, reactorId }: ReactionRow,
+) => db.getReaction(conversationId, targetSenderId, targetMsgId, reactorId);
 
 function startWait(period: Period, draft: ReactionDraft): void {
   const key = targetKey(draft.row);
@@ -79,9 +101,13 @@ async function sendDueDraft(period: Period, key: string): Promise<void> {
     const next = waiting.get(key);
     if (!next) {
       if (known === draft.before && !period.isOver()) period.hooks.reactionTakenBack();
-      return quietly(period.writer.applyReaction(known ?? { ...draft.row, emoji: [], reactedAt: 0 }, FORCED));
+      const row = known ?? { ...draft.row, emoji: [], reactedAt: 0 };
+      await quietly(period.writer.applyReaction(row, FORCED));
+      await quietly(period.db.dropUnsentReaction(row));
+      return;
     }
     next.before = known;
+    await quietly(period.db.noteUnsentReaction({ row: next.row, before: known }));
     void sendDueDraft(period, key);
   });
 }

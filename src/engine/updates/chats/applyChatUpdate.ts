@@ -106,7 +106,10 @@ export async function applyChatUpdate(
       console.info(
         `[updates] набор устройств ${update.userId} сменился — сессии со сменившимися будут сброшены`,
       );
-      effects.e2eeKeysChangedPeers.push({ userId: update.userId, lineId });
+      effects.e2eeKeysChangedPeers.push({
+        ...{ userId: update.userId, lineId },
+        changedAt: parseIsoTime(update.date),
+      });
       return;
     case "updatePeerSecurity":
       return applyPeerSecurity(update, context);

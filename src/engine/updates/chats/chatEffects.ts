@@ -6,6 +6,7 @@ import type { ChatUpdateContext } from "./context";
 interface PeerWithNewKeys {
   userId: string;
   lineId: string;
+  changedAt?: number;
 }
 
 /** What the updates about chats put off to the end of their batch. */
@@ -45,12 +46,15 @@ async function resetSessionsWith(peer: PeerWithNewKeys, context: ChatUpdateConte
   }
 }
 
-async function announceChangedKeys({ userId, lineId }: PeerWithNewKeys, context: ChatUpdateContext) {
+async function announceChangedKeys(
+  { userId, lineId, changedAt }: PeerWithNewKeys,
+  context: ChatUpdateContext,
+) {
   const conversationId = context.directConversationIdOf(userId);
   if (!conversationId) return;
   const chat = context.chat();
   await warnOnFailure(`hydrateConversation(${conversationId}) не удалась`, () =>
     chat.hydrateConversation(conversationId),
   );
-  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged"), lineId });
+  await chat.appendSystem({ conversationId, body: t("chats.peerKeysChanged"), lineId, sentAt: changedAt });
 }

@@ -70,7 +70,7 @@ export async function applyParticipants(
 }
 
 export async function applyStreak(
-  { conversationId, streak: sent, restoredBy }: UpdateOf<"updateChatStreak">,
+  { conversationId, streak: sent, restoredBy, date }: UpdateOf<"updateChatStreak">,
   context: ChatUpdateContext,
   lineId: string,
 ): Promise<void> {
@@ -81,7 +81,7 @@ export async function applyStreak(
     restoredBy === context.myUserId()
       ? t("streak.restoredByMe")
       : t("streak.restoredBy", { name: resolveMemberName(nameSources(conversationId, restoredBy, context)) });
-  await context.chat().appendSystem({ conversationId, body, lineId });
+  await context.chat().appendSystem({ conversationId, body, lineId, sentAt: parseIsoTime(date) });
 }
 
 export async function applyPeerSecurity(
