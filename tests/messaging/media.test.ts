@@ -251,6 +251,22 @@ it("a prepare that was cut short goes on with its copy, though it had used up it
   await reaches(boris, chat, "photo", { mediaState: "downloaded", media: { width: 800, height: 600 } });
 });
 
+it("a cancelled photo is gone, or waits to be sent or cancelled again if the app was closed before", async () => {
+  const chat = await directChat(anna, boris);
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockRejectedValue(new Error("offline"));
+  await send(anna, chat, "regretted", item(anna, "photo", PHOTO));
+  await send(anna, chat, "closed", item(anna, "photo", PHOTO));
+  await anna.app.cancelMediaItem((await anna.find(chat, "regretted")).msgId);
+  const { msgId } = await anna.find(chat, "closed");
+  vi.spyOn(anna.app.chatWriter, "removeMessage").mockRejectedValueOnce(new Error("closed"));
+  await expect(anna.app.cancelMediaItem(msgId)).rejects.toThrow("closed");
+  anna = await relaunch(backend, anna);
+  await soon(() => expect(anna.app.useSendQueueStore.getState().items[msgId]?.phase).toBe("paused"));
+  await anna.app.resumeMediaGroup(msgId);
+  await reaches(boris, chat, "closed", { mediaState: "downloaded" });
+  await expectBodies(chat, ["closed"], anna, boris);
+});
+
 it("an upload whose file is gone fails at once and holds nothing back", async () => {
   const chat = await directChat(anna, boris);
   vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async () => {

@@ -8,6 +8,7 @@ import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { onReturn } from "../../foundation/onReturn";
 import { now, setTimer } from "../../platform/clock";
+import { myUserId } from "../../session/account/myUserId";
 import { currentStay } from "../../session/account/stay";
 import { removeTemp } from "../mediaFiles";
 import { sweptIfWiped } from "../stillWanted";
@@ -87,9 +88,14 @@ export async function moveMediaToChats(chatOf: (draftId: string) => string | nul
   await session?.queue.moveToChats(chatOf);
 }
 
+/** Removes the message too, if it still waits in the queue. */
 export async function cancelMediaItem(msgId: string): Promise<void> {
   const row = await session?.queue.cancel(msgId);
-  if (row?.pick.tempSource) await removeTemp(row.srcPath);
+  if (!row) return;
+  const { conversationId, srcPath, pick } = row;
+  await chatWriter.removeMessage({ conversationId, senderId: myUserId(), msgId });
+  // Last: if the app is closed before, the message is still there and needs its file.
+  if (pick.tempSource) await removeTemp(srcPath);
 }
 
 /** False when the queue does not hold that message. */

@@ -103,14 +103,14 @@ it("ends a video's compression when it is paused, which lets the next one begin"
 });
 
 it("does not begin the transfer of a file that was cancelled while it was encrypted", async () => {
-  const { start, queue, steps, sent, table } = queueOver(aRow("a", { stage: "ready" }));
+  const { start, queue, steps, sent } = queueOver(aRow("a", { stage: "ready" }));
   const abort = vi.fn();
   steps.upload.mockImplementationOnce(async (_row, _prepared, _onProgress, registerAbort) => {
     await queue.cancel("a");
     registerAbort(abort);
   });
   await start();
-  expect([abort.mock.calls.length, sent, table.size]).toEqual([1, [], 0]);
+  expect([abort.mock.calls.length, sent]).toEqual([1, []]);
 });
 
 it("tries ever more rarely, gives up after a day, and goes on from the same step when asked", async () => {

@@ -57,11 +57,10 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     return { stage, attempts: 0, nextAttemptAt: null, lastError: null, lastProgressAt: now() };
   }
 
-  async function removeRow(msgId: string): Promise<void> {
+  function forget(msgId: string): void {
     rows.delete(msgId);
     publishedPhases.delete(msgId);
     sink.forget(msgId);
-    await store.remove([msgId]);
   }
 
   async function fail(msgId: string, code: string, error?: unknown): Promise<void> {
@@ -198,8 +197,9 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     } catch (error) {
       return onCommitError(row.msgId, error);
     }
+    forget(row.msgId);
     // The message is out, whatever becomes of its row.
-    await removeRow(row.msgId).catch((error) => console.warn(WRITE_FAILED, error));
+    await store.remove([row.msgId]).catch((error) => console.warn(WRITE_FAILED, error));
     return "next";
   }
 
@@ -280,12 +280,15 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       await Promise.all(writes);
     },
 
-    /** Answers the row that there was. Its message is the caller's business. */
+    /** Answers the row that there was. It is stored until the caller removes its message. */
     async cancel(msgId: string): Promise<Row | undefined> {
       const row = rows.get(msgId);
       abortStep(msgId);
       if (!row) return undefined;
-      await removeRow(msgId).finally(pump);
+      forget(msgId);
+      pump();
+      // If the app is closed before the message is gone, it must not go out by itself.
+      await store.update(msgId, { paused: true });
       await sink.givenUp(row, othersInGroup(allRows(), row));
       return row;
     },

@@ -44,7 +44,7 @@ beforeEach(() => {
 describe("sending attachments", () => {
   it("queues them with the caption and the reply, then deletes the editor's sources", async () => {
     const outbox = outboxWith({ text: " here ", attachments: [edited], replyTarget: question });
-    await sendPendingAttachments(outbox);
+    await sendPendingAttachments(outbox, "");
     expect(vi.mocked(enqueueMediaBatch)).toHaveBeenCalledExactlyOnceWith(
       "chat",
       [{ mediaKind: "photo", srcPath: "/export", pick: { mime: "image/jpeg", tempSource: true } }],
@@ -65,7 +65,7 @@ describe("sending attachments", () => {
     const outbox = outboxWith({ text, attachments: [edited], replyTarget: question });
     vi.mocked(enqueueMediaBatch).mockRejectedValue(new Error("disk full"));
 
-    const done = sendPendingAttachments(outbox);
+    const done = sendPendingAttachments(outbox, "");
     outbox.draft.getState().attach([picked]);
     await done;
 
@@ -81,7 +81,7 @@ describe("sending attachments", () => {
   it("sends the rest of a long caption after them, and does not offer them again if that fails", async () => {
     vi.mocked(sendCaptionContinuation).mockRejectedValue(new Error("disk full"));
     const outbox = outboxWith({ text: `${"x".repeat(4096)} rest`, attachments: [picked] });
-    await sendPendingAttachments(outbox);
+    await sendPendingAttachments(outbox, "");
     expect(sendCaptionContinuation).toHaveBeenCalledWith("chat", "m", "g", [{ body: "rest" }]);
     expect(outbox.draft.getState().attachments).toEqual([]);
   });
@@ -95,7 +95,7 @@ describe("sending attachments", () => {
       return files;
     };
     const arrivals = [attachPicked(draft, pick(copied.promise))];
-    const done = sendPendingAttachments(outbox);
+    const done = sendPendingAttachments(outbox, "");
     draft.setState({ text: "half a wo" });
     arrivals.push(attachPicked(draft, pick(pickedLater.promise)));
     pickedLater.resolve([{ ...picked, srcPath: "/later" }]);
@@ -130,10 +130,13 @@ describe("sending attachments", () => {
       return copied.promise;
     });
     expect(outbox.draft.getState()).toMatchObject({ text: "", replyTarget: undefined, arriving: 1 });
-    vi.mocked(storeTextMessage).mockResolvedValue(async () => {});
-    outbox.draft.setState({ text: "See you" });
-    await sendPendingAttachments(outbox);
-    expect(vi.mocked(storeTextMessage).mock.lastCall?.[2]).toEqual({ body: "See you" });
+    vi.mocked(storeTextMessage).mockResolvedValue(async () => undefined);
+    outbox.draft.setState({ text: "See you, @Anna" });
+    await sendPendingAttachments(outbox, "See you, [Anna](zuna://user/anna)");
+    expect(vi.mocked(storeTextMessage).mock.lastCall?.[2]).toMatchObject({
+      body: "See you, @Anna",
+      entities: [{ type: "mention", userId: "anna" }],
+    });
 
     vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));
     outbox.draft.getState().startEdit(question);
@@ -154,7 +157,7 @@ describe("sending attachments", () => {
     expect(outbox.draft.getState().attachments).toMatchObject([{ mediaKind: "voice", srcPath: "/voice" }]);
     expect(outbox.removed).toEqual([]);
 
-    await sendPendingAttachments(outbox);
+    await sendPendingAttachments(outbox, "");
     const [first, second] = vi.mocked(enqueueMediaBatch).mock.calls.map(([, items]) => items);
     expect(second).toEqual(first);
 

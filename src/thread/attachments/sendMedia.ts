@@ -81,11 +81,14 @@ async function send(
   }
 }
 
-/** Waits for what is still being copied, also when the user leaves the chat meanwhile. */
-export async function sendPendingAttachments(outbox: Outbox): Promise<void> {
+/**
+ * Waits for what is still being copied, also when the user leaves the chat meanwhile. `input` is the draft with its
+ * mentions as links, which only a text of its own has.
+ */
+export async function sendPendingAttachments(outbox: Outbox, input: string): Promise<void> {
   const { draft } = outbox;
-  const { arriving, arrived, trackSend, text } = draft.getState();
-  if (leaving.has(draft)) return sendComposerText(outbox, text);
+  const { arriving, arrived, trackSend } = draft.getState();
+  if (leaving.has(draft)) return sendComposerText(outbox, input);
   const written = takeCaption(outbox);
   if (!written) return;
 

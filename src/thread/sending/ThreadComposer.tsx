@@ -50,7 +50,7 @@ export function ThreadComposer({ thread, keyboard, awaitsPeer }: ThreadComposerP
   }
 
   function send(input: string) {
-    if (hasAttachments && !editTarget) void sendPendingAttachments(thread);
+    if (hasAttachments && !editTarget) void sendPendingAttachments(thread, input);
     else void sendComposerText(thread, input);
   }
 

@@ -89,6 +89,8 @@ export async function removeMessage(context: WriteContext, removal: MessageRemov
   const wasUnread = await isUnread(db, message);
   await db.deleteMessageLocal(conversationId, senderId, msgId);
   if (!message) return { removal };
+  // Either of the two without the other would be a message that nothing can send.
+  if (message.status !== "received") await db.deleteOutgoingMedia([msgId]);
   return {
     removal: { ...removal, known: removal.known ?? filesOf(message) },
     patch: await followNewest(context, conversationId, wasUnread ? 1 : 0),

@@ -7,9 +7,13 @@ import { sendCommand, WAKES_NOBODY } from "./transmit";
 
 export const debtOf = ({ conversationId, msgId }: ChatMessage) => `${conversationId} ${msgId}`;
 
-/** Deletes a cancelled message for those who have got it; the others ignore that. */
+/**
+ * Deletes a cancelled message for those who have got it; the others ignore that. Its own row goes first, in case the app
+ * was closed before: sent again from there, the message would be deleted wherever it arrives.
+ */
 export async function payDeletion(period: Period, debt: string): Promise<void> {
   const [conversationId = "", msgId = ""] = debt.split(" ");
+  await period.writer.removeMessage({ conversationId, senderId: period.state.myUserId(), msgId });
   await period.state.ensureHydrated();
   const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
   try {

@@ -262,7 +262,7 @@ it("a message that is cancelled while it waits behind another never goes out", a
 it.each([
   ["at once", false],
   ["when the line is back", true],
-])("a cancelled message that had arrived is deleted for the others too, %s", async (_, isOffline) => {
+])("a cancelled message that had arrived is deleted on all devices, %s", async (_, isOffline) => {
   const { anna, boris } = await annaAndBoris();
   const { send } = anna.channel;
   const usual = send.getMockImplementation()!;
@@ -272,6 +272,8 @@ it.each([
   });
   if (isOffline) send.mockRejectedValueOnce(new HubDisconnectedError());
   await failureOf(anna.write("regretted"));
+  // As if the app had been closed in between.
+  vi.spyOn(anna.writer, "removeMessage").mockRejectedValueOnce(new Error("closed"));
   await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[0]!);
   if (isOffline) {
     await untilPausing();

@@ -51,9 +51,9 @@ export async function cancelUnsent(
   // being removed.
   for (const { msgId } of rows) period.outbox.cancelledSends.add(msgId);
   const arrived = rows.filter((row) => mayHaveArrived(period, row));
+  if (abort) for (const { msgId } of rows) await quietly(abort(msgId));
   if (arrived.length > 0) void period.outbox.owedDeletions.owe(arrived.map(debtOf));
   for (const { senderId, msgId } of rows) {
-    if (abort) await quietly(abort(msgId));
     await quietly(period.writer.removeMessage({ conversationId, senderId, msgId }));
     await quietly(forgetCorrection(period, msgId));
   }
