@@ -17,13 +17,16 @@ import {
   rejectGroupCallInvite,
 } from "./invites";
 
-/** Answers false when the user has turned to another call before the server answered. That one stays. */
-function enter(result: GroupCallJoinResult, title: string, rang = false): boolean {
+/** Whether the user has turned to another call since the group's was asked for. That one may even be over by now. */
+type HasTurned = () => boolean;
+
+/** Answers false when the group's call is wanted no more, or another rings: that one stays. */
+function enter(result: GroupCallJoinResult, title: string, hasTurned: HasTurned, rang = false): boolean {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
   dismissGroupCallInvite({ callId: call.id }, "вошли в звонок");
-  const { activeCall, incomingCall, dialling, enterGroupCall } = useCallStore.getState();
+  const { activeCall, incomingCall, enterGroupCall } = useCallStore.getState();
   if (activeCall?.id === call.id) return true;
-  if (activeCall || incomingCall?.isBeingAnswered || dialling) {
+  if (activeCall || incomingCall || hasTurned()) {
     void leaveOnServer(call);
     return false;
   }
@@ -54,17 +57,26 @@ async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<
 }
 
 /** Answers whether the server has let the user in. Every failure ends in an alert. */
-async function attempt(title: string, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
+async function attempt(
+  title: string,
+  failureText: string,
+  getIn: (hasTurned: HasTurned) => Promise<void>,
+): Promise<boolean> {
+  takeBackOutgoingCall();
+  let hasTurned = false;
+  const stopWatching = useCallStore.subscribe(({ activeCall, incomingCall, dialling }) => {
+    hasTurned ||= Boolean(activeCall || incomingCall?.isBeingAnswered || dialling);
+  });
   try {
-    takeBackOutgoingCall();
     if (!(await ensureCallPermissions(false))) return false;
     beginOngoingCall(title, false);
-    await getIn();
+    await getIn(() => hasTurned);
     return true;
   } catch (error) {
     alertFailure(error, failureText);
     return false;
   } finally {
+    stopWatching();
     releaseOngoingCallIfIdle();
   }
 }
@@ -75,10 +87,10 @@ export async function startGroupCall(
   title: string,
   ring: GroupCallRing,
 ): Promise<void> {
-  await attempt(title, t("groupCall.startFailed"), async () => {
+  await attempt(title, t("groupCall.startFailed"), async (hasTurned) => {
     const result = await groupCallApi.create(conversationId, ring);
     const isCreated = result.type === "phone.groupCallCreated";
-    const isIn = enter(result, title, isCreated && ring.type !== "ringNone");
+    const isIn = enter(result, title, hasTurned, isCreated && ring.type !== "ringNone");
     if (!isCreated || !isIn) return;
     bestEffort(
       sendGroupCallStart(conversationId, result.call.id),
@@ -88,8 +100,8 @@ export async function startGroupCall(
 }
 
 export function joinGroupCall(callId: string, title: string): Promise<boolean> {
-  return attempt(title, t("groupCall.joinFailed"), async () => {
-    enter(await groupCallApi.join(callId), title);
+  return attempt(title, t("groupCall.joinFailed"), async (hasTurned) => {
+    enter(await groupCallApi.join(callId), title, hasTurned);
   });
 }
 

@@ -1,3 +1,4 @@
+import { useChatStore } from "../../chatdata/chatData";
 import { t } from "../../foundation/i18n/translate";
 import {
   generalNotification,
@@ -13,7 +14,10 @@ const SHORTEST_LIFETIME_MS = 1000;
 
 /** The invite of a muted chat does not ring, and there is nothing to decline. */
 export function inviteNotification(invite: IncomingGroupCallRecord, silent: boolean): LocalNotification {
-  const { callId, conversationId, title, inviterId, expiresAt } = invite;
+  const { callId, conversationId, inviterId, expiresAt } = invite;
+  // An invite from the update log has no title.
+  const group = useChatStore.getState().conversations[conversationId];
+  const title = invite.title || group?.title || t("groupCall.untitled");
   const lifetimeMs = Math.max(SHORTEST_LIFETIME_MS, inviteBannerTtlMs(expiresAt));
   const join = { title: t("groupCall.join"), pressAction: opensApp("groupJoin") };
   const decline = { title: t("call.decline"), pressAction: { id: "groupReject" } };

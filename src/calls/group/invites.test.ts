@@ -47,6 +47,11 @@ describe("an invite by push", () => {
     expect([phone.shownIds(), invite() !== null]).toEqual([shown, shown.length > 0]);
   });
 
+  it("names the group, whichever of the two roads has told of it", async () => {
+    await ring({ title: "" });
+    expect(phone.shown.get("g")?.title).toBe("Group");
+  });
+
   it("has stopped ringing by the time its cancelling push is done, and may ring again", async () => {
     await ring();
     const { cancel } = phone.Notifications;

@@ -135,6 +135,24 @@ describe("an answer that comes when the user has turned to another call", () => 
     expect(calls()).toMatchObject({ activeCall: null, ...other });
     expect([api.leave.mock.calls, announce.mock.calls, alerts.shown]).toEqual([[["g"]], [], []]);
   });
+
+  it.each<[string, Partial<CallState>[], string | undefined]>([
+    [
+      "does not put the user into the group when the friend has hung up",
+      [{ activeCall: talk }, { activeCall: null }],
+      undefined,
+    ],
+    ["leaves the screen to a friend who rings", [{ incomingCall: friend }], undefined],
+    ["puts the user in after a declined ring", [{ incomingCall: friend }, { incomingCall: null }], "g"],
+  ])("%s", async (_, meanwhile, runs) => {
+    api.join.mockImplementation(async () => {
+      for (const change of meanwhile) useCallStore.setState(change);
+      return joined();
+    });
+    await act(() => joinGroupCall("g", "Hikers"));
+    expect(calls().activeCall?.id).toBe(runs);
+    expect(api.leave.mock.calls).toEqual(runs ? [] : [["g"]]);
+  });
 });
 
 describe("the end", () => {
