@@ -17,9 +17,8 @@ export interface Guards {
   switchCodesPerDay: number;
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
   phoneNumbersPerDay: number;
-  moodChangesPerMinute: number;
-  /** Of names and pictures. Each is told to all who know the user. */
-  profileChangesPerMinute: number;
+  /** Changes by one account of what others are told of: its profile, groups, pins, calls and shares. */
+  newsPerDay: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -45,8 +44,8 @@ export const DEFAULT_GUARDS: Guards = {
   switchesPerDay: 10,
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
-  moodChangesPerMinute: 10,
-  profileChangesPerMinute: 20,
+  // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
+  newsPerDay: 2000,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
@@ -65,8 +64,7 @@ export const NO_GUARDS: Guards = {
   switchesPerDay: 0,
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
-  moodChangesPerMinute: 0,
-  profileChangesPerMinute: 0,
+  newsPerDay: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,

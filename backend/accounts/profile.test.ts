@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { backendPerTest, befriend, type Person, refusalOf, signUp } from "../../tests/support/wireClient";
 
-const backend = backendPerTest({ guards: { profileChangesPerMinute: 6 } });
+const backend = backendPerTest({ guards: { newsPerDay: 6 } });
 let alice: Person;
 let boris: Person;
 

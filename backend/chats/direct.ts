@@ -1,5 +1,6 @@
 import { limitsOf } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import type { Account } from "../state/account";
 import type { Conversation } from "../state/conversation";
@@ -36,11 +37,12 @@ export function resolveDirect(caller: Caller, peer: Account): Conversation {
   return conversation;
 }
 
-export function deleteDirectForBoth({ backend, account }: Caller, conversation: Conversation): void {
-  if (!limitsOf(account).chatDeleteForBoth) refuse("PREMIUM_REQUIRED");
+export function deleteDirectForBoth(caller: Caller, conversation: Conversation): void {
+  if (!limitsOf(caller.account).chatDeleteForBoth) refuse("PREMIUM_REQUIRED");
+  countNews(caller);
   conversation.pins = [];
   conversation.lastMessageAt = null;
-  for (const member of conversation.members.values()) conceal(backend, conversation, member);
+  for (const member of conversation.members.values()) conceal(caller.backend, conversation, member);
 }
 
 export function announceReadOnly(backend: Backend, a: Account, b: Account): void {

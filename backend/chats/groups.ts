@@ -2,6 +2,7 @@ import type { ParticipantRole } from "../../src/wire/chat";
 import type { ParticipantAction } from "../../src/wire/updates";
 import { requireNoCalmDown } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
@@ -40,11 +41,12 @@ export function requireOpen({ closed }: Conversation): void {
   if (closed) refuse("CHAT_CLOSED");
 }
 
-/** A group that the caller may change. */
+/** A group that the caller is about to change. */
 export function managedGroup(caller: Caller, conversationId: string): Conversation {
   const { conversation, member } = groupMembership(caller, conversationId);
   requireOpen(conversation);
   requireAdmin(member);
+  countNews(caller);
   return conversation;
 }
 
@@ -77,6 +79,7 @@ export function createGroup(caller: Caller, randomId: string, title: string, inv
   requireNoCalmDown(caller, "chatCreate");
   requireRoom(others.length + 1);
   requireContacts(account, others);
+  countNews(caller);
 
   const group = createConversation(backend, "group", title);
   addMember(group, account, "admin");
@@ -91,6 +94,7 @@ export function createGroup(caller: Caller, randomId: string, title: string, inv
 
 function admit(caller: Caller, group: Conversation, newcomers: Account[]): void {
   requireRoom(group.members.size + newcomers.length);
+  countNews(caller, newcomers.length);
   const joinedAt = nextStamp(caller.backend, group);
   for (const newcomer of newcomers) {
     addMember(group, newcomer, "member", joinedAt).visible = true;

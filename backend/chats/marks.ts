@@ -2,6 +2,7 @@ import type { TransportEnvelope } from "../../src/wire/hub";
 import type { IsoTime } from "../../src/wire/records";
 import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
+import { hasTryLeft } from "../core/flood";
 import type { Conversation, Marks, Member } from "../state/conversation";
 import { appendUpdate } from "../updates/log";
 import { isReadOnly, type Membership, presentStamp } from "./conversations";
@@ -51,7 +52,11 @@ export function markRead(backend: Backend, { conversation, member }: Membership,
   if (isReadOnly(conversation, accountOf(backend, member.userId))) return;
 
   for (const author of conversation.members.values()) {
-    const hasUnread = (author.lastWroteAt ?? "") > (author.outbox.readUpTo ?? "");
-    if (author !== member && hasUnread) advanceOutbox(backend, conversation, author, "readUpTo", readUpTo);
+    const { lastWroteAt = "", outbox, userId } = author;
+    if (author === member || lastWroteAt <= (outbox.readUpTo ?? "")) continue;
+    // Between two messages there are as many marks as milliseconds, and each would be an entry in the author's log.
+    const isLast = readUpTo >= lastWroteAt;
+    if (isLast || hasTryLeft(backend, "news", `${member.userId}:${userId}`))
+      advanceOutbox(backend, conversation, author, "readUpTo", readUpTo);
   }
 }

@@ -3,6 +3,7 @@ import type { WirePin } from "../../src/wire/chat";
 import { MAX_PINS_OF_MEMBER } from "../../src/wire/constants";
 import type { IsoTime } from "../../src/wire/records";
 import type { Caller } from "../backend";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { iso } from "../core/time";
 import { appendUpdate } from "../updates/log";
@@ -34,6 +35,7 @@ export function setPinned(caller: Caller, input: InputOf<"chat.updatePinnedMessa
   const isOwnForAll = (pin: WirePin) => pin.scope === "all" && pin.pinnedById === account.id;
   const isFull = conversation.pins.filter(isOwnForAll).length >= MAX_PINS_OF_MEMBER;
   if (pinned && scope === "all" && isFull) refuse("INPUT_INVALID");
+  if (scope === "all") countNews(caller);
 
   const pin = { ...target, scope, pinnedById: account.id };
   const pinnedAt = pinned ? iso(backend.now()) : undefined;

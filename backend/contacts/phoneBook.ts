@@ -1,5 +1,6 @@
 import type { InputOf } from "../../src/wire/api";
 import type { Backend, Caller } from "../backend";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import type { Account } from "../state/account";
@@ -30,9 +31,11 @@ export function importBatch(
 }
 
 /** The uploaded book takes the place of the earlier one. */
-export function confirmImport({ backend, account, device }: Caller, importHash: string): void {
+export function confirmImport(caller: Caller, importHash: string): void {
+  const { backend, account, device } = caller;
   const chain = device.phoneBookImport;
   if (!importHash || chain?.hash !== importHash) refuse("IMPORT_HASH_INVALID");
+  countNews(caller);
   device.phoneBookImport = undefined;
   matchAround(backend, account, () => {
     account.savedNumbers = chain.numbers;

@@ -1,4 +1,4 @@
-import type { Backend } from "../backend";
+import type { Backend, Caller } from "../backend";
 import type { Guards } from "../settings";
 import { type RefusalCode, refuse } from "./refusal";
 import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
@@ -25,8 +25,7 @@ const RULES = {
   switchCode: (guards) => upTo(guards.switchCodesPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
-  mood: (guards) => upTo(guards.moodChangesPerMinute, MINUTE_MS),
-  profile: (guards) => upTo(guards.profileChangesPerMinute, MINUTE_MS),
+  news: (guards) => upTo(guards.newsPerDay, DAY_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
@@ -38,21 +37,21 @@ const RULES = {
 type Purpose = keyof typeof RULES;
 
 /** Counts one more try of `whose`, or refuses it until the window that the first one opened is over. */
-export function countTry(backend: Backend, purpose: Purpose, whose: string): void {
-  const retryAfter = takeTry(backend, purpose, whose);
+export function countTry(backend: Backend, purpose: Purpose, whose: string, tries = 1): void {
+  const retryAfter = takeTry(backend, purpose, whose, tries);
   if (retryAfter === 0) return;
   const { code } = RULES[purpose](backend.guards);
   refuse(code, code === "PHONE_CODE_LIMIT_EXCEEDED" ? { retryAfter, window: "day" } : { retryAfter });
 }
 
-/** Counts one more try, or gives the seconds for which there is none. */
-function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: string): number {
+/** Counts the tries, or gives the seconds for which there are not as many left. */
+function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: string, tries = 1): number {
   const { limit, windowMs } = RULES[purpose](guards);
   if (limit === 0) return 0;
   const key = `${purpose}:${whose}`;
   const window = findUnexpired(state.floodWindows, key, now()) ?? { tries: 0, expiresAt: now() + windowMs };
-  if (window.tries >= limit) return secondsUntil(window.expiresAt, now());
-  window.tries++;
+  if (window.tries + tries > limit) return secondsUntil(window.expiresAt, now());
+  window.tries += tries;
   state.floodWindows.set(key, window);
   return 0;
 }
@@ -60,6 +59,13 @@ function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: strin
 /** For what goes on without a word when there is no try left. */
 export const hasTryLeft = (backend: Backend, purpose: Purpose, whose: string): boolean =>
   takeTry(backend, purpose, whose) === 0;
+
+/**
+ * Must be called before the caller changes what others are told of, since each change is written into their logs. In a
+ * loop it would push all other news out of them. What ends something needs no count: it was counted when it began.
+ */
+export const countNews = ({ backend, account }: Pick<Caller, "backend" | "account">, changes = 1): void =>
+  countTry(backend, "news", account.id, changes);
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);

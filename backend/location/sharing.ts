@@ -3,6 +3,7 @@ import type { Caller } from "../backend";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
 import { connectionsOf } from "../contacts/presence";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { iso, MINUTE_MS } from "../core/time";
 import type { LiveSession, LiveShare } from "../state/liveSession";
@@ -47,6 +48,7 @@ export function beginShare(caller: Caller, request: ShareRequest): { sessionId: 
   if (running && earlier?.requestId === requestId) return { sessionId: running.id, until: earlier.until };
   if (running?.id === requestId) refuse("INPUT_INVALID");
   requireRoom(caller, conversationId);
+  countNews(caller);
 
   const session = running ?? startSession(caller, request);
   const until = backend.now() + periodMinutes * MINUTE_MS;

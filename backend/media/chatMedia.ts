@@ -3,6 +3,7 @@
 import { limitsOf } from "../accounts/configuration";
 import type { Backend, Caller } from "../backend";
 import { isReadOnly, memberAccounts, membershipOf } from "../chats/conversations";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { randomHex } from "../core/secrets";
 import { DAY_MS, findUnexpired } from "../core/time";
@@ -59,11 +60,11 @@ export async function forwardMedia(
   return copy;
 }
 
-export async function deleteOwnMedia(
-  { backend, account }: Caller,
-  blobIds: readonly string[],
-): Promise<void> {
-  if (liveMedia(backend, blobIds).some(({ ownerId }) => ownerId !== account.id)) refuse("FORBIDDEN");
+export async function deleteOwnMedia(caller: Caller, blobIds: readonly string[]): Promise<void> {
+  const { backend, account } = caller;
+  const doomed = liveMedia(backend, blobIds);
+  if (doomed.some(({ ownerId }) => ownerId !== account.id)) refuse("FORBIDDEN");
+  countNews(caller, new Set(doomed.map(({ conversationId }) => conversationId)).size);
   await deleteMedia(backend, blobIds, "author");
 }
 

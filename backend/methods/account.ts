@@ -31,7 +31,7 @@ import {
   text,
   where,
 } from "../core/checks";
-import { countTry } from "../core/flood";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { iso, SECOND_MS } from "../core/time";
 import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
@@ -52,7 +52,7 @@ const REWRAP = { versions: list(object({ backupId: id, wrappedByCloud: id })), w
 
 function changeAvatar(caller: Caller, avatarId: string | null) {
   const { backend, account } = caller;
-  if (avatarId !== account.avatarId) countTry(backend, "profile", account.id);
+  if (avatarId !== account.avatarId) countNews(caller);
   setAvatar(backend, account, avatarId);
   announceCard(backend, account);
   return { user: ownFullUser(backend, account), ...withPts(caller) };

@@ -3,6 +3,7 @@ import type { Caller } from "../backend";
 import { membershipOf } from "../chats/conversations";
 import { groupMembership, requireOpen } from "../chats/groups";
 import { type Check, flag, id, list, object, oneOf, optional, record } from "../core/checks";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { callInGroup, isModerator, ownSeat, requireModerator, runningCall } from "../groupCalls/access";
 import { membersToRing, ring, stopRinging } from "../groupCalls/invites";
@@ -64,6 +65,7 @@ export const groupCallMethods: Service<keyof GroupCallMethods> = {
 
       const call = draftCall(caller, group, input.randomId);
       const members = membersToRing(call, group, namedBy(input.ring, group));
+      countNews(caller);
       beginCall(backend, call, group);
       ring(caller, call, group, members);
       return joinResult(caller, call, true);

@@ -5,6 +5,7 @@ import type { Backend } from "../backend";
 import { isReadOnly, membershipOf, tellViewers } from "../chats/conversations";
 import { requireAdmin, requireOpen } from "../chats/groups";
 import { flag, id, object } from "../core/checks";
+import { countNews } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { streakOf } from "../streaks/counting";
 import { restoreStreak } from "../streaks/restore";
@@ -28,6 +29,7 @@ export const streakMethods: Service<keyof StreakMethods> = {
       if (isReadOnly(conversation, caller.account)) refuse("CONTACT_NOT_FOUND");
       if (!isOfferedStyle(caller.backend, style)) refuse("INPUT_INVALID");
       if (streakOf(conversation).style === style) return {};
+      countNews(caller);
       conversation.streak = { ...streakOf(conversation), style };
       tellViewers(caller.backend, conversation, { type: "updateChatStreakStyle", conversationId, style });
       return {};

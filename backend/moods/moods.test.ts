@@ -9,7 +9,7 @@ import {
 } from "../../tests/support/wireClient";
 import { HOUR_MS } from "../core/time";
 
-const backend = backendPerTest({ guards: { moodChangesPerMinute: 2, hashCost: 2 } });
+const backend = backendPerTest({ guards: { newsPerDay: 3, hashCost: 2 } });
 const headers = { connection: "close" };
 let alice: Person;
 let boris: Person;

@@ -7,7 +7,7 @@ import type { Backend } from "../backend";
 import { announceCard } from "../chats/audience";
 import { watchersOf } from "../contacts/presence";
 import { isRecord } from "../core/checks";
-import { countTry } from "../core/flood";
+import { countNews } from "../core/flood";
 import { describeCrash, refuse } from "../core/refusal";
 import { HOUR_MS, iso, SECOND_MS } from "../core/time";
 import { clipNameOf, fileNamesOf, isUploadedBy, openAvatarSlots, openPictureSlot } from "../files/avatars";
@@ -76,8 +76,7 @@ export function activateMood(backend: Backend, account: Account, moodId: string,
   const { moodMaxHours } = appConfig(backend);
   if (hours > (typeof moodMaxHours === "number" ? moodMaxHours : DEFAULT_MAX_HOURS)) refuse("INPUT_INVALID");
   const { id, kind = null, hasVideo } = photoOf(account, moodId);
-  // Every change is written into the log of all who know the user.
-  countTry(backend, "mood", account.id);
+  countNews({ backend, account });
 
   account.mood = { id, kind, hasVideo, until: iso(backend.now() + hours * HOUR_MS) };
   backend.state.usersInMood.add(account.id);

@@ -8,7 +8,7 @@ import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
 import { hangUpFor } from "../calls/directCalls";
-import { countTry } from "../core/flood";
+import { countTry, hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
@@ -129,7 +129,9 @@ export function startSession(
   putOutDevice(backend, device.userId, device.id);
 
   announceDevice(backend, device, replaced ? "changed" : "added");
-  if (!replaced && device.published && isAdmitted(device)) announceKeys(backend, account);
+  // Whoever does not hear of it is told when they write next. So a device that comes and goes cannot fill their logs.
+  const isBack = !replaced && device.published && isAdmitted(device);
+  if (isBack && hasTryLeft(backend, "news", account.id)) announceKeys(backend, account);
   return authorizationOf(backend, device, session);
 }
 

@@ -1,6 +1,7 @@
 import { cacheDir, exists, move, unlink } from "./files";
 import { blobAt } from "./internal/files/largeFiles";
 import { defineNativeModule } from "./internal/nativeModules";
+import { mayBeAnimated } from "./internal/pictures/animated";
 import { checkPictureHeader } from "./internal/pictures/header";
 import { PlatformError } from "./nativeModule";
 import { uuid } from "./random";
@@ -31,7 +32,10 @@ async function fetchOnce(url: string, path: string): Promise<string> {
   try {
     const { status } = await transfer({ method: "GET", url, toPath, timeoutMs: DOWNLOAD_TIMEOUT_MS }).done;
     if (status !== 200) throw new PlatformError("HTTP", `the avatar was answered with HTTP ${status}`);
-    await checkPictureHeader(await blobAt(toPath), MAX_PIXELS);
+    const picture = await blobAt(toPath);
+    await checkPictureHeader(picture, MAX_PIXELS);
+    // Ten large ones in a list held up the page for over a minute, and the app only makes still ones.
+    if (await mayBeAnimated(picture)) throw new PlatformError("BAD_IMAGE", "the avatar is animated");
     await move(toPath, path);
     return `file://${path}`;
   } finally {

@@ -144,6 +144,15 @@ describe("a transfer", () => {
 
 describe("the avatar cache", () => {
   const { ensureFile, avatarsDir } = AvatarCache.get()!;
+  const still = pngBomb(8);
+  const HEADER_END = 33;
+  const animationChunk = Buffer.from("\0\0\0\x08acTL\0\0\0\x02\0\0\0\0\xf3\x8d\x93\x70", "latin1");
+  const animatedPng = Buffer.concat([
+    still.subarray(0, HEADER_END),
+    animationChunk,
+    still.subarray(HEADER_END),
+  ]);
+  const animatedWebp = Buffer.from("RIFF\x16\0\0\0WEBPVP8X\x0a\0\0\0\x02\0\0\0\x07\0\0\x07\0\0", "latin1");
 
   it("downloads a key once, into a file whose name cannot leave the folder", async () => {
     const server = vi.fn(() => ({ status: 200, data: pngBomb(8) }));
@@ -158,6 +167,9 @@ describe("the avatar cache", () => {
     ["a download that failed", { status: 404, data: "not found" }, "404"],
     ["what is no picture", { status: 200, data: "<svg/>" }, "no picture"],
     ["a picture that would take hundreds of megabytes", { status: 200, data: pngBomb(4104) }, "too large"],
+    ["an animated GIF", { status: 200, data: Buffer.from("GIF89a\x08\0\x08\0\0\0\0", "latin1") }, "animated"],
+    ["an animated PNG", { status: 200, data: animatedPng }, "animated"],
+    ["an animated WebP", { status: 200, data: animatedWebp }, "animated"],
   ])("keeps nothing of %s", async (_, answer, message) => {
     testPlatform.transfers.answer(() => answer);
     await expect(ensureFile!(`${API}/a`, "u")).rejects.toThrow(message);

@@ -1,0 +1,148 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import {
+  backendPerTest,
+  befriend,
+  type Person,
+  refusalOf,
+  signIn,
+  signUp,
+} from "../../tests/support/wireClient";
+import { iso, SECOND_MS } from "./time";
+
+const CHANGES = 6;
+const REPEATS = 12;
+
+const backend = backendPerTest({ guards: { newsPerDay: CHANGES } });
+let mallory: Person;
+let boris: Person;
+let conversationId: string;
+let groupId: string;
+let inviteToken: string;
+
+beforeEach(async () => {
+  [mallory, boris] = await Promise.all([signUp(backend, "mallory"), signUp(backend, "boris")]);
+  await Promise.all([befriend(mallory, boris), mallory.publishKeys(), boris.publishKeys()]);
+  ({ conversationId } = await boris.call("chat.resolveDirect", { userId: mallory.asInput }));
+  ({ conversationId: groupId } = await boris.call("chat.createGroup", {
+    randomId: "g",
+    title: "ours",
+    userIds: [mallory.asInput],
+  }));
+  ({ inviteToken } = await boris.call("chat.exportInvite", { conversationId: groupId }));
+  await boris.news();
+});
+
+const leaveGroup = () =>
+  mallory.call("chat.deleteParticipants", { conversationId: groupId, userIds: [mallory.asInput] });
+
+/** All that boris can see of what mallory changes. */
+async function seenByBoris() {
+  const { call } = boris;
+  const [chats, pins, live, groupCall, [card]] = await Promise.all([
+    call("chat.getConversations"),
+    call("chat.getPinnedMessages", { conversationId }),
+    call("liveLocation.getStates", { conversationId }),
+    call("phone.getGroupCall", { conversationId: groupId }),
+    call("users.getUsers", { id: [mallory.userId] }),
+  ]);
+  return { chats, pins, live, groupCall, card };
+}
+
+describe("a modified client that repeats a change cannot push all else out of a contact's log", () => {
+  it.each<[string, (turn: number) => Promise<unknown>]>([
+    [
+      "pins for all",
+      (turn) => {
+        const target = { senderId: boris.userId, msgId: "m" };
+        const pinned = turn % 2 === 0;
+        return mallory.call("chat.updatePinnedMessage", { conversationId, target, scope: "all", pinned });
+      },
+    ],
+    [
+      "streak styles",
+      (turn) =>
+        mallory.call("chat.updateStreakStyle", { conversationId, style: turn % 2 === 0 ? "fire" : "sprout" }),
+    ],
+    [
+      "live shares",
+      async (turn) => {
+        const newSessionId = `${turn}`;
+        await mallory.call("liveLocation.share", { conversationId, periodMinutes: 30, newSessionId });
+        await mallory.call("liveLocation.stop", { sessionId: newSessionId });
+      },
+    ],
+    [
+      "group calls",
+      async (turn) => {
+        const { call } = await mallory.call("phone.createGroupCall", {
+          conversationId: groupId,
+          randomId: `${turn}`,
+          video: false,
+          ring: { type: "ringNone" },
+        });
+        await mallory.call("phone.leaveGroupCall", { callId: call.id });
+      },
+    ],
+    [
+      "ways into a group and out of it",
+      async () => {
+        await leaveGroup();
+        await mallory.call("chat.importInvite", { token: inviteToken });
+      },
+    ],
+    [
+      "groups",
+      async (turn) => {
+        const group = { randomId: `${turn}`, title: "x", userIds: [boris.asInput] };
+        const { conversationId } = await mallory.call("chat.createGroup", group);
+        await mallory.call("chat.deleteConversation", { conversationId, revoke: true });
+      },
+    ],
+    [
+      "deleted files",
+      async (turn) => {
+        const { blobId } = await mallory.call("chat.uploadMedia", {
+          conversationId,
+          randomId: `${turn}`,
+          size: 1,
+        });
+        await mallory.call("chat.deleteMedia", { blobIds: [blobId] });
+      },
+    ],
+    [
+      "returns of a phone",
+      async () => {
+        await mallory.call("auth.logOut");
+        mallory = await signIn(backend, "mallory", mallory.deviceId);
+      },
+    ],
+  ])("%s", async (_, change) => {
+    for (let turn = 0; turn < CHANGES; turn++) await change(turn);
+    const [told, seen] = [await boris.news(), await seenByBoris()];
+    expect(told.length).toBeGreaterThanOrEqual(CHANGES);
+
+    for (let turn = CHANGES; turn < CHANGES + REPEATS; turn++) await refusalOf(change(turn));
+    expect((await boris.news()).length).toBeLessThanOrEqual(1);
+    expect(await seenByBoris()).toEqual(seen);
+  });
+});
+
+it("a mark that creeps through the time between two messages soon moves in silence, until all is read", async () => {
+  const hub = await boris.connect();
+  const write = () =>
+    hub.invoke("SendMessage", {
+      conversationId,
+      envelopeKind: "olm_message",
+      payloads: [mallory.payload("hi")],
+    });
+  const first = Date.parse((await write()).createdAt);
+  await backend.shiftClock(SECOND_MS);
+  const { createdAt: last } = await write();
+  await boris.news();
+
+  const readUpTo = (maxDate: string) => mallory.call("chat.readHistory", { conversationId, maxDate });
+  for (let turn = 0; turn < CHANGES + REPEATS; turn++) await readUpTo(iso(first + turn));
+  expect(await boris.news()).toHaveLength(CHANGES);
+  await readUpTo(last);
+  expect(await boris.news()).toEqual([{ type: "updateChatOutbox", conversationId, readUpTo: last }]);
+});
