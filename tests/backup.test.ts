@@ -63,7 +63,6 @@ async function annasPhone(texts = ["hello"]) {
 
   function signInAnew() {
     app.endStay();
-    app.useBackupStore.getState().clear();
     app.beginStay(userId);
   }
 

@@ -5,7 +5,6 @@ import { useChatStore } from "../chatdata/chatData";
 import { AppState } from "../foundation/trackedToolkit";
 import { chatApi } from "./chatApi";
 import { type ChatChannel, createChatChannel } from "./hub/chatChannel";
-import { enginePorts } from "./ports";
 import { appDeps } from "./protocol/appDeps";
 import { createChatProtocol } from "./protocol/chatProtocol";
 import { emit } from "./realtime/eventBus";
@@ -107,9 +106,7 @@ export function stopChat(): void {
   readReceipts.reset();
   ended?.stopRouting();
   resetSubscriptions();
-  enginePorts.callReactions.reset();
   useTypingStore.getState().reset();
-  enginePorts.moodPhotos.reset();
 }
 
 /** How many messages of the conversation have arrived and are still being decrypted. */

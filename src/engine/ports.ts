@@ -29,14 +29,10 @@ export interface EnginePorts {
       here: { callId: string | null; myUserId: string; myDeviceId: string },
     ): boolean;
     launch(reaction: { emoji: string; count: number; mine: boolean }): void;
-    reset(): void;
   };
   reactions: {
     /** Tells the user, who has long gone on, that a reaction could not be sent. */
     takenBack(): void;
-  };
-  moodPhotos: {
-    reset(): void;
   };
   notifications: {
     noteBroughtByHub(messageId: string, result: IncomingResult): void;
@@ -65,9 +61,8 @@ export const enginePorts: EnginePorts = {
     applyPoint: nothing,
   },
   groupCalls: { refresh: nothing, applyParticipants: nothing },
-  callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing, reset: nothing },
+  callReactions: { activeCallId: () => null, acceptCallReaction: no, launch: nothing },
   reactions: { takenBack: nothing },
-  moodPhotos: { reset: nothing },
   notifications: { noteBroughtByHub: nothing },
 };
 

@@ -71,7 +71,6 @@ beforeEach(async () => {
   await setActiveAccount("anna");
   deviceLockSession.reset();
   forgetRememberedPin();
-  useBackupStore.getState().clear();
   endStay();
   beginStay("anna");
   await useBackupStore.getState().hydrate();

@@ -26,7 +26,6 @@ export interface SignOutSteps {
   resetLiveLocation(options: { notifyServer: boolean }): Promise<void>;
   leaveAccountCalls(options: ClearOptions): Promise<void>;
   withdrawNotifications(): Promise<void>;
-  clearBackup(): void;
   resetDeviceLock(): void;
   clearChats(options: ClearOptions): Promise<void>;
 }
@@ -60,7 +59,6 @@ export const sessionPorts: SessionPorts = {
   resetLiveLocation: nothingLater,
   leaveAccountCalls: nothingLater,
   withdrawNotifications: nothingLater,
-  clearBackup: nothing,
   resetDeviceLock: nothing,
   clearChats: nothingLater,
 

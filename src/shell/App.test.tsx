@@ -80,7 +80,7 @@ beforeEach(async () => {
   vi.mocked(takeLinkTransfer).mockResolvedValue(null);
   vi.mocked(takeTransferIfAny).mockResolvedValue(null);
   useContactsDisclosurePrompt.setState({ visible: false });
-  useBackupStore.getState().clear();
+  useBackupStore.setState(useBackupStore.getInitialState());
   useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
   useLanguageStore.getState().setChoice("ru");

@@ -182,7 +182,7 @@ describe("the Chats screen", () => {
 
   it("leads to the backups while they wait for the PIN, unless the user wants none", () => {
     useBackupStore.getState().setPinNeeded("continue");
-    onTestFinished(() => useBackupStore.getState().clear());
+    onTestFinished(() => useBackupStore.setState(useBackupStore.getInitialState()));
     const { stack } = showScreen("this-device");
     press(/^Копия защищена PIN Zuna/);
     expect(stack()).toEqual(expect.arrayContaining(["Backup"]));

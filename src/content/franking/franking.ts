@@ -1,7 +1,5 @@
-import { hmac } from "@noble/hashes/hmac.js";
 import { isRecord, parseJson } from "../../foundation/json";
-import { fromBase64, toBase64 } from "../../platform/base64";
-import { sha256 } from "../../platform/sha256";
+import { toBase64 } from "../../platform/base64";
 import { canonicalContent, frankingBodyDigest, frankingInput } from "./canon";
 import type { OpenedFranking } from "./record";
 
@@ -41,9 +39,9 @@ export async function frankEnvelope(
   const envelope: unknown = JSON.parse(text);
   if (!isRecord(envelope)) throw new Error("franking: конверт не JSON-объект");
   const { conversationId, msgId, body, attachment } = canonicalContent(envelope);
-  const input = frankingInput(conversationId, msgId, frankingBodyDigest(body), attachment);
-  const key = toBase64(secret ? hmac(sha256, fromBase64(secret), input) : crypto.randomBytes(KEY_BYTES));
-  const commitment = await crypto.hmacSha256(key, toBase64(input));
+  const input = toBase64(frankingInput(conversationId, msgId, frankingBodyDigest(body), attachment));
+  const key = secret ? await crypto.hmacSha256(secret, input) : toBase64(crypto.randomBytes(KEY_BYTES));
+  const commitment = await crypto.hmacSha256(key, input);
   return { plaintext: JSON.stringify({ ...envelope, [FRANKING_KEY_FIELD]: key }), commitment };
 }
 

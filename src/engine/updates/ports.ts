@@ -29,7 +29,8 @@ export interface UpdatesPorts {
     isLoaded(): boolean;
     /** Shows no loading state. */
     refreshSilently(): Promise<unknown>;
-    refreshPrimarySwitch(): Promise<unknown>;
+    /** Never fails, and repeats by itself what could not be read. */
+    refreshPrimarySwitch(): Promise<void>;
   };
   moodPhotos: {
     refresh(): Promise<unknown>;

@@ -11,7 +11,6 @@ import { clearHttpCache } from "../../session/transport/httpCache";
 import { chatApi } from "../chatApi";
 import { fetchConversation, mergeServerList } from "../chatEngine";
 import { e2ee } from "../e2ee/e2ee";
-import { rereadPrimarySwitch } from "./account/accountEffects";
 import { updatesPorts } from "./ports";
 import { warnOnFailure } from "./warnOnFailure";
 
@@ -26,10 +25,10 @@ const isPendingDevice = () => useAuthStore.getState().deviceRole === "pending";
 
 export async function resync(): Promise<void> {
   console.warn("[updates] differenceTooLong — полный ресинк");
-  if (isPendingDevice()) return rereadPrimarySwitch();
+  const { pins, liveLocation, groupCalls, contacts, devices } = updatesPorts;
+  if (isPendingDevice()) return devices.refreshPrimarySwitch();
 
   const writer = currentStay().guard(chatWriter);
-  const { pins, liveLocation, groupCalls, contacts, devices } = updatesPorts;
   clearHttpCache();
   await pins.invalidateAll();
   liveLocation.forget();

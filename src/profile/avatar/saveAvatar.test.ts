@@ -16,7 +16,7 @@ const CONFIG = appConfig();
 
 beforeEach(async () => {
   await writeBytes(PHOTO, landscapeJpeg({ width: 80, height: 60 }));
-  useMoodPhotosStore.getState().reset();
+  useMoodPhotosStore.setState(useMoodPhotosStore.getInitialState());
   beginStay("anna");
   useAppConfigStore.setState({ config: CONFIG });
   vi.spyOn(storage, "putToPresigned").mockResolvedValue();

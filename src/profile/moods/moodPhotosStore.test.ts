@@ -37,7 +37,8 @@ beforeEach(() => {
         requests.push((isAccepted) => (isAccepted ? resolve(setWith(moodId)) : reject(new Error("no")))),
       ),
   );
-  store().reset();
+  endStay();
+  beginStay("anna");
   useAuthStore.setState({ user: authUserFromFull(fullUser("anna"), null) });
   store().apply(setWith("c"));
 });
@@ -83,7 +84,6 @@ it("drops every result that was asked for before a sign-out", async () => {
   const work = Promise.allSettled([store().activate("a", 4), store().clear()]);
   await turn();
   endStay();
-  store().reset();
   beginStay("anna");
   requests[0]!(true);
   expect((await work).map(({ status }) => status)).toEqual(["rejected", "rejected"]);

@@ -4,7 +4,7 @@ import { sameMoodRef } from "../../chatdata/directory/mood";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { now } from "../../platform/clock";
 import { createSerialQueue } from "../../platform/serialQueue";
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import { useAuthStore } from "../../session/account/authStore";
 import type { AuthUser } from "../../session/account/authUser";
 import { currentStay, perStay } from "../../session/account/stay";
@@ -21,18 +21,15 @@ interface MoodPhotosState extends Omit<MoodPhotoSet, "pts"> {
   activate(moodId: string, hours: number): Promise<void>;
   clear(): Promise<void>;
   remove(moodId: string): Promise<void>;
-  reset(): void;
 }
 
 const HOUR_MS = 3_600_000;
 const INACTIVE: Activation = { activeMoodId: null, activeUntil: null };
-const EMPTY = { ...INACTIVE, photos: [], maxSlots: 0, loaded: false };
 
-export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
+export const useMoodPhotosStore = createAccountStore<MoodPhotosState>((set, get) => {
   const inTurn = createSerialQueue();
-  /** What the server has last said; a failed change falls back to it. */
-  let confirmed = INACTIVE;
-  const changesOfStay = perStay(() => ({ newest: 0, pending: 0 }));
+  /** A failed change falls back to what the server has last `confirmed`. */
+  const changesOfStay = perStay(() => ({ newest: 0, pending: 0, confirmed: INACTIVE }));
   let followsOwnCard = false;
 
   async function applyAnswer(request: () => Promise<MoodPhotoSet>): Promise<void> {
@@ -50,9 +47,9 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
       try {
         const answer = await stay.within(request);
         if (number === changes.newest) get().apply(answer);
-        else confirmed = { activeMoodId: answer.activeMoodId, activeUntil: answer.activeUntil };
+        else changes.confirmed = { activeMoodId: answer.activeMoodId, activeUntil: answer.activeUntil };
       } catch (error) {
-        if (!stay.isOver && number === changes.newest) set(confirmed);
+        if (!stay.isOver && number === changes.newest) set(changes.confirmed);
         console.warn("[mood] смена не удалась:", error);
         throw error;
       } finally {
@@ -65,17 +62,22 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
   function syncFromOwnCard({ user }: { user: AuthUser | null }, previous: { user: AuthUser | null }): void {
     if (!user || user.id !== previous.user?.id || sameMoodRef(user.mood, previous.user.mood)) return;
     const { loaded, photos, activeMoodId, activeUntil, refresh } = get();
-    if (!loaded || changesOfStay().pending > 0) return;
+    const changes = changesOfStay();
+    if (!loaded || changes.pending > 0) return;
 
     const { mood } = user;
-    confirmed = mood ? { activeMoodId: mood.id, activeUntil: mood.until } : INACTIVE;
+    const confirmed = mood ? { activeMoodId: mood.id, activeUntil: mood.until } : INACTIVE;
+    changes.confirmed = confirmed;
     if (activeMoodId !== confirmed.activeMoodId || activeUntil !== confirmed.activeUntil) set(confirmed);
     if (mood && !photos.some(({ id }) => id === mood.id))
       bestEffort(refresh(), "[mood] не удалось перечитать набор:");
   }
 
   return {
-    ...EMPTY,
+    ...INACTIVE,
+    photos: [],
+    maxSlots: 0,
+    loaded: false,
 
     refresh: () => applyAnswer(moodPhotoApi.list),
     remove: (moodId) => applyAnswer(() => moodPhotoApi.remove(moodId)),
@@ -84,8 +86,8 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
       if (!followsOwnCard) useAuthStore.subscribe(syncFromOwnCard);
       followsOwnCard = true;
       const { photos, activeMoodId, activeUntil, maxSlots } = moods;
-      confirmed = { activeMoodId, activeUntil };
-      set({ ...confirmed, photos, maxSlots, loaded: true });
+      changesOfStay().confirmed = { activeMoodId, activeUntil };
+      set({ activeMoodId, activeUntil, photos, maxSlots, loaded: true });
       writeIntoOwnCard(moods);
     },
 
@@ -95,11 +97,6 @@ export const useMoodPhotosStore = create<MoodPhotosState>()((set, get) => {
     },
 
     clear: () => change(INACTIVE, () => moodPhotoApi.setMood(null)),
-
-    reset() {
-      confirmed = INACTIVE;
-      set(EMPTY);
-    },
   };
 });
 

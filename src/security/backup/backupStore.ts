@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
-import { create } from "../../platform/store";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
+import { createAccountStore } from "../../session/account/accountStore";
 import { readOncePerStay, type Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import { type BackupPinReason, savedBackupOf } from "./policy";
@@ -43,7 +43,6 @@ export interface BackupStore extends BackupSettings {
   setPinNeeded(reason: BackupPinReason | null): void;
   setHasNewRecoveryKey(hasNew: boolean): void;
   update(settings: Partial<BackupSettings>): Promise<void>;
-  clear(): void;
 }
 
 /** It gives nothing once the stay is over. */
@@ -71,7 +70,7 @@ const readSettings = readOncePerStay(async (stay) => {
   if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), hasOwnHistory, userId });
 });
 
-export const useBackupStore = create<BackupStore>()((set, get) => ({
+export const useBackupStore = createAccountStore<BackupStore>((set, get) => ({
   ...EMPTY,
 
   hydrate: readSettings,
@@ -97,8 +96,6 @@ export const useBackupStore = create<BackupStore>()((set, get) => ({
       console.warn("[backup] настройки копии не сохранились:", error),
     );
   },
-
-  clear: () => set(EMPTY),
 }));
 
 /** Loads the user's settings first. */

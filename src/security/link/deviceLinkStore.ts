@@ -1,7 +1,7 @@
 // This folder links a tablet to an account. The tablet shows a code, the primary phone approves it, and then
 // sends the history over.
 
-import { create } from "../../platform/store";
+import { createAccountStore } from "../../session/account/accountStore";
 import type { BackupProgress } from "../backup/progress";
 import type { WaitingTablet } from "./waitingTablet";
 
@@ -33,7 +33,7 @@ interface DeviceLinkStore {
 
 const IDLE = { phoneStage: { kind: "idle" }, incoming: "idle", progress: null } as const;
 
-export const useDeviceLinkStore = create<DeviceLinkStore>()((set) => ({
+export const useDeviceLinkStore = createAccountStore<DeviceLinkStore>((set) => ({
   ...IDLE,
   setPhoneStage: (phoneStage) => set({ phoneStage }),
   setIncoming: (incoming) => set({ incoming }),

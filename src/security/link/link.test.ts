@@ -142,7 +142,7 @@ describe("approving a link", () => {
     });
     onTestFinished(again.sendOwedHistory());
     await vi.waitFor(() => expect(announced).toMatchObject([{ linkId: id, transfer: { size: 7 } }]));
-    await vi.waitFor(async () => expect(await again.readWaitingTablets(again.currentStay())).toEqual([]));
+    await vi.waitFor(() => expect(again.waitingTablets().known).toEqual([]));
   });
 
   it("sends the history later when the phone had no connection after it had let the tablet in", async () => {
@@ -238,6 +238,7 @@ describe("a tablet", () => {
     app.server.on("account.getLinkTransfer", answer.promise);
     const waits = [app.takeLinkTransfer(), app.takeLinkTransfer()];
     await vi.waitFor(() => expect(app.server.calls("account.getLinkTransfer")).toHaveLength(1));
+    await app.auth().clearAuth();
     await app.signIn("boris");
     answer.resolve(ok({ type: "account.linkTransferWaiting" }));
     expect(await Promise.all(waits)).toEqual([null, null]);

@@ -16,8 +16,9 @@ import { isLinkKeyTrusted, LINK_POLL_MS, type ScannedLink } from "./linkCodes";
 import {
   forgetWaitingTablet,
   noteWaitingTablet,
-  readWaitingTablets,
   type WaitingTablet,
+  type WaitingTablets,
+  waitingTablets,
 } from "./waitingTablet";
 
 const KEYS_WAIT_MS = 120_000;
@@ -37,6 +38,7 @@ export interface ResolvedLinkRequest {
  */
 interface Run {
   stay: Stay;
+  waiting: WaitingTablets;
   /** It is known once the server has accepted the link. */
   linkId?: string;
   api: typeof deviceLinkApi;
@@ -51,7 +53,14 @@ let currentRun: Run | undefined;
 function unseenRun(): Run {
   const stay = currentStay();
   const nowhere = () => undefined;
-  return { stay, api: stay.guard(deviceLinkApi), isCurrent: () => true, show: nowhere, report: nowhere };
+  return {
+    stay,
+    waiting: waitingTablets(),
+    api: stay.guard(deviceLinkApi),
+    isCurrent: () => true,
+    show: nowhere,
+    report: nowhere,
+  };
 }
 
 function startRun(linkId?: string): Run {
@@ -84,7 +93,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   run.show({ kind: "waitingDevice" });
   const { publicKey } = request;
   // The phone may be closed before it hears that the tablet is in.
-  await noteWaitingTablet(run.stay, { linkId: request.linkId, publicKey });
+  await noteWaitingTablet(run.waiting, { linkId: request.linkId, publicKey });
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
@@ -95,7 +104,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   if (!run.isCurrent()) return skipHistory(run);
 
   const tablet = { linkId, publicKey };
-  await noteWaitingTablet(run.stay, tablet);
+  await noteWaitingTablet(run.waiting, tablet);
   const outcome = await awaitKeys(run, linkId);
   if (outcome === "ready") await deliver(run, tablet);
   else if (outcome === "noKeys") run.show({ ...tablet, kind: "historyFailed", reason: "noKeys" });
@@ -129,20 +138,20 @@ export function sendOwedHistory(): Stop {
 /** What is being sent goes on when this is stopped, so the next start joins it. */
 const sendToWaitingTablets = oneRunPerStay(async () => {
   const run = unseenRun();
-  await Promise.all((await readWaitingTablets(run.stay)).map((tablet) => deliverIfReady(run, tablet)));
-  if ((await readWaitingTablets(run.stay)).length > 0) throw new Error("a tablet still waits for its chats");
+  await Promise.all((await run.waiting.read()).map((tablet) => deliverIfReady(run, tablet)));
+  if (run.waiting.known.length > 0) throw new Error("a tablet still waits for its chats");
 });
 
 async function deliverIfReady(run: Run, tablet: WaitingTablet): Promise<void> {
   const state = await readState(run, tablet.linkId);
   if (state?.keysReady) await deliver(run, tablet);
-  else if (state?.status === "expired") await forgetWaitingTablet(run.stay, tablet.linkId);
+  else if (state?.status === "expired") await forgetWaitingTablet(run.waiting, tablet.linkId);
 }
 
 /** Ends the tablet's wait. It never fails. */
-async function skipHistory({ stay, linkId }: Run): Promise<void> {
+async function skipHistory({ stay, waiting, linkId }: Run): Promise<void> {
   if (!linkId || stay.isOver) return;
-  await forgetWaitingTablet(stay, linkId);
+  await forgetWaitingTablet(waiting, linkId);
   await owedSkips.owe([linkId]);
 }
 
@@ -182,7 +191,7 @@ async function deliver(run: Run, tablet: WaitingTablet): Promise<void> {
   } finally {
     run.report(null);
   }
-  await forgetWaitingTablet(run.stay, tablet.linkId);
+  await forgetWaitingTablet(run.waiting, tablet.linkId);
 }
 
 function send({ stay, api, isCurrent, report }: Run, { linkId, publicKey }: WaitingTablet): Promise<void> {

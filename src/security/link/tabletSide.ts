@@ -1,4 +1,3 @@
-import { onlyLatest } from "../../foundation/async/onlyLatest";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { now, wait } from "../../platform/clock";
 import { setCredential } from "../../platform/credentialStore";
@@ -69,17 +68,13 @@ export async function pollLinkSession(session: LinkSession): Promise<"waiting" |
   return "linked";
 }
 
-const beginShownRun = onlyLatest();
-
 /** Waits for the history that the primary phone sends, and imports it. Gives null when none will come. */
 export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
   const privateKey = await readPrivateKey(KEY_SERVICE);
   // The history was taken or given up before. The server does not hear of that, and offers it for a whole day.
   if (!privateKey) return null;
 
-  // No sign-out clears this store, so a run that has outlasted its stay still says there that it has ended.
-  const isShown = beginShownRun();
-  const store = () => (isShown() ? useDeviceLinkStore.getState() : undefined);
+  const store = () => (stay.isOver ? undefined : useDeviceLinkStore.getState());
   store()?.setIncoming("waiting");
   try {
     const transfer = await awaitTransfer(stay, () => store()?.setIncoming("overdue"));

@@ -1,8 +1,7 @@
-import { isRecord, parseJson } from "../../foundation/json";
-import { getItem, setItem } from "../../platform/keyValueStore";
-import { createSerialQueue } from "../../platform/serialQueue";
-import { accountStorageKeyFor } from "../../session/account/accountScope";
-import type { Stay } from "../../session/account/stay";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
+import type { Kept } from "../../foundation/keepValue";
+import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 
 // A tablet that was let in waits for the account's chats. It is noted until it has them, so that a restart of the phone
 // does not leave it waiting.
@@ -13,29 +12,26 @@ export interface WaitingTablet {
   publicKey: string;
 }
 
-const inTurn = createSerialQueue();
-const keyOf = ({ userId }: Stay) => accountStorageKeyFor("owedLinkHistory", userId);
+export type WaitingTablets = Kept<WaitingTablet[]>;
 
-async function load(stay: Stay): Promise<WaitingTablet[]> {
-  const stored = parseJson(await stay.within(() => getItem(keyOf(stay))));
-  // An earlier version of the app noted a single one, without a list.
-  return [stored]
+/** An earlier version of the app noted a single one, without a list. */
+const parseTablets = (stored: unknown): WaitingTablet[] =>
+  [stored]
     .flat()
     .filter(isRecord)
     .map(({ linkId, publicKey }) => ({ linkId: String(linkId), publicKey: String(publicKey) }));
-}
 
-const change = (stay: Stay, rule: (tablets: WaitingTablet[]) => WaitingTablet[]) =>
-  inTurn(async () => setItem(keyOf(stay), JSON.stringify(rule(await load(stay))))).catch((error) =>
-    console.warn("[link] заметка об ожидающем устройстве не сохранилась:", error),
+export const waitingTablets = keepForAccount(accountItem("owedLinkHistory"), parseTablets);
+
+/** It never fails. */
+export const noteWaitingTablet = (waiting: WaitingTablets, tablet: WaitingTablet) =>
+  quietly(
+    waiting.change((tablets) => [
+      ...tablets.filter(({ publicKey }) => publicKey !== tablet.publicKey),
+      tablet,
+    ]),
   );
 
-export const readWaitingTablets = (stay: Stay) => inTurn(() => load(stay));
-
 /** It never fails. */
-export const noteWaitingTablet = (stay: Stay, tablet: WaitingTablet) =>
-  change(stay, (tablets) => [...tablets.filter(({ publicKey }) => publicKey !== tablet.publicKey), tablet]);
-
-/** It never fails. */
-export const forgetWaitingTablet = (stay: Stay, linkId: string) =>
-  change(stay, (tablets) => tablets.filter((tablet) => tablet.linkId !== linkId));
+export const forgetWaitingTablet = (waiting: WaitingTablets, linkId: string) =>
+  quietly(waiting.change((tablets) => tablets.filter((tablet) => tablet.linkId !== linkId)));

@@ -153,7 +153,7 @@ describe("signing out", () => {
     await phone.auth().clearAuth({ wipeData: true });
     expect(phone.steps.join(", ")).toBe(
       "clearGroupCalls anna, resetLiveLocation anna, leaveAccountCalls anna, " +
-        "withdrawNotifications anna, clearBackup anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
+        "withdrawNotifications anna, resetDeviceLock anna, clearChats anna, closeDb null, deleteDbFor null, " +
         "removeAccountMedia null, clearUnsentFiles null, wipeEncryptionKeys null, clearAvatarDiskCache null, " +
         "clearMoodVideoCache null, clearLocationSnapshots null",
     );

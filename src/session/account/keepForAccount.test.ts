@@ -25,8 +25,9 @@ beforeEach(async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
 });
 
-it("gives each account its own value, and stores nothing while nobody is signed in", async () => {
-  const list = keepForAccount(accountItem("callHistory"), parseList, vi.fn());
+it("gives each account its own value, and neither stores nor shows one while nobody is signed in", async () => {
+  const show = vi.fn();
+  const list = keepForAccount(accountItem("callHistory"), parseList, show);
   for (const accountId of ["anna", "boris", "anna"]) {
     await signIn(accountId);
     await list().change(add(accountId));
@@ -34,6 +35,7 @@ it("gives each account its own value, and stores nothing while nobody is signed 
     await expect(list().change(add("nobody"))).rejects.toThrow();
   }
   expect(onDisk()).toEqual({ "callHistory.anna": '["anna","anna"]', "callHistory.boris": '["boris"]' });
+  expect(show.mock.calls.flat(2)).not.toContain("nobody");
 });
 
 it("neither shows a late read to the next account, nor repeats a failed write after the sign-out", async () => {

@@ -15,8 +15,8 @@ export const accountItem = (key: AccountStorageKey): AccountPlace => ({
 });
 
 /**
- * Each stay has a value of its own. Once it is over, nothing more is read or written: no late attempt reaches the next
- * account, or brings back what a wipe has removed. While nobody is signed in, nothing is stored.
+ * Each stay has a value of its own. Once it is over, nothing more is read, written or shown: no late attempt reaches the
+ * next account, or brings back what a wipe has removed. While nobody is signed in, nothing is stored.
  */
 export function keepForAccount<Value>(
   place: AccountPlace,
@@ -33,6 +33,8 @@ export function keepForAccount<Value>(
       },
       write: (text) => stay.within(async () => accountId && place.write(text, accountId)),
     };
-    return keepValue(ownPlace, parse, show);
+    return keepValue(ownPlace, parse, (value) => {
+      if (!stay.isOver) show?.(value);
+    });
   });
 }

@@ -72,7 +72,6 @@ async function clearAccountStores(options: ClearOptions): Promise<void> {
   // One that the storage has failed must not keep the rest, or the wipe that follows, from being done.
   await steps.leaveAccountCalls(options).catch(logFailure("clearAuth: leaveAccountCalls failed"));
   await steps.withdrawNotifications().catch(logFailure("clearAuth: withdrawNotifications failed"));
-  steps.clearBackup();
   steps.resetDeviceLock();
   forgetRememberedPin();
   await steps.clearChats(options).catch(logFailure("clearAuth: useChatStore.clear failed"));

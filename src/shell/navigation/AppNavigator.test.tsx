@@ -52,7 +52,7 @@ vi.mock("./lazyScreen", async () => {
 beforeEach(() => {
   resetShell();
   usePrimarySwitchStore.setState({ state: null, loaded: false });
-  useBackupStore.getState().clear();
+  useBackupStore.setState(useBackupStore.getInitialState());
 });
 
 const where = () => currentRoute()?.name;

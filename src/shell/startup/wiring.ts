@@ -41,7 +41,6 @@ import { useMoodPhotosStore } from "../../profile/moods/moodPhotosStore";
 import { emitPaymentSignal } from "../../profile/payments/paymentSignals";
 import { usePhonePaymentStore } from "../../profile/payments/phonePaymentStore";
 import { deviceLockSession } from "../../security/account/deviceLock";
-import { useBackupStore } from "../../security/backup/backupStore";
 import { doubtRecoveryKey } from "../../security/backup/keys/recoveryKeyStorage";
 import { useDevicesStore } from "../../security/devices/devicesStore";
 import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimarySwitch";
@@ -81,7 +80,6 @@ function wireSession(): void {
 
     leaveAccountCalls,
     withdrawNotifications,
-    clearBackup: () => useBackupStore.getState().clear(),
     resetDeviceLock: deviceLockSession.reset,
     clearGroupCalls: () => useGroupCallStore.getState().clear(),
     resetLiveLocation: resetLiveLocationOnLogout,
@@ -130,11 +128,9 @@ function wireEngine(): void {
       activeCallId: () => useCallStore.getState().activeCall?.id ?? null,
       acceptCallReaction,
       launch: useCallReactionsStore.getState().launch,
-      reset: useCallReactionsStore.getState().reset,
     },
     groupCalls: { refresh: groupCalls.refresh, applyParticipants: groupCalls.applyParticipants },
     reactions: { takenBack: () => toast(t("chats.reactions.failed")) },
-    moodPhotos: { reset: useMoodPhotosStore.getState().reset },
     notifications: { noteBroughtByHub },
   } satisfies EnginePorts);
 }

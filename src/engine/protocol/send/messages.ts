@@ -195,7 +195,7 @@ async function appendOne(
 
 /** Meanwhile the page asks before it closes, and nobody removes the chat. */
 function whileStoring<T>(period: Period, { conversationId }: Route, work: Promise<T>): Promise<T> {
-  void inLine(period.outbox.storing, conversationId, async () => void (await quietly(work)));
+  void inLine(period.outbox.storing, conversationId, () => quietly(work));
   return askBeforeLeaving(work);
 }
 

@@ -24,8 +24,8 @@ export function createOutbox(owedDeletions: Debts) {
   return {
     /** Of cancelled messages that others may have got. They outlast the period. */
     owedDeletions,
-    /** By conversation: the send that was started last, for as long as it is on its way. */
-    latestSends: new Map<string, Promise<unknown>>(),
+    /** Single attempts, edits and other commands: see `inTurn`. */
+    latestSends: new Map() as Lines,
     /** What is being stored, in order to be sent. */
     storing: new Map() as Lines,
     /** Messages go out in the order in which they were sent, however many attempts each of them takes. */

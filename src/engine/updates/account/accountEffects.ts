@@ -1,7 +1,6 @@
 import { readUntilKnown } from "../../../session/account/stay";
 import { appConfig } from "../../../session/config/appConfigStore";
 import { updatesPorts } from "../ports";
-import { warnOnFailure } from "../warnOnFailure";
 
 /** The lists that a batch has made stale. Each is read once, however many updates named it. */
 export interface AccountEffects {
@@ -24,16 +23,9 @@ export async function flushAccountEffects(effects: AccountEffects): Promise<void
   if (effects.moodPhotos && appConfig().features.moodPhotos) {
     await rereadUntilKnown("не удалось перечитать настроения", moodPhotos.refresh);
   }
-  if (effects.primarySwitch) await rereadPrimarySwitch();
+  if (effects.primarySwitch) await devices.refreshPrimarySwitch();
 }
 
 /** No later update would name the list again. */
 const rereadUntilKnown = (failure: string, read: () => Promise<unknown>) =>
   readUntilKnown(read, `[updates] ${failure}:`)();
-
-export function rereadPrimarySwitch(): Promise<void> {
-  return warnOnFailure(
-    "не удалось перечитать заявку на смену основного",
-    updatesPorts.devices.refreshPrimarySwitch,
-  );
-}

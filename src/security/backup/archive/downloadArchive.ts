@@ -17,6 +17,8 @@ export interface ArchiveLink {
 /** With the growing pauses between them, these tries outlast a line that is down for two minutes. */
 const TRIES_WITHOUT_PROGRESS = 8;
 
+const DOWNLOAD = "download";
+
 /** A whole history takes long, and one break of the line must not cost what has arrived: it goes on from there. */
 export async function downloadArchive(
   stay: Stay,
@@ -34,6 +36,7 @@ export async function downloadArchive(
     if (done > furthest) {
       furthest = done;
       triesLeft = TRIES_WITHOUT_PROGRESS;
+      retries.forget(DOWNLOAD);
     }
     onProgress(done, total);
   }
@@ -48,7 +51,7 @@ export async function downloadArchive(
       if (triesLeft === 0 || isFinal(error)) throw error;
       console.warn("[backup] загрузка архива прервалась, продолжу:", error);
     }
-    await stay.within(new Promise<void>((goOn) => retries.later("download", goOn)));
+    await stay.within(new Promise<void>((goOn) => retries.later(DOWNLOAD, goOn)));
   }
 }
 
