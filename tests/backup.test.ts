@@ -424,6 +424,18 @@ describe("the recovery key", () => {
     expect(await restore({ kind: "recovery", recoveryKey })).toEqual(["hello"]);
   });
 
+  it("is shown when it is new, although the PIN could not protect its backup at once", async () => {
+    const { app, backUp, restore, saved } = await annasPhone();
+    await app.accountPinApi.set({ pin: "1111" });
+    const offline = new Error("no connection");
+    vi.spyOn(app.accountPinApi, "set").mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
+    const made = await backUp({ rotateRecoveryKey: true, ...typing("1111") });
+    expect(await saved()).toMatchObject({ pin: { type: "backupPinNone" } });
+    expect(await restore({ kind: "recovery", recoveryKey: made?.recoveryKey ?? "" })).toEqual(["hello"]);
+    await backUp(typing("1111"));
+    expect(await saved()).toMatchObject({ pin: { type: "backupPinSet" } });
+  });
+
   it.each(["backup", "PIN change", "reset of the PIN by mail"])(
     "that another phone has replaced does not come back with a %s",
     async (step) => {

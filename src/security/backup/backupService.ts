@@ -11,14 +11,14 @@ import { makesBackups, refreshBackupState, refreshRemote } from "./restoreQuesti
 // This folder keeps the chat history on the server, encrypted. The service decides when a backup runs, and lets
 // one run at a time.
 
-export type BackupOutcome = Pick<BackupRunResult, "cloudSynced" | "cloudStatus">;
+export type BackupOutcome = Pick<BackupRunResult, "recoveryKey" | "cloudSynced" | "cloudStatus">;
 
-/** A call that finds a run under way neither waits for it nor starts another. */
-export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOutcome> {
+/** Gives nothing when another run is under way: it neither waits for that one nor starts a second. */
+export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOutcome | undefined> {
   const stay = currentStay();
   const store = await stay.within(backupStoreOf(stay));
   const atStart = useBackupStore.getState();
-  if (atStart.activity !== "idle") return { cloudSynced: true, cloudStatus: "synced" };
+  if (atStart.activity !== "idle") return undefined;
 
   atStart.setActivity("backingUp");
   try {
@@ -33,7 +33,7 @@ export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOu
       atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
     await atStart.update({ lastSuccessAt: now(), failedRuns: 0, lastFailureAt: null });
     logSaved(result);
-    return { cloudSynced: result.cloudSynced, cloudStatus: result.cloudStatus };
+    return result;
   } catch (error) {
     if (error instanceof BackupPinRequiredError) {
       atStart.setPinNeeded(error.reason);

@@ -33,6 +33,8 @@ export interface BackupRunOptions {
 export interface BackupRunResult {
   state: BackupState;
   counts: ArchiveCounts;
+  /** It opens the version that was made. */
+  recoveryKey: string;
   cloudSynced: boolean;
   cloudStatus: CloudKeyStatus;
 }
@@ -60,11 +62,16 @@ export async function createBackup(
     return await withBackupKeys(async () => {
       // The PIN may have changed during the upload.
       const keys = await findKeys();
-      const saved = await saveVersion(stay, backupId, archive, keys, rotateRecoveryKey);
-      const state = keys.pinForLater ? await protectFirst(stay, saved, keys.pinForLater) : saved;
+      const { saved, recoveryKey } = await saveVersion(stay, backupId, archive, keys, rotateRecoveryKey);
+      const state = await protectFirst(stay, saved, keys.pinForLater).catch((error) => {
+        // The old recovery key is void by now, so the user has to be shown the new one. The next run asks for the PIN.
+        if (!rotateRecoveryKey) throw error;
+        console.warn("[backup] копия пока без защиты PIN:", error);
+        return saved;
+      });
       forgetRememberedPin();
       const { synced: cloudSynced, status: cloudStatus } = keys.cloud;
-      return { state, counts: archive.counts, cloudSynced, cloudStatus };
+      return { state, counts: archive.counts, recoveryKey, cloudSynced, cloudStatus };
     });
   } finally {
     await discardArchive(archive);
@@ -111,7 +118,8 @@ async function readRemote(stay: Stay): Promise<BackupState> {
   return (await stay.guard(backupApi).getBackup()).data;
 }
 
-async function protectFirst(stay: Stay, saved: SavedBackup, pin: string): Promise<BackupState> {
+async function protectFirst(stay: Stay, saved: SavedBackup, pin: string | null): Promise<BackupState> {
+  if (!pin) return saved;
   await setBackupPin(stay, saved, pin, pin);
   return savedBackupOf(await readRemote(stay)) ?? saved;
 }
@@ -122,7 +130,7 @@ async function saveVersion(
   archive: EncryptedArchive,
   { remote, cloud, pinSecret }: VersionKeys,
   rotateRecoveryKey: boolean,
-): Promise<SavedBackup> {
+): Promise<{ saved: SavedBackup; recoveryKey: string }> {
   const { userId } = stay;
   const recoveryKey = rotateRecoveryKey ? randomKeyB64() : await chooseRecoveryKey(userId, remote);
   const keys = { cloudKey: cloud.key, pinSecret: pinSecret ?? undefined, recoveryKey };
@@ -144,5 +152,5 @@ async function saveVersion(
   const saved = savedBackupOf(data);
   if (!saved) throw new Error("сервер не подтвердил копию");
   await changeRecoveryKey(userId, (rotateRecoveryKey ? replacedBy : confirmed)(recoveryKey));
-  return saved;
+  return { saved, recoveryKey };
 }

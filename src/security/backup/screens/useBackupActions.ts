@@ -13,7 +13,7 @@ import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
 import { type CloudKeyStatus, cloudKeyStatus } from "../keys/keyStorage";
 import type { KeyNews } from "../keys/recoveryKey";
-import { noteRecoveryKeySeen, readRecoveryKey, readRecoveryKeyRecord } from "../keys/recoveryKeyStorage";
+import { noteRecoveryKeySeen, readRecoveryKeyRecord } from "../keys/recoveryKeyStorage";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
 import { recoveryKeyToShow } from "../recoveryKeyToShow";
@@ -68,6 +68,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
   async function backupNow(): Promise<void> {
     if (!(await mayReplaceSavedCopy())) return;
     const outcome = await runBackupNow({ askPin });
+    if (!outcome) return;
     setCloudStatus(outcome.cloudStatus);
     if (outcome.cloudSynced) return;
     const text = t(outcome.cloudStatus === "noScreenLock" ? "backup.noScreenLock" : "backup.localOnlyText");
@@ -103,21 +104,16 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
     );
   }
 
-  // The stored key tells what has happened, not the run's outcome: a run that finds another under way succeeds
-  // without replacing it, and one that fails to protect its backup has replaced it already.
   async function rotateRecoveryKey(): Promise<void> {
-    const before = await readRecoveryKey(userId);
-    const failure = await runBackupNow({ rotateRecoveryKey: true, askPin }).then(
-      () => undefined,
-      (error: unknown) => error,
-    );
-    const after = await readRecoveryKey(userId);
-    if (after && after !== before) return setShownKey({ key: formatRecoveryKey(after), news: "replaced" });
-    if (!isWorthAnAlert(failure)) return;
-    Alert.alert(
-      t("backup.rotateFailedTitle"),
-      `${backupErrorText(failure)}\n\n${t("backup.rotateFailedText")}`,
-    );
+    try {
+      const made = await runBackupNow({ rotateRecoveryKey: true, askPin });
+      if (made) return setShownKey({ key: formatRecoveryKey(made.recoveryKey), news: "replaced" });
+      Alert.alert(t("backup.rotateFailedTitle"), t("backup.rotateFailedText"));
+    } catch (error) {
+      if (!isWorthAnAlert(error)) return;
+      const text = `${backupErrorText(error)}\n\n${t("backup.rotateFailedText")}`;
+      Alert.alert(t("backup.rotateFailedTitle"), text);
+    }
   }
 
   return {
