@@ -1,5 +1,5 @@
 import { expect, test } from "./fixture";
-import { button, field, newPerson, submitSignUp } from "./steps/account";
+import { button, field, newPerson, openProfile, submitSignUp } from "./steps/account";
 import { answerAlert, meet, openChatWith } from "./steps/contacts";
 import { askToBecomePrimary } from "./steps/devices";
 import { expectNotifications, pressNotification, visibilityOf } from "./steps/notifications";
@@ -18,9 +18,14 @@ test("a stranger's phone is asked about until the owner answers", async ({ page,
   const { hide, show } = visibilityOf(page);
 
   await test.step("a pressed notification opens its chat beneath the question", async () => {
+    const openWindow = page.getByText("Your chats will stay on this device");
+    await openProfile(page);
+    await button(page, "Sign out").click();
+    await expect(openWindow).toBeVisible();
     await hide();
     await askToBecomePrimary(strangersPhone, anna);
     await expect(question).toBeVisible();
+    await expect(openWindow).toBeHidden();
     await sendMessage(borisPhone, "Look at this");
     await expectNotifications(page, [{ title: "Boris" }, { title: "Sign-in on another phone" }]);
     await pressNotification(page, "Boris");

@@ -39,7 +39,8 @@ function KeyClaim({ onBack }: { onBack?(event?: unknown): void }) {
 const layerOf = (inside: HTMLElement | null) => inside?.closest<HTMLElement>("body > div");
 
 /** What is in the layer keeps its state and its size, and a video that plays there pauses until the layer is back. */
-function hide(layer: HTMLElement): () => void {
+function hide(layer: HTMLElement): (() => void) | undefined {
+  if (layer.style.visibility === "hidden") return;
   const videos = [...layer.querySelectorAll("video")].filter(({ muted, paused }) => !muted && !paused);
   for (const video of videos) video.pause();
   layer.style.visibility = "hidden";

@@ -3,6 +3,7 @@ import { BackHandler, FlatList, Image, Modal, Pressable, Text, TextInput, View }
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { cacheDir } from "../files";
 import { createNavigationContainerRef, createStackNavigator, NavigationContainer } from "../navigation";
+import { putWindowsAway } from "../openWindows";
 import { SafeAreaProvider, useSafeAreaInsets } from "../safeArea";
 import { testPlatform as t } from "../testing";
 import { VideoView } from "../videoView";
@@ -151,4 +152,27 @@ describe("a test plays", () => {
     t.video.fire("video", "onEnd");
     expect(heard.mock.calls).toEqual([[200], [["b"]], ["hi"], [2]]);
   });
+});
+
+it("a window stays away until the last who needs a clear screen is done", () => {
+  render(
+    <Modal>
+      <Text>Gallery</Text>
+    </Modal>,
+  );
+  const isShown = () => {
+    const layer = screen.getByText("Gallery").closest<HTMLElement>("body > div");
+    return layer?.style.visibility !== "hidden";
+  };
+  const endCall = putWindowsAway();
+  const endQuestion = putWindowsAway();
+  endCall();
+  expect(isShown()).toBe(false);
+
+  const endOtherCall = putWindowsAway();
+  endOtherCall();
+  expect(isShown()).toBe(false);
+
+  endQuestion();
+  expect(isShown()).toBe(true);
 });
