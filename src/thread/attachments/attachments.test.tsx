@@ -150,6 +150,25 @@ describe("sending attachments", () => {
     });
   });
 
+  it("sends a text by itself while the second of two files is still being copied", async () => {
+    const outbox = outboxWith({});
+    const copies = [later<PendingAttachment>(), later<PendingAttachment>()] as const;
+    const sent = copies.map((copy) =>
+      sendPickedFile(outbox, async (onChosen) => {
+        onChosen(1);
+        return copy.promise;
+      }),
+    );
+    copies[0].resolve({ mediaKind: "file", srcPath: "/short", mime: "" });
+    await sent[0];
+    vi.mocked(storeTextMessage).mockResolvedValue(async () => undefined);
+    outbox.draft.setState({ text: "See you" });
+    await sendPendingAttachments(outbox, "See you");
+    expect(vi.mocked(storeTextMessage).mock.lastCall?.[2]).toEqual({ body: "See you" });
+    copies[1].resolve({ mediaKind: "file", srcPath: "/long", mime: "" });
+    await sent[1];
+  });
+
   it("gives back a recording that the queue refuses, which can then be sent or removed", async () => {
     const outbox = outboxWith({});
     vi.mocked(enqueueMediaBatch).mockRejectedValueOnce(new Error("disk full"));

@@ -22,10 +22,12 @@ interface Written {
 }
 
 /**
- * The threads in which something was sent that is still being copied. Nothing joins it any more: a text that is sent
- * meanwhile is a message of its own, and what is picked meanwhile waits for the next press.
+ * What was sent while it was still being copied. Nothing joins it any more: a text that is sent meanwhile is a message of
+ * its own, and what is picked meanwhile waits for the next press.
  */
-const leaving = new WeakSet<DraftStore>();
+const leaving = new Set<{ draft: DraftStore }>();
+
+const isLeaving = (draft: DraftStore) => [...leaving].some((one) => one.draft === draft);
 
 const warnNotQueued = (error: unknown) =>
   console.warn("[chat] постановка в очередь отправки не удалась:", error);
@@ -88,15 +90,16 @@ async function send(
 export async function sendPendingAttachments(outbox: Outbox, input: string): Promise<void> {
   const { draft } = outbox;
   const { arriving, arrived, trackSend } = draft.getState();
-  if (leaving.has(draft)) return sendComposerText(outbox, input);
+  if (isLeaving(draft)) return sendComposerText(outbox, input);
   const written = takeCaption(outbox);
   if (!written) return;
 
   async function sendOnceCopied(written: Written): Promise<Unsent> {
     if (arriving > 0) {
-      leaving.add(draft);
+      const own = { draft };
+      leaving.add(own);
       await arrived();
-      leaving.delete(draft);
+      leaving.delete(own);
     }
     const { attachments } = draft.getState();
     if (attachments.length === 0) return written;
@@ -162,7 +165,7 @@ export async function attachPicked(
   await trackArrival(async (onChosen) => {
     let isLate = false;
     const picked = await pick((count) => {
-      isLate = leaving.has(draft);
+      isLate = isLeaving(draft);
       if (!isLate) onChosen(count);
     });
     if (isLate) await arrived();
@@ -178,18 +181,19 @@ export async function sendPickedFile(
   const { draft, meta } = outbox;
   if (!hasRecipients(meta)) return;
   const { trackArrival, giveBack } = draft.getState();
+  const own = { draft };
   const sent = trackArrival(async (onChosen) => {
     let written: Written | undefined;
     const file = await pick((count) => {
       written = takeCaption(outbox);
-      leaving.add(draft);
+      leaving.add(own);
       onChosen(count);
     });
     if (file && written) await sendAtOnce(outbox, file, written);
     else if (file) giveBack({ attachments: [file] });
     else if (written) giveBack(written);
   });
-  await sent.finally(() => leaving.delete(draft));
+  await sent.finally(() => leaving.delete(own));
 }
 
 /** Nobody speaks for ten minutes twice: what the queue has not taken waits above the input. */
