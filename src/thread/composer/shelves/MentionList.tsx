@@ -28,10 +28,11 @@ export function MentionList({ candidates, chosenIndex, expanded, onDrag, onPick 
   const styles = useStyles();
   const { height } = useWindowDimensions();
   const list = useRef<FlatList<MentionCandidate>>(null);
-  useEffect(
-    () => list.current?.scrollToIndex({ index: chosenIndex, viewPosition: 1, animated: false }),
-    [chosenIndex],
-  );
+  useEffect(() => {
+    // A list that is not laid out yet would take its first row for one below its edge.
+    if (chosenIndex === 0) list.current?.scrollToOffset({ offset: 0, animated: false });
+    else list.current?.scrollToIndex({ index: chosenIndex, viewPosition: 1, animated: false });
+  }, [chosenIndex]);
   return (
     <Shelf>
       <FlatList
