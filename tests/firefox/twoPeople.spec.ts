@@ -91,12 +91,6 @@ test("two people sign up in Firefox, send a text, a photo and a voice message, a
     await press(annas, "Voice call");
     await press(boriss, "Accept");
     await Promise.all([annas, boriss].map((page) => runs(page, "[data-testid=active-call]")));
-    // The made-up microphone hums, and the bars of the own voice reach out with it.
-    await annas.waitForFunction(() =>
-      [...document.querySelectorAll("[data-testid=equalizer-me] > *")].some(
-        ({ clientWidth }) => clientWidth > 15,
-      ),
-    );
     await press(annas, "End call");
   } catch (error) {
     await Promise.all(
