@@ -22,13 +22,13 @@ export function currentPin({ now }: Backend, account: Account): Pin | undefined 
  * A newcomer knows the password or has the mailbox, but may be a thief. Their wrong PINs must not keep the owner's phone from
  * the right one.
  */
-export type PinAsker = "owner" | "newcomer";
+type PinAsker = "owner" | "newcomer";
 
 export function pinState(backend: Backend, account: Account, asker: PinAsker = "owner"): AccountPinState {
   const pin = currentPin(backend, account);
   if (!pin) return { type: "accountPinNone" };
   if (pin.resetAt !== undefined) return { type: "accountPinResetPending", resetAt: iso(pin.resetAt) };
-  const { retryAt } = triesOf(pin, asker);
+  const retryAt = (asker === "owner" ? pin : pin.newcomers)?.retryAt;
   return { type: "accountPinSet", retryAt: retryAt && retryAt > backend.now() ? iso(retryAt) : undefined };
 }
 

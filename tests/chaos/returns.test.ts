@@ -1,10 +1,10 @@
 // Anna moves back to phones that she had left, and links a tablet again, while life goes on. In the end each shows what
 // a tablet of hers shows that was there all the time. A seed decides what is done, but not how the timing falls.
 
-import { afterEach, beforeAll, beforeEach, it, vi } from "vitest";
-import { soon, startClock } from "../story/clock";
+import { it } from "vitest";
+import { soon } from "../story/clock";
 import { must } from "../story/device";
-import { loadPhone } from "../story/phone";
+import { onStoryClock, printIfFailed } from "./phones";
 import { ALL, doSomething } from "./returns/deeds";
 import { differences, seenOn } from "./returns/seen";
 import { createWorld, type World } from "./returns/world";
@@ -14,16 +14,7 @@ const DEEDS = 50;
 /** Only there to end a hang. */
 const TIME_LIMIT_MS = 600_000;
 
-let stopClock = () => {};
-beforeAll(loadPhone);
-beforeEach(() => {
-  for (const level of ["log", "info"] as const) vi.spyOn(console, level).mockReturnValue();
-  stopClock = startClock();
-});
-afterEach(() => {
-  stopClock();
-  vi.restoreAllMocks();
-});
+onStoryClock();
 
 async function expectTheSame({ phone, tablet, witness, unknowable }: World): Promise<void> {
   await soon(async () => {
@@ -65,16 +56,11 @@ async function expectOnlyMembersToRead(world: World): Promise<void> {
 it.for(seeds)(
   "whoever comes back finds everything as it is (seed %i)",
   { timeout: TIME_LIMIT_MS },
-  async (seed, { onTestFailed, onTestFinished }) => {
+  async (seed, context) => {
     const world = await createWorld(seed);
     const { story } = world;
-    const tell = (...parts: unknown[]) => void story.push(`      ${parts.map(String).join(" ")}`);
-    for (const level of ["warn", "error"] as const) vi.spyOn(console, level).mockImplementation(tell);
-    onTestFailed(({ task }) => {
-      for (const { message } of task.result?.errors ?? []) story.push(`failed with ${message}`);
-      process.stdout.write(story.map((line) => `seed ${seed} | ${line}\n`).join(""));
-    });
-    onTestFinished(() => {
+    printIfFailed(seed, story, context);
+    context.onTestFinished(() => {
       for (const device of [...world.phones, world.tablet, world.witness, world.boris, world.vera])
         device.kill();
       return world.backend.stop();

@@ -15,7 +15,7 @@ export function isNotice(value: unknown): value is ServiceNotice {
 }
 
 /** An end that cannot be read as a time never comes. */
-export function isExpired({ expiresAt }: ServiceNotice, now: number): boolean {
+function isExpired({ expiresAt }: ServiceNotice, now: number): boolean {
   return Date.parse(expiresAt ?? "") <= now;
 }
 

@@ -19,27 +19,32 @@ export function createRetries() {
     failing.delete(key);
   }
 
+  /** Does nothing while a repeat under that key is waiting. */
+  function later(key: string, repeat: () => void): void {
+    const retry = failing.get(key) ?? { nextPauseMs: FIRST_PAUSE_MS };
+    failing.set(key, retry);
+    if (retry.stopWaiting) return;
+    const pauseMs = retry.nextPauseMs;
+    const repeatNow = (nextPauseMs: number) => {
+      retry.stopWaiting?.();
+      retry.stopWaiting = undefined;
+      retry.nextPauseMs = nextPauseMs;
+      repeat();
+    };
+    retry.stopWaiting = stopAll([
+      setTimer(() => repeatNow(Math.min(2 * pauseMs, MAX_PAUSE_MS)), pauseMs),
+      onReturn(() => repeatNow(FIRST_PAUSE_MS)),
+    ]);
+  }
+
   return {
     /** For after a success, or when the work is not wanted any more. */
     forget,
 
-    /** Does nothing while a repeat under that key is waiting. */
-    later(key: string, repeat: () => void): void {
-      const retry = failing.get(key) ?? { nextPauseMs: FIRST_PAUSE_MS };
-      failing.set(key, retry);
-      if (retry.stopWaiting) return;
-      const pauseMs = retry.nextPauseMs;
-      const repeatNow = (nextPauseMs: number) => {
-        retry.stopWaiting?.();
-        retry.stopWaiting = undefined;
-        retry.nextPauseMs = nextPauseMs;
-        repeat();
-      };
-      retry.stopWaiting = stopAll([
-        setTimer(() => repeatNow(Math.min(2 * pauseMs, MAX_PAUSE_MS)), pauseMs),
-        onReturn(() => repeatNow(FIRST_PAUSE_MS)),
-      ]);
-    },
+    later,
+
+    /** Completes when the next try is due. */
+    due: (key: string) => new Promise<void>((goOn) => later(key, goOn)),
 
     forgetAll(): void {
       for (const key of failing.keys()) forget(key);

@@ -5,9 +5,7 @@ import { conversationSubscription } from "../../engine/realtime/subscriptions";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { AppState, ScrollView, Text, useWindowDimensions } from "../../foundation/trackedToolkit";
-import { setRepeating } from "../../platform/clock";
-import type { GeoPosition } from "../../platform/location";
+import { ScrollView, Text, useWindowDimensions } from "../../foundation/trackedToolkit";
 import { useIsFocused } from "../../platform/navigation";
 import { useMainNavigation, useRouteParams } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
@@ -15,15 +13,13 @@ import { TextButton } from "../../uikit/buttons/TextButton";
 import type { GeoPoint } from "../geoPoint";
 import type { LiveSessionShare } from "../live/liveSession";
 import { stopLiveLocation } from "../live/liveSharing";
-import { currentPosition, lastKnownPosition } from "../live/locationBridge";
 import { activeShares, isMineHere, shareKey, splitMarkers } from "../live/rules";
 import { useLiveLocation } from "../live/useLiveLocation";
 import type { GeoMapHandle } from "../map/MapLibreMap";
 import { mapProvider, useMapStyleUrl } from "../map/mapProvider";
-import { checkForegroundLocation } from "./locationPermissions";
 import { MapCard, MapPage } from "./MapPage";
 import { SharerMarker, SharerRow } from "./sharers";
-import { FOLLOW_EVERY_MS, FOLLOW_TIMEOUT_MS } from "./useOwnFix";
+import { useKnownPosition } from "./useKnownPosition";
 
 /** Makes up for points that the hub did not bring. */
 export const LIVE_FALLBACK_POLL_MS = 30_000;
@@ -129,27 +125,6 @@ function Action({ sharesFrom, onStop, onJoin }: ActionProps) {
   if (sharesFrom === "here") return <TextButton destructive title={t("geo.live.stop")} onPress={onStop} />;
   if (sharesFrom === "elsewhere") return <Text style={styles.note}>{t("geo.live.bar.otherDevice")}</Text>;
   return <TextButton title={t("geo.live.join")} onPress={onJoin} />;
-}
-
-/**
- * Follows whoever goes to meet a sharer. It is undefined until the device has answered. Looking at others is no reason
- * to ask for the permission.
- */
-function useKnownPosition(): GeoPosition | null | undefined {
-  const [position, setPosition] = useState<GeoPosition | null>();
-
-  useEffect(() => {
-    async function renew(): Promise<void> {
-      if (AppState.currentState !== "active" || (await checkForegroundLocation()) !== "granted") return;
-      const fresh = await currentPosition(FOLLOW_TIMEOUT_MS);
-      if (fresh) setPosition(fresh);
-    }
-    const follow = (work: Promise<void>) => bestEffort(work, "[geo] не удалось определить местоположение:");
-    follow(lastKnownPosition().then(setPosition).then(renew));
-    return setRepeating(() => follow(renew()), FOLLOW_EVERY_MS);
-  }, []);
-
-  return position;
 }
 
 /** Brings everybody into view once, and tells whether it has. After that only the user moves the camera. */

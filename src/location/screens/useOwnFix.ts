@@ -15,7 +15,7 @@ export const FOLLOW_EVERY_MS = 10_000;
 export const FOLLOW_TIMEOUT_MS = 8000;
 /** A browser gives access from its own bar, without the page being left for a moment. */
 const CHECK_ACCESS_EVERY_MS = 1000;
-const LOCATING_FAILED = "[geo] не удалось определить местоположение:";
+export const LOCATING_FAILED = "[geo] не удалось определить местоположение:";
 
 export interface OwnFixState {
   permission?: LocationPermission;

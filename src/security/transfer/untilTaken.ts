@@ -56,7 +56,7 @@ export async function untilTaken<History>(
       console.warn("[transfer] историю принять не удалось, повторю:", error);
     }
     if (tries === TRIES_IN_A_ROW) onHeldUp?.();
-    if (tries < TRIES_IN_A_ROW) await new Promise<void>((repeat) => retries.later("take", repeat));
+    if (tries < TRIES_IN_A_ROW) await retries.due("take");
     else await nextReturn();
   }
 }

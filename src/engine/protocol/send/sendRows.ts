@@ -74,7 +74,7 @@ async function sendRow(period: Period, route: Route, item: PreparedRow, until: n
   if (draftPeerOf(route.conversationId)) return void (await markStatus(period, item.msgId, "queued"));
   try {
     period.requireRunning();
-    return await untilAnswered(period, until, () =>
+    return await repeatUntil(until, period, () =>
       inTurn(period, route.conversationId, () => sendBehindQueued(period, route, item)),
     );
   } catch (error) {
@@ -92,7 +92,7 @@ async function settleSent(period: Period, route: Route, msgId: string, answer: S
  * No answer is no refusal: the message may have arrived. Between the attempts edits and deletions have their turn, but
  * no later message.
  */
-async function untilAnswered<Answer>(period: Period, until: number, attempt: () => Promise<Answer>) {
+async function repeatUntil<Answer>(until: number, period: Period, attempt: () => Promise<Answer>) {
   const isTimeUp = () => period.now() >= until;
   for (;;) {
     // The time of a message that has waited behind others may be up before it is tried at all.

@@ -107,7 +107,8 @@ export async function applyChatUpdate(
         `[updates] набор устройств ${update.userId} сменился — сессии со сменившимися будут сброшены`,
       );
       effects.e2eeKeysChangedPeers.push({
-        ...{ userId: update.userId, lineId },
+        userId: update.userId,
+        lineId,
         changedAt: parseIsoTime(update.date),
       });
       return;

@@ -1,7 +1,7 @@
 /** About a tenth of a second, and so the sound between two readings: no syllable goes unmeasured. */
 const WINDOW_SAMPLES = 4096;
 
-export interface LevelMeter {
+interface LevelMeter {
   /** The mean power of the latest sound, from 0 to 1. */
   readPower(): number;
   close(): Promise<void>;

@@ -51,7 +51,7 @@ export async function downloadArchive(
       if (triesLeft === 0 || isFinal(error)) throw error;
       console.warn("[backup] загрузка архива прервалась, продолжу:", error);
     }
-    await stay.within(new Promise<void>((goOn) => retries.later(DOWNLOAD, goOn)));
+    await stay.within(retries.due(DOWNLOAD));
   }
 }
 

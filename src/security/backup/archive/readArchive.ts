@@ -37,7 +37,7 @@ export async function* splitLines(chunks: AsyncIterable<string>): AsyncGenerator
 }
 
 /** Takes in what an archive holds. */
-export interface ArchiveReceiver {
+interface ArchiveReceiver {
   importRows(table: ArchiveTable, rows: readonly SqlRow[]): Promise<void>;
   takeChange(change: HeldChange): void;
   takeUnopened(envelope: UndecryptableRow): void;

@@ -17,7 +17,7 @@ import { backupErrorText } from "../texts";
  * What the user can do about a failure. With "pin" the PIN was wrong. With "recoveryKey" no PIN opens the version here, and
  * with "retry" nothing was wrong with what they have typed.
  */
-export type RestoreRemedy = "pin" | "recoveryKey" | "retry";
+type RestoreRemedy = "pin" | "recoveryKey" | "retry";
 
 export type RestoreResult =
   { ok: true; messages: number } | { ok: false; error: string; remedy: RestoreRemedy };
