@@ -181,11 +181,12 @@ export function completeSwitch(
   // Whoever has merely sat out the wait may be a stranger, to whom nothing is owed.
   if (old && level === "confirmed") passOnQueue(backend, old, device);
   request.isGranted = true;
+  // Before the news of the keys: chats tell of the new phone first, and then what follows from it.
+  announcePeerSecurity(backend, account, { event: "phoneChanged", level });
   changeRole(backend, device, "primary");
   for (const rival of waitingPhones(account)) revokeSession(backend, rival.device, "superseded");
   announceSwitch(backend, account);
   pushToDevice(backend, device, { type: "primary_switch", switchId: request.id });
-  announcePeerSecurity(backend, account, { event: "phoneChanged", level });
 }
 
 /** A primary phone that leaves of its own accord makes room for the one that waits. */
