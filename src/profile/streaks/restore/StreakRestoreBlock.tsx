@@ -23,8 +23,16 @@ export function StreakRestoreBlock({ conversationId, kind }: { conversationId: s
   if (!button && !notice) return null;
   return (
     <View accessibilityLiveRegion="polite" style={styles.block}>
-      {reason && <Text style={styles.notice}>{t(reason.key) ?? reason.key}</Text>}
-      {notice && <Text style={styles.notice}>{t(notice.key) ?? notice.key}</Text>}
+      {reason && (
+        <Text textBreakStrategy="balanced" style={styles.notice}>
+          {t(reason.key) ?? reason.key}
+        </Text>
+      )}
+      {notice && (
+        <Text textBreakStrategy="balanced" style={styles.notice}>
+          {t(notice.key) ?? notice.key}
+        </Text>
+      )}
       {button && (
         <PrimaryButton
           testID={`streak-restore-${button.action}`}

@@ -6,9 +6,10 @@ import { later } from "../../../../tests/support/scriptedPhone";
 import { resetShell, settle } from "../../../../tests/support/shellState";
 import { chatActions, type StreakRestoreResult } from "../../../chats/actions/chatActions";
 import { useLimitsStore } from "../../../session/account/limitsStore";
+import type { StreakKind } from "../../../uikit/streaks/streakView";
 import { emitPaymentSignal } from "../../payments/paymentSignals";
 import { paymentsApi } from "../../payments/paymentsApi";
-import { streakRestoreReducer } from "./restoreState";
+import { type StreakRestoreState, streakRestoreReducer } from "./restoreState";
 import { StreakRestoreBlock } from "./StreakRestoreBlock";
 
 beforeEach(() => {
@@ -65,10 +66,16 @@ it("offers no button when nothing is left and nothing can be bought", () => {
   expect(show().textContent).toBe("Восстановления закончились");
 });
 
-it.each([
-  [true, "paymentSaved"],
-  [false, "idle"],
-])("when the peer restores first and the cabinet was opened: %s, the step is %s", (opened, step) => {
-  const state = { step: "payment", randomId: "r", opened } as const;
-  expect(streakRestoreReducer(state, { type: "streakKind", kind: "alive" })).toEqual({ step });
+const awaiting = (opened: boolean) => ({ step: "payment", randomId: "r", opened }) as const;
+const PAID_IN_VAIN = { step: "paymentSaved", code: "STREAK_NOT_RESTORABLE" } as const;
+
+it.each<[string, StreakRestoreState, StreakKind, StreakRestoreState]>([
+  ["was restored while the cabinet was open", awaiting(true), "alive", { step: "paymentSaved" }],
+  ["was restored before the cabinet was opened", awaiting(false), "alive", { step: "idle" }],
+  ["lives, although its restore was refused", PAID_IN_VAIN, "alive", { step: "paymentSaved" }],
+  ["lives after its restore", { step: "restored" }, "alive", { step: "restored" }],
+  ["breaks again after a restore", { step: "restored" }, "broken", { step: "idle" }],
+  ["breaks again after a payment was saved", PAID_IN_VAIN, "broken", { step: "idle" }],
+])("follows a streak that %s", (_, state, kind, expected) => {
+  expect(streakRestoreReducer(state, { type: "streakKind", kind })).toEqual(expected);
 });

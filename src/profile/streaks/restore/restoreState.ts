@@ -13,6 +13,8 @@ export type StreakRestoreState =
   | { step: "paymentSaved"; code?: string }
   | { step: "failed"; randomId: string; code?: string };
 
+export const NOT_STARTED: StreakRestoreState = { step: "idle" };
+
 export type StreakRestoreEvent =
   | { type: "start"; randomId: string }
   | { type: "restored" | "paymentRequired" | "paymentOpened" }
@@ -44,12 +46,21 @@ function started(state: StreakRestoreState, freshId: string): StreakRestoreState
   return { step: "restoring", randomId: isFinalCode(state.code) ? freshId : state.randomId };
 }
 
+/** A streak that lives needs no reason why it could not be restored, and one that breaks anew can be restored anew. */
+function afterKind(state: StreakRestoreState, kind: StreakKind): StreakRestoreState {
+  const isUnderWay = streakRestoreRandomId(state) !== null;
+  if (kind === "broken") return isUnderWay ? state : NOT_STARTED;
+  if (state.step === "paymentSaved" || awaitsPayment(state)) return { step: "paymentSaved" };
+  return isUnderWay ? NOT_STARTED : state;
+}
+
 export function streakRestoreReducer(
   state: StreakRestoreState,
   event: StreakRestoreEvent,
 ): StreakRestoreState {
   if (event.type === "restored") return { step: "restored" };
   if (event.type === "start") return started(state, event.randomId);
+  if (event.type === "streakKind") return afterKind(state, event.kind);
   const randomId = streakRestoreRandomId(state);
   if (randomId === null) return state;
 
@@ -59,9 +70,6 @@ export function streakRestoreReducer(
       return { step: "payment", randomId, opened };
     case "paymentOpened":
       return state.step === "payment" ? { ...state, opened: true } : state;
-    case "streakKind":
-      if (event.kind === "broken") return state;
-      return opened ? { step: "paymentSaved" } : { step: "idle" };
     case "failed": {
       const { code } = event;
       return opened && isFinalCode(code)

@@ -11,6 +11,7 @@ import { onPossiblePayment } from "../../payments/onPossiblePayment";
 import { openCabinetFor } from "../../payments/openCabinet";
 import {
   awaitsPayment,
+  NOT_STARTED,
   type StreakRestoreEvent,
   streakRestoreRandomId,
   streakRestoreReducer,
@@ -25,7 +26,7 @@ async function requestRestore(conversationId: string, randomId: string): Promise
 }
 
 export function useStreakRestore(conversationId: string, kind: StreakKind = "broken") {
-  const [state, dispatch] = useReducer(streakRestoreReducer, { step: "idle" });
+  const [state, dispatch] = useReducer(streakRestoreReducer, NOT_STARTED);
   const [busy, setBusy] = useState(false);
   const latest = useLatest(state);
   const running = useRef<{ again: boolean }>(undefined);
