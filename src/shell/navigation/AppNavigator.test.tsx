@@ -302,18 +302,25 @@ describe("a question", () => {
     expect(stack()).toEqual(["Main", "PinSetup"]);
   });
 
-  it("about a new recovery key is put once, and again when there is another", async () => {
-    const setNew = (isNew: boolean) => settle(() => useBackupStore.getState().setHasNewRecoveryKey(isNew));
+  it("about a new recovery key gives way to all others, and comes again when there is another", async () => {
+    const { setHasNewRecoveryKey: setNew, putOffNewRecoveryKey } = useBackupStore.getState();
     await start();
-    await setNew(true);
-    await settle(() => openRoute("Devices"));
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Новый ключ восстановления" }]);
-    await settle(() => testPlatform.alerts.press("Позже"));
-    await settle(() => openRoute("Profile"));
-    expect(testPlatform.alerts.shown).toEqual([]);
-    await setNew(false);
-    await setNew(true);
-    expect(testPlatform.alerts.shown).toHaveLength(1);
+    await settle(() => setNew(true));
+    await learn("primarySwitchPending");
+    expect(stack()).toEqual(["Main", "NewRecoveryKey", "PrimarySwitchRequest"]);
+    await learn("primarySwitchNone");
+    await settle(testPlatform.back);
+    expect(where()).toBe("NewRecoveryKey");
+
+    await settle(putOffNewRecoveryKey);
+    await settle(testPlatform.back);
+    await settle(() => setNew(true));
+    expect(where()).toBe("Chats");
+    await settle(() => setNew(false));
+    await settle(() => setNew(true));
+    expect(where()).toBe("NewRecoveryKey");
+    await setSession({ user: null });
+    expect(stack()).toEqual(["Auth"]);
   });
 });
 

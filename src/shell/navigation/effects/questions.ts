@@ -6,8 +6,6 @@ export interface Question {
   /** The first one asks, and an answer may lead to the others. */
   screens: readonly (keyof MainRoutes)[];
   params?: object;
-  /** Asks in the place of a screen. */
-  alert?(): void;
 }
 
 /**

@@ -1,13 +1,11 @@
-import { useEffect, useState } from "react";
-import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
+import { useEffect } from "react";
 import { CommonActions } from "../../../platform/navigation";
 import { useBackupStore } from "../../../security/backup/backupStore";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { useCalls } from "../../useCalls";
-import { navigationRef, openRoute } from "../navigationRef";
+import { navigationRef } from "../navigationRef";
 import { usePinStage } from "../useAppStage";
 import { type Question, questionToAsk } from "./questions";
 
@@ -28,7 +26,7 @@ function useRankedQuestions(): Question[] {
   const isRestoreOffered = useBackupStore((state) => state.isRestoreOffered);
   const isPinOffered = usePinStage() === "offer";
   const isBootstrapBusy = useIsBootstrapBusy();
-  const newRecoveryKey = useNewRecoveryKey();
+  const isKeyToBeSeen = useBackupStore((state) => state.hasNewRecoveryKey && !state.isNewRecoveryKeyPutOff);
 
   return [
     { screens: ["IncomingCall"], isOpen: !activeCall && incomingCall !== null },
@@ -40,24 +38,8 @@ function useRankedQuestions(): Question[] {
     },
     { screens: ["RestoreBackup"], isOpen: isRestoreOffered },
     { screens: ["PinSetup"], params: { mode: "onboarding" }, isOpen: isPinOffered && !isBootstrapBusy },
-    newRecoveryKey,
+    { screens: ["NewRecoveryKey"], isOpen: isKeyToBeSeen },
   ];
-}
-
-/** A new key has taken the place of the one that the user wrote down. Every start says so, until they have seen it. */
-function useNewRecoveryKey(): Question {
-  const hasNewKey = useBackupStore((state) => state.hasNewRecoveryKey);
-  const [isTold, setTold] = useState(false);
-  if (isTold && !hasNewKey) setTold(false);
-
-  function alert(): void {
-    setTold(true);
-    Alert.alert(t("backup.recoveryNewTitle"), t("backup.recoveryNewText"), [
-      { text: t("pin.setup.later"), style: "cancel" },
-      { text: t("backup.showRecoveryKey"), onPress: () => openRoute("Backup") },
-    ]);
-  }
-  return { screens: [], isOpen: hasNewKey && !isTold, alert };
 }
 
 const isRinging = ({ name }: { name: string }) => name === "IncomingCall" || name === "IncomingGroupCall";
@@ -71,8 +53,6 @@ function ask(ranked: readonly Question[]): void {
     ranked,
     lasting.map(({ name }) => name),
   );
-  question?.alert?.();
-
   const name = question?.screens[0];
   const open = state.routes.find((route) => route.name === name);
   const routes = name
