@@ -46,6 +46,23 @@ test("a stranger's phone is asked about until the owner answers", async ({ page,
 test.describe("with a phone book", () => {
   test.use({ hasPhoneBook: true });
 
+  test("the card over it waits until a stranger's phone has been answered for", async ({
+    page,
+    backend,
+    newPhone,
+  }) => {
+    const anna = newPerson("Anna");
+    await submitSignUp(page, backend, anna);
+    const card = page.getByRole("dialog", { name: "Access to contacts" });
+    await expect(card).toBeVisible({ timeout: 60_000 });
+    await askToBecomePrimary(await newPhone(), anna);
+    await expect(card).toHaveCount(0);
+    await button(page, "It’s not me").click();
+    await answerAlert(page, "It’s not me");
+    await button(page, "Done").click();
+    await expect(card).toBeVisible();
+  });
+
   test("the boxes for a PIN take the keys once the card over them has gone", async ({ page, backend }) => {
     await submitSignUp(page, backend, newPerson("Anna"));
     await expect(page.getByText("Create a Zuna PIN")).toBeAttached({ timeout: 60_000 });

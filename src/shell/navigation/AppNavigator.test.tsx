@@ -30,6 +30,7 @@ import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
+import { useUrgentQuestion } from "./effects/useQuestions";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
 const broken = vi.hoisted(() => new Set<string>());
@@ -321,6 +322,21 @@ describe("a question", () => {
     expect(where()).toBe("NewRecoveryKey");
     await setSession({ user: null });
     expect(stack()).toEqual(["Auth"]);
+  });
+
+  it("is urgent when it may be about a thief's phone, until its result has been read", async () => {
+    const { isAsked } = useUrgentQuestion.getState();
+    await start();
+    await settle(() => useBackupStore.getState().offerRestore());
+    const seen = [isAsked, useUrgentQuestion.getState().isAsked];
+    await learn("primarySwitchPending");
+    seen.push(useUrgentQuestion.getState().isAsked);
+    await settle(() => openRoute("PrimarySwitchDenied", { denied: {} as never }));
+    await learn("primarySwitchNone");
+    seen.push(useUrgentQuestion.getState().isAsked);
+    await setSession({ user: null });
+    seen.push(useUrgentQuestion.getState().isAsked);
+    expect(seen).toEqual([false, false, true, true, false]);
   });
 });
 

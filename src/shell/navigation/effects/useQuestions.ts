@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { CommonActions } from "../../../platform/navigation";
+import { create } from "../../../platform/store";
 import { useBackupStore } from "../../../security/backup/backupStore";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
 import { switchView } from "../../../session/account/primarySwitchView";
@@ -7,13 +8,16 @@ import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { useCalls } from "../../useCalls";
 import { navigationRef } from "../navigationRef";
 import { usePinStage } from "../useAppStage";
-import { type Question, questionToAsk } from "./questions";
+import { isInForce, type Question, questionToAsk } from "./questions";
+
+/** It counts as asked until the user has left its screens. */
+export const useUrgentQuestion = create(() => ({ isAsked: false }));
 
 /** Keeps the most pressing question on top, whatever else opens, until the state says that it is answered. */
 export function useQuestions(isInMain: boolean): void {
   const ranked = useRankedQuestions();
   useEffect(() => {
-    if (!isInMain) return;
+    if (!isInMain) return useUrgentQuestion.setState({ isAsked: false });
     ask(ranked);
     return navigationRef.addListener("state", () => ask(ranked));
   });
@@ -31,7 +35,12 @@ function useRankedQuestions(): Question[] {
   return [
     { screens: ["IncomingCall"], isOpen: !activeCall && incomingCall !== null },
     { screens: ["IncomingGroupCall"], isOpen: !activeCall && incomingGroupCall !== null },
-    { screens: ["PrimarySwitchRequest", "PrimarySwitchDenied"], isOpen: phoneSwitch.kind === "asked" },
+    {
+      screens: ["PrimarySwitchRequest", "PrimarySwitchDenied"],
+      isOpen: phoneSwitch.kind === "asked",
+      // The other phone may be a thief's.
+      isUrgent: true,
+    },
     {
       screens: ["PrimarySwitch"],
       isOpen: phoneSwitch.kind === "waiting" && phoneSwitch.pending.switchId !== postponedId,
@@ -49,10 +58,10 @@ function ask(ranked: readonly Question[]): void {
   if (!state) return;
   // A ring that has ended leaves no screen behind. All others close by themselves.
   const lasting = state.routes.filter((route) => !isRinging(route));
-  const question = questionToAsk(
-    ranked,
-    lasting.map(({ name }) => name),
-  );
+  const stack = lasting.map(({ name }) => name);
+  useUrgentQuestion.setState({ isAsked: ranked.filter(isInForce(stack)).some(({ isUrgent }) => isUrgent) });
+
+  const question = questionToAsk(ranked, stack);
   const name = question?.screens[0];
   const open = state.routes.find((route) => route.name === name);
   const routes = name
