@@ -1,3 +1,5 @@
+export { closeDialogs } from "./internal/overlay/state";
+
 /** Gives the function that brings the window back, unless it has closed for good. */
 type PutAway = () => (() => void) | undefined;
 

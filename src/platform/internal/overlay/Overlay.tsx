@@ -35,7 +35,7 @@ function Overlay() {
 
   return (
     <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"} style={{ fontSize }}>
-      {page}
+      {page?.content}
       {dialog && <DialogView key={dialog.id} dialog={dialog} />}
       <div aria-live="polite">
         {isLive && toast && (

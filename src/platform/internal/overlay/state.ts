@@ -31,7 +31,7 @@ export interface OverlayState {
   /** Those of them that give way to something more pressing. */
   away: readonly Dialog[];
   /** A page of the layer that covers the app, such as the camera. */
-  page?: ReactNode;
+  page?: { content: ReactNode; leave(): void };
   toast?: { id: number; text: string };
   announcement?: { id: number; text: string };
 }
@@ -55,6 +55,14 @@ export function putDialogsAway(taken: readonly Dialog[]): () => void {
   useOverlay.setState(({ away }) => ({ away: [...away, ...taken] }));
   return () =>
     useOverlay.setState(({ away }) => ({ away: away.filter((dialog) => !taken.includes(dialog)) }));
+}
+
+/** Whatever the layer still asks the user, the back button answers. */
+export function closeDialogs(): void {
+  const { dialogs, page } = useOverlay.getState();
+  useOverlay.setState({ dialogs: [], away: [] });
+  for (const { onDismiss } of dialogs) onDismiss?.();
+  page?.leave();
 }
 
 /** False when the dialog is closed already: it answers once, however fast the second press comes. */
