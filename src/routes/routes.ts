@@ -82,6 +82,7 @@ export type MainRoutes = {
   LinkDevice: undefined;
   AdminLogin: TokenOrCode;
   Backup: undefined;
+  NewRecoveryKey: undefined;
   Welcome: undefined;
   VendorPermissions: { missedFrom?: string } | undefined;
   IncomingCall: undefined;

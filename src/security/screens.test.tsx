@@ -23,6 +23,7 @@ import { type KeyNews, NO_RECOVERY_KEY } from "./backup/keys/recoveryKey";
 import { changeRecoveryKey } from "./backup/keys/recoveryKeyStorage";
 import { refreshBackupState } from "./backup/restoreQuestion";
 import { BackupScreen } from "./backup/screens/BackupScreen";
+import { NewRecoveryKeyScreen } from "./backup/screens/NewRecoveryKeyScreen";
 import { RestoreBackupScreen } from "./backup/screens/RestoreBackupScreen";
 import { DevicesScreen } from "./devices/DevicesScreen";
 import { useDevicesStore } from "./devices/devicesStore";
@@ -130,6 +131,28 @@ describe("the backup screen", () => {
     expect(alertTitles()).toEqual(["Ключ не сменился"]);
   });
 });
+
+it.each([
+  ["Позже", ["Main"], ["Main"]],
+  ["Показать ключ", ["Main"], ["Main", "Backup"]],
+  ["Показать ключ", ["Main", "Backup"], ["Main", "Backup"]],
+] as const)(
+  "the news of another recovery key, answered with %s, is put off until the next start",
+  async (answer, over, left) => {
+    useBackupStore.getState().setHasNewRecoveryKey(true);
+    const { stack } = await open(NewRecoveryKeyScreen, {
+      name: "NewRecoveryKey",
+      over: [...over],
+      routes: { Backup: null },
+    });
+    await press(answer);
+    expect(stack()).toEqual(left);
+    expect(useBackupStore.getState()).toMatchObject({
+      hasNewRecoveryKey: true,
+      isNewRecoveryKeyPutOff: true,
+    });
+  },
+);
 
 it("a restore that fails after its PIN dialog was dismissed says so", async () => {
   await ensureCloudKey("anna");

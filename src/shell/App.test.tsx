@@ -29,9 +29,11 @@ import { takeLinkTransfer } from "../security/link/tabletSide";
 import { takeTransferIfAny } from "../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../security/transfer/untilTaken";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
+import { useUpdateStore } from "../session/config/updateStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
 import { keptSignUp, useSignUpDraftStore } from "./auth/signUp/signUpDraft";
+import { useUrgentQuestion } from "./navigation/effects/useQuestions";
 import { markBootstrapStarting } from "./startup/bootstrap/runner";
 
 const { calls, note } = vi.hoisted(() => {
@@ -80,6 +82,7 @@ beforeEach(async () => {
   vi.mocked(takeLinkTransfer).mockResolvedValue(null);
   vi.mocked(takeTransferIfAny).mockResolvedValue(null);
   useContactsDisclosurePrompt.setState({ visible: false });
+  useUrgentQuestion.setState({ isAsked: false });
   useBackupStore.setState(useBackupStore.getInitialState());
   useServiceChatStore.setState({ hydrate: async () => undefined, refresh: note("refreshServiceChat") });
   useContactsStore.setState({ hydrate: note("hydrateContacts") });
@@ -275,6 +278,36 @@ it("keeps the keyboard away from whatever an overlay covers", async () => {
   expect(isCovered("Чаты")).toBe(true);
   await setCalls({ dialling: DIALLING, incomingCall: CALL });
   expect([isCovered("Чаты"), screen.queryByTestId("calling")]).toEqual([false, null]);
+});
+
+it("keeps an urgent question clear of windows and cards until it is answered, through a call too", async () => {
+  const ask = (isAsked: boolean) => settle(() => useUrgentQuestion.setState({ isAsked }));
+  await settle(() => {
+    useBootstrapStore.setState({ phase: "failed" });
+    useContactsDisclosurePrompt.setState({ visible: true });
+  });
+  Alert.alert("before");
+  const onTop = () => [
+    ...screen.queryAllByText(/^(Войти офлайн|Не сейчас)$/).map(({ textContent }) => textContent),
+    ...testPlatform.alerts.shown.map(({ title }) => title),
+  ];
+  await ask(true);
+  Alert.alert("meanwhile");
+  expect(onTop()).toEqual([]);
+  await setCalls({ activeCall: ACTIVE_CALL });
+  Alert.alert("in the call");
+  expect(onTop()).toEqual(["in the call"]);
+  await setCalls({});
+  expect(onTop()).toEqual([]);
+
+  await ask(false);
+  expect(onTop()).toEqual(["Войти офлайн", "Не сейчас", "before", "meanwhile", "in the call"]);
+});
+
+it("puts an update that the server demands before an urgent question, which it would not let the user answer", async () => {
+  await settle(() => useUrgentQuestion.setState({ isAsked: true }));
+  await settle(() => useUpdateStore.getState().noteUpgradeRequired({ storeUrl: "", minBuild: 0 }));
+  expect(getComputedStyle(screen.getByText("Нужно обновить приложение")).visibility).not.toBe("hidden");
 });
 
 it("builds its screens anew in a new language", async () => {

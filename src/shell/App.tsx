@@ -9,9 +9,11 @@ import { setAppearance } from "../platform/appearance";
 import { InertView } from "../platform/inertView";
 import { putWindowsAway } from "../platform/openWindows";
 import { initialWindowMetrics, SafeAreaProvider } from "../platform/safeArea";
+import { useUpdateMode } from "../session/config/useUpdateMode";
 import { useLanguageStore } from "../session/language/languageStore";
 import { CrashBoundary } from "../uikit/frames/CrashBoundary";
 import { AppNavigator } from "./navigation/AppNavigator";
+import { useUrgentQuestion } from "./navigation/effects/useQuestions";
 import { ActiveCallLayer } from "./overlays/ActiveCallLayer";
 import { BootstrapScreen } from "./overlays/BootstrapScreen";
 import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
@@ -53,19 +55,24 @@ function Screens() {
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
   const { activeCall, incomingCall, incomingGroupCall, dialling } = calls;
-  const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
+  const isAsked = useUrgentQuestion((state) => state.isAsked);
+  const showsBootstrap = isBootstrapBusy && !isAsked && !callTakesScreen(calls);
   const rings = Boolean(incomingCall || incomingGroupCall);
   const isCovered = Boolean(activeCall || (dialling && !rings));
   const callBusy = isCovered || rings;
-  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !callBusy;
+  const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !isAsked && !callBusy;
+  // The server takes no answer from a build that it refuses, so that must be updated first.
+  const mustUpdate = useUpdateMode().kind === "forced";
+  const isAskedInSight = isAsked && !callBusy && !mustUpdate;
 
   useEffect(
     () => setAppearance({ language: language === "ru" ? "ru" : "en", dark: scheme === "dark" }),
     [language, scheme],
   );
 
-  // Neither the ringing screens nor the call are windows, so a gallery or a sheet would lie over them.
+  // Neither the ringing screens nor the call nor a question are windows, so a gallery or a sheet would lie over them.
   useEffect(() => (callBusy ? putWindowsAway() : undefined), [callBusy]);
+  useEffect(() => (isAskedInSight ? putWindowsAway({ untilTouched: true }) : undefined), [isAskedInSight]);
 
   // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.
   return (
@@ -76,7 +83,7 @@ function Screens() {
         </InertView>
         {showsBootstrap && <BootstrapScreen />}
       </InertView>
-      <ContactsDisclosureHost callBusy={callBusy} />
+      <ContactsDisclosureHost mustWait={isAsked || callBusy} />
       <UpdateGate callBusy={callBusy} />
     </View>
   );

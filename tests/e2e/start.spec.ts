@@ -4,6 +4,7 @@ import { PASSWORD, signUp as signUpOnWire } from "../support/wireClient";
 import { expect, test } from "./fixture";
 import { button, field, newPerson, signUp } from "./steps/account";
 import { loadForTheFirstTime, MAX_FIRST_LOAD_BYTES } from "./steps/firstLoad";
+import { openBackup } from "./steps/security";
 
 test("the first page shows", async ({ page }) => {
   await page.goto("/");
@@ -37,15 +38,27 @@ test("a first visit loads little until the sign-in form shows, and no heavy libr
   expect(lazyLibrariesIn(paths)).toEqual([]);
 });
 
+test("a screen that was never opened before opens without a connection", async ({ page, backend }) => {
+  const script = page.waitForResponse("**/assets/BackupScreen-*.js");
+  await signUp(page, backend, newPerson("Anna"));
+  await (await script).finished();
+  await page.context().setOffline(true);
+  await openBackup(page);
+  await expect(button(page, "Back up now")).toBeVisible();
+});
+
+const APPEARANCE_SCRIPT = "**/assets/SettingsAppearanceScreen-*.js";
+
 test("a screen whose script does not come says so, and comes at the second try", async ({
   page,
   backend,
 }) => {
+  await page.route(APPEARANCE_SCRIPT, (route) => route.abort());
   await signUp(page, backend, newPerson("Anna"));
-  await page.route("**/assets/SettingsAppearanceScreen-*.js", (route) => route.abort(), { times: 1 });
   await button(page, "Settings").click();
   await page.getByRole("button", { name: /^Appearance/ }).click();
   await expect(page.getByText("Couldn't load")).toBeVisible();
+  await page.unroute(APPEARANCE_SCRIPT);
   await button(page, "Retry").click();
   await expect(page.getByText("Dark", { exact: true })).toBeVisible();
 });
@@ -54,8 +67,8 @@ test("where an update has removed a screen's script, the page is loaded anew at 
   page,
   backend,
 }) => {
+  await page.route(APPEARANCE_SCRIPT, (route) => route.fulfill({ status: 404 }));
   await signUp(page, backend, newPerson("Anna"));
-  await page.route("**/assets/SettingsAppearanceScreen-*.js", (route) => route.fulfill({ status: 404 }));
   await page.route(`${backend.origin}/`, (route) =>
     route.request().resourceType() === "fetch" ? route.fulfill({ body: "the next build" }) : route.continue(),
   );
@@ -65,7 +78,7 @@ test("where an update has removed a screen's script, the page is loaded anew at 
 
   let loads = 0;
   page.on("load", () => loads++);
-  const triedAgain = page.waitForRequest("**/assets/SettingsAppearanceScreen-*.js");
+  const triedAgain = page.waitForRequest(APPEARANCE_SCRIPT);
   await backend.cutHub();
   await triedAgain;
   await expect(page.getByText("Couldn't load")).toBeVisible();

@@ -1,6 +1,7 @@
+import { button } from "../e2e/steps/account";
 import { askToBecomePrimary } from "../e2e/steps/devices";
 import { operate } from "../e2e/steps/operator";
-import { openBackup, PIN, setPin } from "../e2e/steps/security";
+import { openBackup, PIN, setPin, settingsRow } from "../e2e/steps/security";
 import { scenes } from "./stage/scenes";
 
 scenes("security", async ({ page, backend, signUp, press, control, shoot }) => {
@@ -61,4 +62,16 @@ scenes("backup", async ({ page, backend, bringOn, inEnglish, press, shoot }) => 
   await shoot("recoveryElsewhere", "backup.recoveryElsewhere");
   await press("common.done", "backup.restore.action", "backup.restore.action");
   await shoot("keyEntry", "backup.restore.recoveryHint");
+});
+
+scenes("newKey", async ({ page, bringOn, inEnglish, press, shoot }) => {
+  const { phone, ...boris } = await bringOn("boris");
+  await openBackup(phone);
+  await settingsRow(phone, "Recovery key").click();
+  await button(phone, "Done").click();
+  await inEnglish(() => askToBecomePrimary(page, boris));
+  await button(phone, "Move chats").click();
+  await page.getByRole("alertdialog").getByRole("button").click();
+  await press("pin.setup.later", "tabs.settings", "settings.chats.title", "backup.screenTitle", "backup.now");
+  await shoot("window", "backup.recoveryNewTitle");
 });

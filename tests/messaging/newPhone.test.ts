@@ -310,6 +310,20 @@ it("a recovery key that was written down before the first backup opens it after 
   await app.restoreBackup(app.currentStay(), saved, { kind: "recovery", recoveryKey });
 });
 
+it.each([
+  ["tells of its new recovery key", "noteRecoveryKeyShown", true],
+  ["tells nobody of a recovery key who has never been shown one", "noteNoRecoveryKeyShown", false],
+] as const)("a phone with another cloud %s", async (_, note, tells) => {
+  const first = await newUser(backend, "boris");
+  await first.app[note](first.userId);
+  await nextDay(first);
+  const second = await handOverAccount(backend, first);
+  second.app.testPlatform.native.set("CloudKey", null);
+  await second.app.takeTransferIfAny();
+  await nextDay(second);
+  expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(tells);
+});
+
 it("a phone that got no chats tells that the recovery key is another, though it never had one", async () => {
   const second = await moveWithoutChats(await newUser(backend, "boris"));
   await nextDay(second);

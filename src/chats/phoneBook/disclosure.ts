@@ -4,6 +4,7 @@ import { keepValue } from "../../foundation/keepValue";
 import { deviceItem } from "../../foundation/places";
 import type { PermissionStatus } from "../../platform/permissions";
 import { create } from "../../platform/store";
+import { onSignOut } from "../../session/account/stay";
 import { logContacts } from "./log";
 
 /** The answers belong to the device, so signing out leaves them. */
@@ -19,7 +20,10 @@ export interface DisclosureState {
 /** `hosts` counts the mounted places that can show the card. */
 export const useContactsDisclosurePrompt = create(() => ({ visible: false, hosts: 0 }));
 
-const waitingRequests: ((answer: boolean) => void)[] = [];
+/** Undefined when the user has left without an answer. */
+type Answer = boolean | undefined;
+
+const waitingRequests: ((answer: Answer) => void)[] = [];
 
 function parseDisclosureState(stored: unknown): DisclosureState {
   const { systemAsked, deferred } = isRecord(stored) ? stored : {};
@@ -53,17 +57,20 @@ export async function confirmContactsDisclosure(
   }
 
   const accepted = await showCard();
+  if (accepted === undefined) return false;
   logContacts(`ответ на пояснение: ${accepted ? "продолжить" : "не сейчас"}`);
   const answer = accepted ? { systemAsked: true, deferred: false } : { deferred: true };
   await quietly(kept.change((state) => ({ ...state, ...answer })));
   return accepted;
 }
 
-export function answerContactsDisclosure(answer: boolean): void {
+export function answerContactsDisclosure(answer: Answer): void {
   const requests = waitingRequests.splice(0);
   useContactsDisclosurePrompt.setState({ visible: false });
   for (const resolve of requests) resolve(answer);
 }
+
+onSignOut(() => answerContactsDisclosure(undefined));
 
 export function registerContactsDisclosureHost(): () => void {
   const count = (change: number) =>
@@ -72,7 +79,7 @@ export function registerContactsDisclosureHost(): () => void {
   return () => count(-1);
 }
 
-function showCard(): Promise<boolean> {
+function showCard(): Promise<Answer> {
   return new Promise((resolve) => {
     waitingRequests.push(resolve);
     useContactsDisclosurePrompt.setState({ visible: true });

@@ -165,22 +165,19 @@ describe("the names", () => {
 
 it("explains the upload before the system asks, and after a deferral only when the user begins", async () => {
   testPlatform.permissions.set("READ_CONTACTS", "denied");
-  const answers = [false, true];
+  const answers = [endStay, () => answerContactsDisclosure(false), () => answerContactsDisclosure(true)];
   const ask = async (interactive: boolean) => {
     testPlatform.permissions.answer("READ_CONTACTS", "denied");
     await requestContactsPermission({ interactive });
-    return { cardsShown: 2 - answers.length, systemAsked: testPlatform.permissions.asked.length };
+    return { cardsShown: 3 - answers.length, systemAsked: testPlatform.permissions.asked.length };
   };
-  onTestFinished(
-    useContactsDisclosurePrompt.subscribe(
-      ({ visible }) => visible && answerContactsDisclosure(answers.shift()!),
-    ),
-  );
+  onTestFinished(useContactsDisclosurePrompt.subscribe(({ visible }) => visible && answers.shift()?.()));
 
   expect(await ask(true)).toEqual({ cardsShown: 0, systemAsked: 0 });
   onTestFinished(registerContactsDisclosureHost());
-  expect(await ask(false)).toEqual({ cardsShown: 1, systemAsked: 0 });
-  expect(await ask(false)).toEqual({ cardsShown: 1, systemAsked: 0 });
-  expect(await ask(true)).toEqual({ cardsShown: 2, systemAsked: 1 });
-  expect(await ask(false)).toEqual({ cardsShown: 2, systemAsked: 2 });
+  expect(await ask(false), "who signs out has not deferred it").toEqual({ cardsShown: 1, systemAsked: 0 });
+  expect(await ask(false)).toEqual({ cardsShown: 2, systemAsked: 0 });
+  expect(await ask(false)).toEqual({ cardsShown: 2, systemAsked: 0 });
+  expect(await ask(true)).toEqual({ cardsShown: 3, systemAsked: 1 });
+  expect(await ask(false)).toEqual({ cardsShown: 3, systemAsked: 2 });
 });

@@ -1,6 +1,12 @@
 import { type IdentityProvider, preparedAccounts } from "../internal/accountPrompt";
 import { handedOut, type SharedContent } from "../internal/outside";
-import { type Dialog, dismissDialog, pressDialogButton, useOverlay } from "../internal/overlay/state";
+import {
+  type Dialog,
+  dialogsInTurn,
+  dismissDialog,
+  pressDialogButton,
+  useOverlay,
+} from "../internal/overlay/state";
 import { rendered } from "./rendered";
 
 const toasts: string[] = [];
@@ -17,7 +23,7 @@ export const dialogControls = {
   alerts: {
     /** The dialogs that wait for an answer; the first is the one on screen. */
     get shown() {
-      return useOverlay.getState().dialogs.map(({ title, message, buttons }) => ({
+      return dialogsInTurn().map(({ title, message, buttons }) => ({
         title,
         message,
         buttons: buttons.map(({ text, style }) => ({ text, style })),
@@ -43,7 +49,7 @@ export const dialogControls = {
 };
 
 function dialogOnScreen(): Dialog {
-  const [dialog] = useOverlay.getState().dialogs;
+  const [dialog] = dialogsInTurn();
   if (!dialog) throw new Error("No alert is showing.");
   return dialog;
 }

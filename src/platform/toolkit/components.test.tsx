@@ -1,5 +1,5 @@
 import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
-import { BackHandler, FlatList, Image, Modal, Pressable, Text, TextInput, View } from "react-native";
+import { Alert, BackHandler, FlatList, Image, Modal, Pressable, Text, TextInput, View } from "react-native";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { cacheDir } from "../files";
 import { createNavigationContainerRef, createStackNavigator, NavigationContainer } from "../navigation";
@@ -154,25 +154,28 @@ describe("a test plays", () => {
   });
 });
 
-it("a window stays away until the last who needs a clear screen is done", () => {
-  render(
-    <Modal>
-      <Text>Gallery</Text>
-    </Modal>,
-  );
-  const isShown = () => {
-    const layer = screen.getByText("Gallery").closest<HTMLElement>("body > div");
-    return layer?.style.visibility !== "hidden";
-  };
-  const endCall = putWindowsAway();
-  const endQuestion = putWindowsAway();
-  endCall();
-  expect(isShown()).toBe(false);
+it("what opens over a cleared screen waits, unless the user has touched that", () => {
+  const openWindow = (title: string) =>
+    render(
+      <Modal>
+        <Text>{title}</Text>
+      </Modal>,
+    );
+  const shown = () => [
+    ...screen.getAllByText(/window$/).filter((text) => getComputedStyle(text).visibility !== "hidden"),
+    ...alerts.shown,
+  ];
+  const { alerts } = t;
 
-  const endOtherCall = putWindowsAway();
-  endOtherCall();
-  expect(isShown()).toBe(false);
+  const bringBack = putWindowsAway({ untilTouched: true });
+  openWindow("late window");
+  Alert.alert("late alert");
+  expect(shown()).toEqual([]);
 
-  endQuestion();
-  expect(isShown()).toBe(true);
+  fireEvent.click(document.body);
+  openWindow("asked window");
+  Alert.alert("asked alert");
+  expect(shown()).toMatchObject([{ textContent: "asked window" }, { title: "asked alert" }]);
+  bringBack();
+  expect(shown()).toHaveLength(4);
 });

@@ -1,5 +1,6 @@
 import { Alert, AppState, BackHandler, Keyboard, Linking, Share, ToastAndroid } from "react-native";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { closeDialogs, putWindowsAway } from "../openWindows";
 import { testPlatform as t } from "../testing";
 
 afterEach(() => {
@@ -29,6 +30,17 @@ describe("alerts", () => {
     expect(t.alerts.shown).toHaveLength(left);
     expect(onDismiss).toHaveBeenCalledTimes(1 - left);
     expect(beneath).not.toHaveBeenCalled();
+  });
+
+  it("are all answered by the back button when their user leaves, also one that had to give way", () => {
+    const onDismiss = vi.fn();
+    for (const title of ["first", "second"])
+      Alert.alert(title, undefined, undefined, { cancelable: true, onDismiss });
+    const bringBack = putWindowsAway();
+    Alert.alert("third", undefined, undefined, { cancelable: true, onDismiss });
+    closeDialogs();
+    bringBack();
+    expect([t.alerts.shown, onDismiss.mock.calls.length]).toEqual([[], 3]);
   });
 });
 

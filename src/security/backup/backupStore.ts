@@ -31,6 +31,8 @@ export interface BackupStore extends BackupSettings {
   pinNeeded: BackupPinReason | null;
   /** A recovery key has taken the place of the user's, who has not seen it yet. */
   hasNewRecoveryKey: boolean;
+  /** They have been told of it, and the next start tells them again. */
+  isNewRecoveryKeyPutOff: boolean;
 
   /** Fails when the storage does: an automatic backup that is switched off must not pass for one that is on. */
   hydrate(): Promise<void>;
@@ -42,6 +44,7 @@ export interface BackupStore extends BackupSettings {
   setProgress(progress: BackupProgress | null): void;
   setPinNeeded(reason: BackupPinReason | null): void;
   setHasNewRecoveryKey(hasNew: boolean): void;
+  putOffNewRecoveryKey(): void;
   update(settings: Partial<BackupSettings>): Promise<void>;
 }
 
@@ -58,6 +61,7 @@ const EMPTY = {
   progress: null,
   pinNeeded: null,
   hasNewRecoveryKey: false,
+  isNewRecoveryKeyPutOff: false,
 } as const;
 
 /** It reads once for each stay: a second read would set a running backup back to "idle". */
@@ -86,7 +90,9 @@ export const useBackupStore = createAccountStore<BackupStore>((set, get) => ({
   setActivity: (activity) => set({ activity, progress: null }),
   setProgress: (progress) => set({ progress }),
   setPinNeeded: (pinNeeded) => set({ pinNeeded }),
-  setHasNewRecoveryKey: (hasNewRecoveryKey) => set({ hasNewRecoveryKey }),
+  setHasNewRecoveryKey: (hasNewRecoveryKey) =>
+    set({ hasNewRecoveryKey, isNewRecoveryKeyPutOff: hasNewRecoveryKey && get().isNewRecoveryKeyPutOff }),
+  putOffNewRecoveryKey: () => set({ isNewRecoveryKeyPutOff: true }),
 
   async update(settings) {
     set(settings);

@@ -8,6 +8,7 @@ import { createDebts } from "../../session/account/debts";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
 import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
+import { noteRecoveryKeyShown } from "../backup/keys/recoveryKeyStorage";
 import type { BackupProgress } from "../backup/progress";
 import { sendHistory } from "../transfer/historyTransfer";
 import { deviceLinkApi } from "./deviceLinkApi";
@@ -94,6 +95,8 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   const { publicKey } = request;
   // The phone may be closed before it hears that the tablet is in.
   await noteWaitingTablet(run.waiting, { linkId: request.linkId, publicKey });
+  // A tablet can show it too.
+  await noteRecoveryKeyShown(run.stay.userId);
   try {
     // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
     run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;

@@ -52,11 +52,12 @@ export interface Succession extends HandedKeys {
 export async function addSuccession(
   publicKey: string,
   sealedKey: string,
-  { pinSecret, recoveryKey, hasOwnHistory }: Succession,
+  { pinSecret, recoveryKey, isKeyNeverShown, hasOwnHistory }: Succession,
 ): Promise<string> {
   return JSON.stringify({
     ...JSON.parse(sealedKey),
     isBackupUnanswered: !hasOwnHistory,
+    isKeyNeverShown,
     pinSecret: pinSecret && (await sealForDevice(publicKey, pinSecret)),
     recoveryKey: recoveryKey && (await sealForDevice(publicKey, recoveryKey)),
   });
@@ -66,7 +67,7 @@ export async function addSuccession(
 export async function openSuccession(privateKey: string, sealedKey: string): Promise<Succession> {
   const parsed: unknown = JSON.parse(sealedKey);
   if (!isRecord(parsed)) return { hasOwnHistory: true };
-  const { pinSecret, recoveryKey, isBackupUnanswered } = parsed;
+  const { pinSecret, recoveryKey, isKeyNeverShown, isBackupUnanswered } = parsed;
   const open = async (sealed: unknown) =>
     typeof sealed !== "string"
       ? undefined
@@ -77,6 +78,7 @@ export async function openSuccession(privateKey: string, sealedKey: string): Pro
   return {
     pinSecret: await open(pinSecret),
     recoveryKey: await open(recoveryKey),
+    isKeyNeverShown: isKeyNeverShown === true,
     hasOwnHistory: isBackupUnanswered !== true,
   };
 }

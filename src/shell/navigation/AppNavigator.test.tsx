@@ -30,6 +30,7 @@ import { useAccountPinStore } from "../../session/pin/accountPinStore";
 import type { PrimarySwitchState } from "../../wire/account";
 import { markWelcomePending, shouldShowWelcome } from "../welcome/welcomeFlag";
 import { AppNavigator } from "./AppNavigator";
+import { useUrgentQuestion } from "./effects/useQuestions";
 import { currentRoute, navigationRef, openRoute, openTab } from "./navigationRef";
 
 const broken = vi.hoisted(() => new Set<string>());
@@ -302,18 +303,40 @@ describe("a question", () => {
     expect(stack()).toEqual(["Main", "PinSetup"]);
   });
 
-  it("about a new recovery key is put once, and again when there is another", async () => {
-    const setNew = (isNew: boolean) => settle(() => useBackupStore.getState().setHasNewRecoveryKey(isNew));
+  it("about a new recovery key gives way to all others, and comes again when there is another", async () => {
+    const { setHasNewRecoveryKey: setNew, putOffNewRecoveryKey } = useBackupStore.getState();
     await start();
-    await setNew(true);
-    await settle(() => openRoute("Devices"));
-    expect(testPlatform.alerts.shown).toMatchObject([{ title: "Новый ключ восстановления" }]);
-    await settle(() => testPlatform.alerts.press("Позже"));
-    await settle(() => openRoute("Profile"));
-    expect(testPlatform.alerts.shown).toEqual([]);
-    await setNew(false);
-    await setNew(true);
-    expect(testPlatform.alerts.shown).toHaveLength(1);
+    await settle(() => setNew(true));
+    await learn("primarySwitchPending");
+    expect(stack()).toEqual(["Main", "NewRecoveryKey", "PrimarySwitchRequest"]);
+    await learn("primarySwitchNone");
+    await settle(testPlatform.back);
+    expect(where()).toBe("NewRecoveryKey");
+
+    await settle(putOffNewRecoveryKey);
+    await settle(testPlatform.back);
+    await settle(() => setNew(true));
+    expect(where()).toBe("Chats");
+    await settle(() => setNew(false));
+    await settle(() => setNew(true));
+    expect(where()).toBe("NewRecoveryKey");
+    await setSession({ user: null });
+    expect(stack()).toEqual(["Auth"]);
+  });
+
+  it("is urgent when it may be about a thief's phone, until its result has been read", async () => {
+    const { isAsked } = useUrgentQuestion.getState();
+    await start();
+    await settle(() => useBackupStore.getState().offerRestore());
+    const seen = [isAsked, useUrgentQuestion.getState().isAsked];
+    await learn("primarySwitchPending");
+    seen.push(useUrgentQuestion.getState().isAsked);
+    await settle(() => openRoute("PrimarySwitchDenied", { denied: {} as never }));
+    await learn("primarySwitchNone");
+    seen.push(useUrgentQuestion.getState().isAsked);
+    await setSession({ user: null });
+    seen.push(useUrgentQuestion.getState().isAsked);
+    expect(seen).toEqual([false, false, true, true, false]);
   });
 });
 

@@ -9,11 +9,11 @@ import { BackHandler, ScrollView } from "../../foundation/trackedToolkit";
 import { PrimaryButton, SecondaryButton } from "../../uikit/UiKit";
 import { CardText, OverlayCard } from "./OverlayCard";
 
-/** Explains the phone-book upload before the system asks for the contacts. Opens by itself, but never over a call. */
-export function ContactsDisclosureHost({ callBusy = false }: { callBusy?: boolean }) {
+/** Explains the phone-book upload before the system asks for the contacts. It opens by itself, but over nothing urgent. */
+export function ContactsDisclosureHost({ mustWait = false }: { mustWait?: boolean }) {
   const visible = useContactsDisclosurePrompt((state) => state.visible);
   useEffect(registerContactsDisclosureHost, []);
-  return visible && !callBusy ? <DisclosureCard /> : null;
+  return visible && !mustWait ? <DisclosureCard /> : null;
 }
 
 const accept = () => answerContactsDisclosure(true);

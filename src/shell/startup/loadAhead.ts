@@ -13,7 +13,7 @@ import { preloadCalls } from "../overlays/ActiveCallLayer";
 const PAUSE_MS = 300;
 const NOT_LOADED = "[app] screens not loaded ahead:";
 
-/** What people need at a moment without a connection, or while a caller waits. It comes after all else, one after the other. */
+/** What people need at a moment without a connection, or while a caller waits. It comes one after the other. */
 const NEEDED_AT_ONCE: readonly (() => Promise<unknown>)[] = [
   () => preload(MAIN_ROUTES.IncomingGroupCall),
   preloadCalls,
@@ -25,9 +25,11 @@ async function loadAhead(): Promise<void> {
   const everyday = [...Object.values(TAB_ROUTES), MAIN_ROUTES.ChatThread];
   await Promise.all(everyday.map(preload));
   for (const load of NEEDED_AT_ONCE) await load();
+  // All other screens together are a tenth more, and whoever has no connection opens them too.
+  for (const screen of Object.values(MAIN_ROUTES)) await preload(screen);
 }
 
-/** Fetches what every session needs while the user looks at the first screen: it opens at once then, offline too. */
+/** Fetches what a session may need while the user looks at the first screen: it opens at once then, offline too. */
 export function loadAheadAfterFirstScreen(): void {
   // On a phone that has run before the first screen is most likely the chat list, which should not wait for its script.
   if (hasPhoneRunBefore()) bestEffort(preload(TAB_ROUTES.Chats), NOT_LOADED);

@@ -9,9 +9,11 @@ import { handleLiveEvent } from "../../location/live/liveSharing";
 import { registerLiveLocationHandler } from "../../location/live/locationBridge";
 import { handleHmsHeadlessMessage, setUpPushHandlers } from "../../notifications/push/handlers";
 import { olmBuild } from "../../platform/olm";
+import { closeDialogs } from "../../platform/openWindows";
 import { installSecureRandom } from "../../platform/random";
 import { startDeviceLock } from "../../security/account/deviceLock";
 import { installAuthHooks } from "../../session/account/authHooks";
+import { onSignOut } from "../../session/account/stay";
 import { hydrateLocale } from "../../session/language/langpack";
 import { registerHmsBackgroundHandler } from "../../session/push/hms";
 import { installApiInterceptors } from "../../session/transport/apiClient";
@@ -33,6 +35,8 @@ export function setUpProcess(): void {
   installApiInterceptors();
   startDeviceLock();
   installAuthHooks();
+  // An alert belongs to no screen. It would ask the next user about the chats of the last.
+  onSignOut(closeDialogs);
   startCallScreenMode();
   setUpPushHandlers();
   initAnalytics();

@@ -6,7 +6,7 @@ import { useLayerAppearance } from "../layerAppearance";
 import { isNode } from "../runtime";
 import { useWindowSettings } from "../windowSettings";
 import { DialogView } from "./DialogView";
-import { useOverlay } from "./state";
+import { dialogsInTurn, useOverlay } from "./state";
 
 /** Screen readers speak a live region's changes only, so it must stand empty for a moment first. */
 const LIVE_REGION_SETTLE_MS = 100;
@@ -26,15 +26,16 @@ export function mountOverlay(): void {
 
 function Overlay() {
   const { language, dark } = useLayerAppearance();
-  const { dialogs, page, toast, announcement } = useOverlay();
+  const overlay = useOverlay();
+  const { page, toast, announcement } = overlay;
   const fontSize = useWindowSettings(({ fontScale }) => FONT_SIZE * Math.min(fontScale, MAX_FONT_SCALE));
-  const [dialog] = dialogs;
+  const [dialog] = dialogsInTurn(overlay);
   const [isLive, setLive] = useState(false);
   useEffect(() => setTimer(() => setLive(true), LIVE_REGION_SETTLE_MS), []);
 
   return (
     <div className="layer" lang={language} data-scheme={dark ? "dark" : "light"} style={{ fontSize }}>
-      {page}
+      {page?.content}
       {dialog && <DialogView key={dialog.id} dialog={dialog} />}
       <div aria-live="polite">
         {isLive && toast && (

@@ -16,7 +16,7 @@ export function showPage<Result>(draw: (props: PageProps<Result>) => ReactNode):
   mountOverlay();
   const releaseScale = keepOwnScale();
   return new Promise<Result | undefined>((onDone, onError) => {
-    useOverlay.setState({ page: draw({ onDone, onError }) });
+    useOverlay.setState({ page: { content: draw({ onDone, onError }), leave: () => onDone(undefined) } });
   }).finally(() => {
     releaseScale();
     useOverlay.setState({ page: undefined });

@@ -1,8 +1,8 @@
 import { setTimer } from "../../clock";
-import { addOpenWindow } from "../../openWindows";
+import { addOpenWindow, waitForClearScreen } from "../../openWindows";
 import { claimBack } from "../backButton";
 import { mountOverlay } from "./Overlay";
-import { type DialogRequest, dismissDialog, useOverlay } from "./state";
+import { type DialogRequest, dialogsInTurn, dismissDialog, putDialogsAway, useOverlay } from "./state";
 
 export const SHORT_TOAST_MS = 2000;
 
@@ -14,10 +14,12 @@ export function showDialog(request: DialogRequest): void {
   mountOverlay();
   if (!isReady) {
     claimBack("dialog", onBack);
-    addOpenWindow(putDialogsAway);
+    addOpenWindow(() => putDialogsAway(dialogsInTurn()));
     isReady = true;
   }
-  useOverlay.setState(({ dialogs }) => ({ dialogs: [...dialogs, { ...request, id: ++lastId }] }));
+  const dialog = { ...request, id: ++lastId };
+  useOverlay.setState(({ dialogs }) => ({ dialogs: [...dialogs, dialog] }));
+  waitForClearScreen(() => putDialogsAway([dialog]));
 }
 
 /** Takes the place of a toast that is still showing. */
@@ -33,15 +35,9 @@ export function announce(text: string): void {
   useOverlay.setState({ announcement: { id: ++lastId, text } });
 }
 
-function putDialogsAway(): () => void {
-  const { dialogs } = useOverlay.getState();
-  useOverlay.setState({ dialogs: [] });
-  return () => useOverlay.setState((state) => ({ dialogs: [...dialogs, ...state.dialogs] }));
-}
-
 /** A dialog that cannot be dismissed still keeps the press from what lies beneath it. */
 function onBack(): boolean {
-  const [dialog] = useOverlay.getState().dialogs;
+  const [dialog] = dialogsInTurn();
   if (dialog) dismissDialog(dialog);
   return dialog !== undefined;
 }

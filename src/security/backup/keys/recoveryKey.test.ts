@@ -21,6 +21,7 @@ const record = (key?: string, more: Partial<RecoveryKeyRecord> = {}) => ({
   key,
   ...more,
 });
+const unseen = (key?: string) => record(key, { mayBeWrittenDown: false });
 const after = (...keys: string[]) => ({ replaced: keys.map(sha256Hex) });
 
 const backUp = (saved?: { key?: string }) => chosen(saved, "fresh");
@@ -54,6 +55,14 @@ it.each<[string, RecoveryKeyRecord, (before: RecoveryKeyRecord) => RecoveryKeyRe
     backUp(UNKNOWN),
     record("fresh", { news: "added" }),
   ],
+  ["no key is news to a user who has never been shown one", unseen(), backUp(UNKNOWN), unseen("fresh")],
+  [
+    "a key is news again once another phone may have shown one",
+    doubted(unseen("a")),
+    backUp(UNKNOWN),
+    record("a", { standing: "doubted", news: "added" }),
+  ],
+  ["a typed key was written down", unseen("a"), typed("b"), record("b")],
   [
     "a lost replacement leaves the user with the key that they have",
     held("b")(record("a")),

@@ -16,6 +16,8 @@ export interface RecoveryKeyRecord {
   news: KeyNews;
   /** The digests of the keys that others have taken the place of. None of them ever comes back, whoever offers it. */
   replaced: readonly string[];
+  /** False while it is certain that no device has ever shown the user a key. Then none is news to them. */
+  mayBeWrittenDown: boolean;
 }
 
 /**
@@ -29,7 +31,15 @@ export interface SavedKey {
   key?: string;
 }
 
-export const NO_RECOVERY_KEY: RecoveryKeyRecord = { standing: "confirmed", news: "known", replaced: [] };
+export const NO_RECOVERY_KEY: RecoveryKeyRecord = {
+  standing: "confirmed",
+  news: "known",
+  replaced: [],
+  mayBeWrittenDown: true,
+};
+
+/** For somebody who has just opened their account. */
+export const NEVER_SHOWN: RecoveryKeyRecord = { ...NO_RECOVERY_KEY, mayBeWrittenDown: false };
 
 const isReplaced = ({ replaced }: RecoveryKeyRecord, key: string) => replaced.includes(sha256Hex(key));
 
@@ -47,7 +57,7 @@ export function keyInForce(record: RecoveryKeyRecord, saved: SavedKey | undefine
 /** Chooses the key for the next backup. */
 export const chosen = (saved: SavedKey | undefined, freshKey: string) => (record: RecoveryKeyRecord) => {
   const inForce = keyInForce(record, saved);
-  const isNews = saved ? !inForce : record.standing === "doubted";
+  const isNews = record.mayBeWrittenDown && (saved ? !inForce : record.standing === "doubted");
   const key = inForce ?? record.key ?? freshKey;
   return { ...withKey(record, key), key, news: isNews ? "added" : record.news } as const;
 };
@@ -69,18 +79,29 @@ export const held = (newKey: string) => (record: RecoveryKeyRecord) =>
   }) as const;
 
 export const replacedBy = (newKey: string) => (record: RecoveryKeyRecord) =>
-  ({ ...confirmed(newKey)(record), news: "replaced" }) as const;
+  ({ ...confirmed(newKey)(shown(record)), news: "replaced" }) as const;
 
 /** The user has opened a backup with it. It may be an older one, so the phone's own key is not void. */
 export const typed = (key: string) => (record: RecoveryKeyRecord) =>
-  isReplaced(record, key) ? record : ({ ...record, key, standing: "confirmed" } as const);
+  isReplaced(record, key) ? record : ({ ...shown(record), key, standing: "confirmed" } as const);
 
 /** The account was on another phone. Whatever key comes out of that, a user who held on to this one has to see it. */
 export const doubted = (record: RecoveryKeyRecord) =>
-  ({ ...record, standing: "doubted", news: record.standing === "held" ? "added" : record.news }) as const;
+  ({
+    ...shown(record),
+    standing: "doubted",
+    news: record.standing === "held" ? "added" : record.news,
+  }) as const;
 
-export const seen = (record: RecoveryKeyRecord): RecoveryKeyRecord => ({
+/** The key is on the screen. */
+export const shown = (record: RecoveryKeyRecord): RecoveryKeyRecord => ({
   ...record,
+  mayBeWrittenDown: true,
+});
+
+/** The user has put the key away again. */
+export const seen = (record: RecoveryKeyRecord): RecoveryKeyRecord => ({
+  ...shown(record),
   standing: record.standing === "held" ? "held" : "confirmed",
   news: "known",
 });

@@ -1,7 +1,7 @@
 import { isRecord, parseJson } from "../../../foundation/json";
 import { getCredential, removeCredential, setCredential } from "../../../platform/credentialStore";
 import { createSerialQueue } from "../../../platform/serialQueue";
-import { doubted, NO_RECOVERY_KEY, type RecoveryKeyRecord, seen } from "./recoveryKey";
+import { doubted, NEVER_SHOWN, NO_RECOVERY_KEY, type RecoveryKeyRecord, seen, shown } from "./recoveryKey";
 
 // The record outlives a sign-out and a wipe. Whoever cannot read it waits: the user may have written its key down.
 
@@ -18,12 +18,13 @@ async function load(kind: string, userId: string): Promise<string | undefined> {
 /** What cannot be understood is no reason to say that the user has no key. */
 export function parseRecoveryKeyRecord(text: string): RecoveryKeyRecord {
   const parsed = parseJson(text);
-  const { key, standing, news, replaced } = isRecord(parsed) ? parsed : {};
+  const { key, standing, news, replaced, mayBeWrittenDown } = isRecord(parsed) ? parsed : {};
   return {
     key: typeof key === "string" ? key : undefined,
     standing: standing === "confirmed" || standing === "held" ? standing : "doubted",
     news: news === "added" || news === "replaced" ? news : "known",
     replaced: Array.isArray(replaced) ? replaced.filter((hash) => typeof hash === "string") : [],
+    mayBeWrittenDown: mayBeWrittenDown !== false,
   };
 }
 
@@ -66,12 +67,16 @@ export function changeRecoveryKey<Next extends RecoveryKeyRecord>(
 /** Another phone has the account now. */
 export const doubtRecoveryKey = async (userId: string) => void (await changeRecoveryKey(userId, doubted));
 
-/** It never fails. */
-export async function noteRecoveryKeySeen(userId: string): Promise<void> {
-  await changeRecoveryKey(userId, seen).catch((error) =>
+/** These never fail. */
+const note = (rule: (record: RecoveryKeyRecord) => RecoveryKeyRecord) => async (userId: string) => {
+  await changeRecoveryKey(userId, rule).catch((error) =>
     console.warn("[backup] показ ключа восстановления не отмечен:", error),
   );
-}
+};
+export const noteRecoveryKeyShown = note(shown);
+export const noteRecoveryKeySeen = note(seen);
+/** The account has just been opened on this phone. */
+export const noteNoRecoveryKeyShown = note(() => NEVER_SHOWN);
 
 /** It never fails: the next read tells. */
 export const isRecoveryKeyNew = (userId: string): Promise<boolean> =>

@@ -13,7 +13,7 @@ import { backupStoreOf, useBackupStore } from "../backupStore";
 import { formatRecoveryKey } from "../keys/backupCrypto";
 import { type CloudKeyStatus, cloudKeyStatus } from "../keys/keyStorage";
 import type { KeyNews } from "../keys/recoveryKey";
-import { noteRecoveryKeySeen, readRecoveryKeyRecord } from "../keys/recoveryKeyStorage";
+import { noteRecoveryKeySeen, noteRecoveryKeyShown, readRecoveryKeyRecord } from "../keys/recoveryKeyStorage";
 import { type AskPin, BackupPinRequiredError } from "../pinEntry";
 import { isSavedBackupProtected, savedBackupOf } from "../policy";
 import { recoveryKeyToShow } from "../recoveryKeyToShow";
@@ -80,6 +80,7 @@ export function useBackupActions({ makesBackups, askPin, startRestore }: BackupA
 
   async function showRecoveryKey(): Promise<void> {
     const key = await recoveryKeyToShow(knownRemote, makesBackups, askPin);
+    if (key) await noteRecoveryKeyShown(userId);
     const { news } = await readRecoveryKeyRecord(userId);
     if (key) return setShownKey({ key: formatRecoveryKey(key), news });
     if (!makesBackups) return Alert.alert(t("backup.recoveryTitle"), t("backup.notPrimary"));

@@ -1,6 +1,4 @@
-import { useEffect } from "react";
 import { t } from "../../../foundation/i18n/translate";
-import { putWindowsAway } from "../../../platform/openWindows";
 import { useMainNavigation, useRouteParams } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { BrandMascot, InlineNotice, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
@@ -12,7 +10,6 @@ export function PrimarySwitchDeniedScreen() {
   const { denied } = useRouteParams<"PrimarySwitchDenied">();
   const email = useAuthStore((state) => state.user?.email ?? null);
   const { title, text, ipLine, offerPassword } = deniedNotice(denied, email);
-  useEffect(putWindowsAway, []);
 
   return (
     <FlowPage>

@@ -3,7 +3,6 @@ import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
 import { useIsFocused } from "../../../platform/navigation";
-import { putWindowsAway } from "../../../platform/openWindows";
 import { useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { deviceTitle, switchView } from "../../../session/account/primarySwitchView";
@@ -28,8 +27,6 @@ export function PrimarySwitchRequestScreen() {
   const view = switchView(usePrimarySwitchStore((store) => store.state));
   const action = useSwitchAction();
   useBackKey(true, () => undefined);
-  // An open gallery or alert would hide the question from its owner.
-  useEffect(putWindowsAway, []);
 
   // After a denial the screen that took this one's place is in front, and must stay.
   const isOver = useIsFocused() && view.kind !== "asked" && !action.busy;

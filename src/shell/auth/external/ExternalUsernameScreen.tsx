@@ -6,13 +6,12 @@ import { StyleSheet } from "../../../foundation/trackedToolkit";
 import { useAuthNavigation, useRouteParams } from "../../../routes/routes";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
-import { applyAuthorization } from "../../../session/signIn/authResult";
 import { useBusyFlag, whileBusy } from "../../../uikit/forms/busyFlag";
 import { UsernameField } from "../../../uikit/forms/fields";
 import { Note } from "../../../uikit/forms/Note";
 import { PrimaryButton } from "../../../uikit/UiKit";
 import { USER_NAME_PATTERN } from "../../../wire/constants";
-import { markWelcomePending } from "../../welcome/welcomeFlag";
+import { enterNewAccount } from "../common/enterNewAccount";
 import { reportRefusal } from "../common/failures";
 import { Page } from "../common/Page";
 import { PageHeading } from "../common/PageHeading";
@@ -46,8 +45,7 @@ export function ExternalUsernameScreen() {
       deviceId,
       ...consentOnWire(consent),
     });
-    await markWelcomePending();
-    await applyAuthorization(data);
+    await enterNewAccount(data);
   }
 
   async function handleContinue(): Promise<void> {

@@ -6,14 +6,13 @@ import { useAuthNavigation } from "../../../routes/routes";
 import { useAppConfigStore } from "../../../session/config/appConfigStore";
 import { getOrCreateDeviceId } from "../../../session/device/deviceId";
 import { authApi } from "../../../session/signIn/authApi";
-import { applyAuthorization } from "../../../session/signIn/authResult";
 import { signUp } from "../../../session/signIn/newPasswordEntry";
 import { AuthStep } from "../../../uikit/UiKit";
 import type { Authorization } from "../../../wire/auth";
 import { EMAIL_CODE_LENGTH } from "../../../wire/constants";
-import { markWelcomePending } from "../../welcome/welcomeFlag";
 import { CodeForm } from "../common/CodeForm";
 import { cancelCode } from "../common/cancelCode";
+import { enterNewAccount } from "../common/enterNewAccount";
 import { alertFailure, alertResendFailure, verdictOn } from "../common/failures";
 import { useMailedCode } from "../common/useMailedCode";
 import { consentOnWire } from "../legal/consent";
@@ -41,9 +40,8 @@ function SignUpCodeStep({ draft }: { draft: SignUpDraft }) {
   });
 
   async function enter(account: Authorization): Promise<void> {
-    await markWelcomePending();
     try {
-      await applyAuthorization(account);
+      await enterNewAccount(account);
     } catch (error) {
       // The code was right, so it is not called wrong.
       entry.setCode("");

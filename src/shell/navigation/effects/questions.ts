@@ -6,15 +6,18 @@ export interface Question {
   /** The first one asks, and an answer may lead to the others. */
   screens: readonly (keyof MainRoutes)[];
   params?: object;
-  /** Asks in the place of a screen. */
-  alert?(): void;
+  /** The user must see it at once, so neither a window nor a card may lie over it. */
+  isUrgent?: boolean;
 }
 
-/**
- * The questions are ranked, and the first open one is asked. But whoever has answered one, and has not left its screens
- * yet, is asked nothing of a lower rank.
- */
+/** Whoever has answered a question, but has not left its screens yet, is still busy with it. */
+export const isInForce =
+  (stack: readonly string[]) =>
+  ({ isOpen, screens }: Question) =>
+    isOpen || screens.some((name) => stack.includes(name));
+
+/** The questions are ranked. The first open one is asked, unless the user is still busy with one of a higher rank. */
 export function questionToAsk(ranked: readonly Question[], stack: readonly string[]): Question | undefined {
-  const first = ranked.find(({ isOpen, screens }) => isOpen || screens.some((name) => stack.includes(name)));
+  const first = ranked.find(isInForce(stack));
   return first?.isOpen ? first : undefined;
 }

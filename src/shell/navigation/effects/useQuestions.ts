@@ -1,21 +1,23 @@
-import { useEffect, useState } from "react";
-import { t } from "../../../foundation/i18n/translate";
-import { Alert } from "../../../foundation/trackedToolkit";
+import { useEffect } from "react";
 import { CommonActions } from "../../../platform/navigation";
+import { create } from "../../../platform/store";
 import { useBackupStore } from "../../../security/backup/backupStore";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { useCalls } from "../../useCalls";
-import { navigationRef, openRoute } from "../navigationRef";
+import { navigationRef } from "../navigationRef";
 import { usePinStage } from "../useAppStage";
-import { type Question, questionToAsk } from "./questions";
+import { isInForce, type Question, questionToAsk } from "./questions";
+
+/** It counts as asked until the user has left its screens. */
+export const useUrgentQuestion = create(() => ({ isAsked: false }));
 
 /** Keeps the most pressing question on top, whatever else opens, until the state says that it is answered. */
 export function useQuestions(isInMain: boolean): void {
   const ranked = useRankedQuestions();
   useEffect(() => {
-    if (!isInMain) return;
+    if (!isInMain) return useUrgentQuestion.setState({ isAsked: false });
     ask(ranked);
     return navigationRef.addListener("state", () => ask(ranked));
   });
@@ -28,36 +30,25 @@ function useRankedQuestions(): Question[] {
   const isRestoreOffered = useBackupStore((state) => state.isRestoreOffered);
   const isPinOffered = usePinStage() === "offer";
   const isBootstrapBusy = useIsBootstrapBusy();
-  const newRecoveryKey = useNewRecoveryKey();
+  const isKeyToBeSeen = useBackupStore((state) => state.hasNewRecoveryKey && !state.isNewRecoveryKeyPutOff);
 
   return [
     { screens: ["IncomingCall"], isOpen: !activeCall && incomingCall !== null },
     { screens: ["IncomingGroupCall"], isOpen: !activeCall && incomingGroupCall !== null },
-    { screens: ["PrimarySwitchRequest", "PrimarySwitchDenied"], isOpen: phoneSwitch.kind === "asked" },
+    {
+      screens: ["PrimarySwitchRequest", "PrimarySwitchDenied"],
+      isOpen: phoneSwitch.kind === "asked",
+      // The other phone may be a thief's.
+      isUrgent: true,
+    },
     {
       screens: ["PrimarySwitch"],
       isOpen: phoneSwitch.kind === "waiting" && phoneSwitch.pending.switchId !== postponedId,
     },
     { screens: ["RestoreBackup"], isOpen: isRestoreOffered },
     { screens: ["PinSetup"], params: { mode: "onboarding" }, isOpen: isPinOffered && !isBootstrapBusy },
-    newRecoveryKey,
+    { screens: ["NewRecoveryKey"], isOpen: isKeyToBeSeen },
   ];
-}
-
-/** A new key has taken the place of the one that the user wrote down. Every start says so, until they have seen it. */
-function useNewRecoveryKey(): Question {
-  const hasNewKey = useBackupStore((state) => state.hasNewRecoveryKey);
-  const [isTold, setTold] = useState(false);
-  if (isTold && !hasNewKey) setTold(false);
-
-  function alert(): void {
-    setTold(true);
-    Alert.alert(t("backup.recoveryNewTitle"), t("backup.recoveryNewText"), [
-      { text: t("pin.setup.later"), style: "cancel" },
-      { text: t("backup.showRecoveryKey"), onPress: () => openRoute("Backup") },
-    ]);
-  }
-  return { screens: [], isOpen: hasNewKey && !isTold, alert };
 }
 
 const isRinging = ({ name }: { name: string }) => name === "IncomingCall" || name === "IncomingGroupCall";
@@ -67,12 +58,10 @@ function ask(ranked: readonly Question[]): void {
   if (!state) return;
   // A ring that has ended leaves no screen behind. All others close by themselves.
   const lasting = state.routes.filter((route) => !isRinging(route));
-  const question = questionToAsk(
-    ranked,
-    lasting.map(({ name }) => name),
-  );
-  question?.alert?.();
+  const stack = lasting.map(({ name }) => name);
+  useUrgentQuestion.setState({ isAsked: ranked.filter(isInForce(stack)).some(({ isUrgent }) => isUrgent) });
 
+  const question = questionToAsk(ranked, stack);
   const name = question?.screens[0];
   const open = state.routes.find((route) => route.name === name);
   const routes = name

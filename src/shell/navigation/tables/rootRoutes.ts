@@ -269,6 +269,14 @@ export const MAIN_ROUTES: Record<keyof MainRoutes, StackEntry> = {
     frame: "header",
     title: "backup.screenTitle",
   },
+  NewRecoveryKey: {
+    screen: lazyScreen(
+      async () =>
+        (await import("../../../security/backup/screens/NewRecoveryKeyScreen")).NewRecoveryKeyScreen,
+    ),
+    frame: "sheet",
+    title: "backup.recoveryNewTitle",
+  },
   Welcome: {
     screen: lazyScreen(async () => (await import("../../welcome/WelcomeScreen")).WelcomeScreen),
     frame: "modal",
