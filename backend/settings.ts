@@ -17,7 +17,10 @@ export interface Guards {
   switchCodesPerDay: number;
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
   phoneNumbersPerDay: number;
-  /** Changes by one account of what others are told of: its profile, groups, pins, calls and shares. */
+  /**
+   * Changes of what others are told of: the profile, groups, pins, calls and shares. An account's phone has as many as
+   * all its linked devices together.
+   */
   newsPerDay: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
@@ -45,7 +48,7 @@ export const DEFAULT_GUARDS: Guards = {
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
-  newsPerDay: 2000,
+  newsPerDay: 1000,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,

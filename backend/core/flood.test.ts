@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import {
+  addTablet,
   backendPerTest,
   befriend,
   type Person,
@@ -125,6 +126,14 @@ describe("a modified client that repeats a change cannot push all else out of a 
     expect((await boris.news()).length).toBeLessThanOrEqual(1);
     expect(await seenByBoris()).toEqual(seen);
   });
+});
+
+it("a thief with a tablet cannot keep the owner's phone from changing back what it has changed", async () => {
+  const tablet = await addTablet(backend, boris);
+  const rename = ({ call }: Person, displayName: string) =>
+    refusalOf(call("account.updateProfile", { displayName }));
+  for (let turn = 0; turn < CHANGES; turn++) expect(await rename(tablet, `${turn}`)).toBe("ok");
+  expect([await rename(tablet, "more"), await rename(boris, "boris")]).toEqual(["FLOOD_WAIT", "ok"]);
 });
 
 it("a mark that creeps through the time between two messages soon moves in silence, until all is read", async () => {

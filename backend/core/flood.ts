@@ -1,5 +1,6 @@
 import type { Backend, Caller } from "../backend";
 import type { Guards } from "../settings";
+import type { Account, Session } from "../state/account";
 import { type RefusalCode, refuse } from "./refusal";
 import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
 
@@ -60,12 +61,15 @@ function takeTry({ state, guards, now }: Backend, purpose: Purpose, whose: strin
 export const hasTryLeft = (backend: Backend, purpose: Purpose, whose: string): boolean =>
   takeTry(backend, purpose, whose) === 0;
 
+/** The phone has a count of its own: a thief with a tablet could use up a common one, and the owner could undo nothing. */
+export const newsCountOf = ({ id }: Account, { role }: Session): string => `${id}:${role}`;
+
 /**
  * Must be called before the caller changes what others are told of, since each change is written into their logs. In a
  * loop it would push all other news out of them. What ends something needs no count: it was counted when it began.
  */
-export const countNews = ({ backend, account }: Pick<Caller, "backend" | "account">, changes = 1): void =>
-  countTry(backend, "news", account.id, changes);
+export const countNews = ({ backend, account, session }: Caller, changes = 1): void =>
+  countTry(backend, "news", newsCountOf(account, session), changes);
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);

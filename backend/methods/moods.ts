@@ -28,7 +28,7 @@ export const moodMethods: Service<keyof MoodMethods> = {
     input: object({ moodId: nullable(id), hours: optional(positive) }),
     run(caller, { moodId, hours }) {
       if (moodId === null) clearMood(caller.backend, caller.account);
-      else activateMood(caller.backend, caller.account, moodId, hours ?? refuse("INPUT_INVALID"));
+      else activateMood(caller, moodId, hours ?? refuse("INPUT_INVALID"));
       return changedSet(caller);
     },
   },

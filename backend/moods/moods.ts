@@ -3,7 +3,7 @@
 import type { MoodFileSizes, MoodPhotoSet, MoodUploadUrls } from "../../src/wire/moods";
 import { accountOf } from "../accounts/accounts";
 import { appConfig } from "../accounts/configuration";
-import type { Backend } from "../backend";
+import type { Backend, Caller } from "../backend";
 import { announceCard } from "../chats/audience";
 import { watchersOf } from "../contacts/presence";
 import { isRecord } from "../core/checks";
@@ -71,12 +71,13 @@ export function saveMood(backend: Backend, account: Account, moodId: string, kin
   appendUpdate(backend, account, { type: "updateMoodPhotos" });
 }
 
-export function activateMood(backend: Backend, account: Account, moodId: string, hours: number): void {
+export function activateMood(caller: Caller, moodId: string, hours: number): void {
+  const { backend, account } = caller;
   requireEnabled(backend);
   const { moodMaxHours } = appConfig(backend);
   if (hours > (typeof moodMaxHours === "number" ? moodMaxHours : DEFAULT_MAX_HOURS)) refuse("INPUT_INVALID");
   const { id, kind = null, hasVideo } = photoOf(account, moodId);
-  countNews({ backend, account });
+  countNews(caller);
 
   account.mood = { id, kind, hasVideo, until: iso(backend.now() + hours * HOUR_MS) };
   backend.state.usersInMood.add(account.id);

@@ -8,7 +8,7 @@ import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
 import { hangUpFor } from "../calls/directCalls";
-import { countTry, hasTryLeft } from "../core/flood";
+import { countTry, hasTryLeft, newsCountOf } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
@@ -131,7 +131,7 @@ export function startSession(
   announceDevice(backend, device, replaced ? "changed" : "added");
   // Whoever does not hear of it is told when they write next. So a device that comes and goes cannot fill their logs.
   const isBack = !replaced && device.published && isAdmitted(device);
-  if (isBack && hasTryLeft(backend, "news", account.id)) announceKeys(backend, account);
+  if (isBack && hasTryLeft(backend, "news", newsCountOf(account, session))) announceKeys(backend, account);
   return authorizationOf(backend, device, session);
 }
 

@@ -15,8 +15,8 @@ export interface AvatarCacheModule {
 }
 
 const DOWNLOAD_TIMEOUT_MS = 30_000;
-/** Anybody may give themselves a picture, and a list shows dozens at once. This many pixels take 64 MB. */
-const MAX_PIXELS = 4096 ** 2;
+/** Anybody may give themselves a picture, and a list shows dozens at once. Those that the app makes have 512 × 512. */
+const MAX_PIXELS = 1024 ** 2;
 
 const avatarsDir = `${cacheDir}/avatars`;
 const downloads = new Map<string, Promise<string>>();

@@ -166,7 +166,7 @@ describe("the avatar cache", () => {
   it.each([
     ["a download that failed", { status: 404, data: "not found" }, "404"],
     ["what is no picture", { status: 200, data: "<svg/>" }, "no picture"],
-    ["a picture that would take hundreds of megabytes", { status: 200, data: pngBomb(4104) }, "too large"],
+    ["a picture larger than any that the app makes", { status: 200, data: pngBomb(1032) }, "too large"],
     ["an animated GIF", { status: 200, data: Buffer.from("GIF89a\x08\0\x08\0\0\0\0", "latin1") }, "animated"],
     ["an animated PNG", { status: 200, data: animatedPng }, "animated"],
     ["an animated WebP", { status: 200, data: animatedWebp }, "animated"],

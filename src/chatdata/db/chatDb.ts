@@ -47,19 +47,31 @@ function chatDbOver(sql: Sql, options: ChatDbOptions): ChatDb {
   });
 }
 
-// The groups are joined by `Object.assign` and not by spreading them into a literal, which takes V8 two
-// milliseconds for a hundred members. The typed form takes four objects at a time.
-function queriesOver(sql: Sql, { isSearchReady = () => true, onRowsMarked }: ChatDbOptions) {
-  const conversations = Object.assign(
+/** `Object.assign` can name the type of four objects at most. */
+type Joined<Groups> = Groups extends [infer First, ...infer Others] ? First & Joined<Others> : unknown;
+
+/** All at once: step by step takes V8 four times as long, and spreading them into a literal two milliseconds. */
+const joined = <Groups extends object[]>(...groups: Groups): Joined<Groups> => Object.assign({}, ...groups);
+
+const queriesOver = (sql: Sql, { isSearchReady = () => true, onRowsMarked }: ChatDbOptions) =>
+  joined(
     conversationQueries(sql),
     historyDeletionQueries(sql, onRowsMarked),
+    messageReads(sql),
+    messageWrites(sql),
+    mediaQueries(sql),
+    linkQueries(sql),
     reactionQueries(sql),
     searchQueries(sql, isSearchReady),
+    seenQueries(sql),
+    repeatQueries(sql),
+    suspiciousWindowQueries(sql),
+    undecryptableQueries(sql),
+    heldChangeQueries(sql),
+    healRequestQueries(sql),
+    firstMessageQueries(sql),
+    outgoingMediaQueries(sql),
+    sentCommandQueries(sql),
+    keyValueQueries(sql),
+    wholeTableQueries(sql),
   );
-  const messages = Object.assign(messageReads(sql), messageWrites(sql), mediaQueries(sql), linkQueries(sql));
-  const seen = Object.assign(seenQueries(sql), repeatQueries(sql), suspiciousWindowQueries(sql));
-  const unopened = Object.assign(undecryptableQueries(sql), heldChangeQueries(sql), healRequestQueries(sql));
-  const sending = Object.assign(firstMessageQueries(sql), outgoingMediaQueries(sql), sentCommandQueries(sql));
-  const others = Object.assign(sending, keyValueQueries(sql), wholeTableQueries(sql));
-  return Object.assign(Object.assign(conversations, messages), seen, unopened, others);
-}

@@ -27,14 +27,7 @@ import {
   translatePreviews,
 } from "./userServices";
 
-const FOLLOWED = [
-  useAuthStore,
-  useAccountPinStore,
-  useBootstrapStore,
-  useChatStore,
-  useLanguageStore,
-  useDeviceLinkStore,
-];
+const FOLLOWED = [useAuthStore, useAccountPinStore, useBootstrapStore, useLanguageStore, useDeviceLinkStore];
 
 /** Starts everything that runs for as long as the app does, and gives the function that stops it. */
 export function startAppServices(): Stop {
@@ -59,7 +52,13 @@ export function startAppServices(): Stop {
     isUpdateDue = true;
   }
 
-  const stopFollowing = stopAll(FOLLOWED.map((store) => store.subscribe(updateSoon)));
+  const stopFollowing = stopAll([
+    ...FOLLOWED.map((store) => store.subscribe(updateSoon)),
+    // Every message changes this store, and the services only ask it whether this device has the keys.
+    useChatStore.subscribe(({ e2eeState }, before) => {
+      if (e2eeState !== before.e2eeState) updateSoon();
+    }),
+  ]);
   update();
   return () => {
     isStopped = true;

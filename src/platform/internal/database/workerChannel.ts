@@ -28,7 +28,7 @@ export function workerChannel(): Channel {
   }
 
   function flush(): void {
-    if (!isAlive()) return;
+    if (!isAlive() || unsent.length === 0) return;
     worker ??= startWorker();
     worker.postMessage(unsent);
     unsent = [];
@@ -37,6 +37,8 @@ export function workerChannel(): Channel {
   return (request) =>
     new Promise((settle) => {
       waiting.push(settle);
-      if (unsent.push(request) === 1) queueMicrotask(flush);
+      unsent.push(request);
+      // Nobody waits for a posted statement, so it crosses with the next, at the latest with the end of its transaction.
+      if (request.kind !== "execute" || request.role !== "posted") queueMicrotask(flush);
     });
 }
