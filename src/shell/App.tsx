@@ -18,7 +18,7 @@ import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
 import { UpdateGate } from "./overlays/UpdateGate";
 import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
 import { useAppServices } from "./startup/useAppServices";
-import { callTakesScreen, useCalls } from "./useCalls";
+import { awaitedCall, callTakesScreen, useCalls } from "./useCalls";
 
 export function App() {
   return (
@@ -52,10 +52,10 @@ function Screens() {
   const packRev = useLanguageStore((state) => state.packRev);
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
-  const { activeCall, incomingCall, incomingGroupCall, dialling } = calls;
+  const { activeCall, incomingCall, incomingGroupCall } = calls;
   const showsBootstrap = isBootstrapBusy && !callTakesScreen(calls);
   const rings = Boolean(incomingCall || incomingGroupCall);
-  const isCovered = Boolean(activeCall || (dialling && !rings));
+  const isCovered = Boolean(activeCall || awaitedCall(calls));
   const callBusy = isCovered || rings;
   const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !callBusy;
 
