@@ -60,6 +60,7 @@ export async function serveApi(backend: Backend, exchange: Exchange): Promise<vo
   const { request, response, url } = exchange;
   const name = url.pathname.slice(API_PREFIX.length);
   response.setHeader(CONFIG_VERSION_HEADER, backend.configVersion);
+  response.setHeader("date", new Date(backend.now()).toUTCString());
   if (name === "health") return sendJson(response, 200, {});
   if (!isMethodName(name)) refuse("NOT_FOUND");
 

@@ -15,7 +15,7 @@ const CROSS_ORIGIN_HEADERS = {
     "Authorization, Content-Type, If-None-Match, Range, X-Requested-With, X-SignalR-User-Agent, X-Resource-Token",
     "X-App-Lang, X-App-Country, X-App-Store, X-App-Version, X-App-Build, X-App-Hardware",
   ].join(", "),
-  "access-control-expose-headers": "etag, x-config-version, content-length",
+  "access-control-expose-headers": "etag, x-config-version, content-length, date",
 };
 
 /** What is no web address is left out. */

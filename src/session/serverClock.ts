@@ -10,16 +10,17 @@ export function createServerClock(now = deviceNow) {
     now: () => Math.trunc(now() + offsetMs),
 
     /** Turns a time that the server has written into this phone's; NaN when it is none. */
-    toPhoneTime: (serverTime: IsoTime) => Date.parse(serverTime) - offsetMs,
+    toPhoneTime: (serverTime: IsoTime | null | undefined) => Date.parse(serverTime ?? "") - offsetMs,
 
     /**
-     * Call this when the server is asked, and what it returns with the time in the answer. A shift that agrees with
-     * both moments is kept, so that a slow line does not put a good clock wrong.
+     * Call this when the server is asked, and what it returns with the time in the answer, which may have been cut to
+     * the second. A shift that agrees with both moments is kept, so that a slow line does not put a good clock wrong.
      */
     ask() {
       const askedAt = now();
-      return (serverTime: number) => {
-        offsetMs = Math.min(Math.max(offsetMs, serverTime - now()), serverTime - askedAt);
+      return (serverTime: number, cutMs = 0) => {
+        if (Number.isNaN(serverTime)) return;
+        offsetMs = Math.min(Math.max(offsetMs, serverTime - now()), serverTime + cutMs - askedAt);
       };
     },
   };

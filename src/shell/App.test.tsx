@@ -8,6 +8,7 @@ import {
   CALL,
   DIALLING,
   INVITE,
+  JOINING,
   resetShell,
   setCalls,
   setSession,
@@ -234,6 +235,7 @@ it.each([
   [{ incomingGroupCall: INVITE }, /Подготовка приложения/],
   [{ incomingCall: CALL }, /^Чаты$/],
   [{ dialling: DIALLING }, /^Чаты.*BorisСоединение…/],
+  [{ joining: JOINING }, /^Чаты.*TeamСоединение…/],
   [{ activeCall: ACTIVE_CALL }, /^Чатыin a call$/],
   [{ activeCall: ACTIVE_GROUP_CALL }, /^Чатыin a meeting$/],
 ])("during the bootstrap, with %j, shows %s", async (ringing, text) => {

@@ -20,7 +20,7 @@ import { ContactsDisclosureHost } from "./overlays/ContactsDisclosureHost";
 import { UpdateGate } from "./overlays/UpdateGate";
 import { useIsBootstrapBusy } from "./startup/bootstrap/runner";
 import { useAppServices } from "./startup/useAppServices";
-import { callTakesScreen, useCalls } from "./useCalls";
+import { awaitedCall, callTakesScreen, useCalls } from "./useCalls";
 
 export function App() {
   return (
@@ -54,11 +54,11 @@ function Screens() {
   const packRev = useLanguageStore((state) => state.packRev);
   const isBootstrapBusy = useIsBootstrapBusy();
   const calls = useCalls();
-  const { activeCall, incomingCall, incomingGroupCall, dialling } = calls;
+  const { activeCall, incomingCall, incomingGroupCall } = calls;
   const isAsked = useUrgentQuestion((state) => state.isAsked);
   const showsBootstrap = isBootstrapBusy && !isAsked && !callTakesScreen(calls);
   const rings = Boolean(incomingCall || incomingGroupCall);
-  const isCovered = Boolean(activeCall || (dialling && !rings));
+  const isCovered = Boolean(activeCall || awaitedCall(calls));
   const callBusy = isCovered || rings;
   const showsDisclosure = useContactsDisclosurePrompt((state) => state.visible) && !isAsked && !callBusy;
   // The server takes no answer from a build that it refuses, so that must be updated first.

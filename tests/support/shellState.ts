@@ -57,6 +57,7 @@ export const setCalls = (calls: Partial<Calls>) =>
 
 export const CALL = { callId: "call", callerId: "boris", callerName: "Boris", video: false };
 export const DIALLING = { id: "dialling", userId: "boris", name: "Boris", video: false };
+export const JOINING = { conversationId: "team", name: "Team" };
 export const INVITE = { callId: "meeting", conversationId: "team", inviterId: "boris", title: "Team" };
 const ROOM = { roomId: "room", jitsiJwt: "token", jitsiServerUrl: "http://localhost" };
 export const ACTIVE_CALL: ActiveDirectCall = {

@@ -7,8 +7,8 @@ import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import { ensureCallPermissions } from "../oneToOne/callPermissions";
 import { beginOngoingCall, releaseOngoingCallIfIdle } from "../oneToOne/ongoingCall";
-import { takeBackOutgoingCall } from "../oneToOne/startOutgoingCall";
-import { type IncomingGroupCallRecord, useCallStore } from "../state/callStore";
+import { takeBackCall } from "../oneToOne/startOutgoingCall";
+import { type IncomingGroupCallRecord, type Joining, useCallStore } from "../state/callStore";
 import { useGroupCallStore } from "./groupCallStore";
 import {
   cancelInviteNotification,
@@ -17,16 +17,17 @@ import {
   rejectGroupCallInvite,
 } from "./invites";
 
-/** Whether the user has turned to another call since the group's was asked for. That one may even be over by now. */
-type HasTurned = () => boolean;
+/** False once the user has taken it back or turned to another call, which may even be over by now. */
+const isWanted = ({ conversationId }: Joining) =>
+  useCallStore.getState().joining?.conversationId === conversationId;
 
 /** Answers false when the group's call is wanted no more, or another rings: that one stays. */
-function enter(result: GroupCallJoinResult, title: string, hasTurned: HasTurned, rang = false): boolean {
+function enter(result: GroupCallJoinResult, joining: Joining, rang = false): boolean {
   const { call, roomId, jitsiJwt, jitsiServerUrl, isModerator } = result;
   dismissGroupCallInvite({ callId: call.id }, "вошли в звонок");
   const { activeCall, incomingCall, enterGroupCall } = useCallStore.getState();
   if (activeCall?.id === call.id) return true;
-  if (activeCall || incomingCall || hasTurned()) {
+  if (activeCall || incomingCall || !isWanted(joining)) {
     void leaveOnServer(call);
     return false;
   }
@@ -35,7 +36,7 @@ function enter(result: GroupCallJoinResult, title: string, hasTurned: HasTurned,
     type: "groupCall",
     id: call.id,
     conversationId: call.conversationId,
-    title,
+    title: joining.name,
     roomId,
     jitsiJwt,
     jitsiServerUrl,
@@ -56,27 +57,27 @@ async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<
   void useGroupCallStore.getState().refresh(conversationId);
 }
 
-/** Answers whether the server has let the user in. Every failure ends in an alert. */
-async function attempt(
-  title: string,
-  failureText: string,
-  getIn: (hasTurned: HasTurned) => Promise<void>,
-): Promise<boolean> {
-  takeBackOutgoingCall();
-  let hasTurned = false;
-  const stopWatching = useCallStore.subscribe(({ activeCall, incomingCall, dialling }) => {
-    hasTurned ||= Boolean(activeCall || incomingCall?.isBeingAnswered || dialling);
+/** Answers false when the user is not in and may want to try again. They have been told why. */
+async function attempt(joining: Joining, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
+  takeBackCall();
+  useCallStore.setState({ joining });
+  const stopWatching = useCallStore.subscribe(({ activeCall, incomingCall, dialling, joining }) => {
+    const hasTurned = activeCall || incomingCall?.isBeingAnswered || dialling;
+    if (joining && hasTurned) useCallStore.setState({ joining: null });
   });
   try {
     if (!(await ensureCallPermissions(false))) return false;
-    beginOngoingCall(title, false);
-    await getIn(() => hasTurned);
+    if (!isWanted(joining)) return true;
+    beginOngoingCall(joining.name, false);
+    await getIn();
     return true;
   } catch (error) {
+    if (!isWanted(joining)) return true;
     alertFailure(error, failureText);
     return false;
   } finally {
     stopWatching();
+    if (useCallStore.getState().joining === joining) useCallStore.setState({ joining: null });
     releaseOngoingCallIfIdle();
   }
 }
@@ -84,13 +85,14 @@ async function attempt(
 /** When another member has started a call first, the user simply joins that one: no message, no ringback. */
 export async function startGroupCall(
   conversationId: string,
-  title: string,
+  name: string,
   ring: GroupCallRing,
 ): Promise<void> {
-  await attempt(title, t("groupCall.startFailed"), async (hasTurned) => {
+  const joining = { conversationId, name };
+  await attempt(joining, t("groupCall.startFailed"), async () => {
     const result = await groupCallApi.create(conversationId, ring);
     const isCreated = result.type === "phone.groupCallCreated";
-    const isIn = enter(result, title, hasTurned, isCreated && ring.type !== "ringNone");
+    const isIn = enter(result, joining, isCreated && ring.type !== "ringNone");
     if (!isCreated || !isIn) return;
     bestEffort(
       sendGroupCallStart(conversationId, result.call.id),
@@ -99,9 +101,9 @@ export async function startGroupCall(
   });
 }
 
-export function joinGroupCall(callId: string, title: string): Promise<boolean> {
-  return attempt(title, t("groupCall.joinFailed"), async (hasTurned) => {
-    enter(await groupCallApi.join(callId), title, hasTurned);
+export function joinGroupCall(callId: string, joining: Joining): Promise<boolean> {
+  return attempt(joining, t("groupCall.joinFailed"), async () => {
+    enter(await groupCallApi.join(callId), joining);
   });
 }
 
@@ -116,14 +118,15 @@ export function declineInvite(invite: IncomingGroupCallRecord): void {
 /** Leaves the running call for the one that rings. If that fails, the invite comes back, on the whole screen. */
 export async function switchToInvite(
   record: IncomingGroupCallRecord,
-  title: string,
+  name: string,
   leaveCurrent: () => Promise<void>,
 ): Promise<boolean> {
   const { setIncomingGroupCall } = useCallStore.getState();
   cancelInviteNotification(record.callId);
   setIncomingGroupCall(null);
   await leaveCurrent();
-  const hasJoined = await joinGroupCall(record.callId, title);
-  if (!hasJoined && isGroupCallStillRinging(record)) setIncomingGroupCall(record);
-  return hasJoined;
+  const { callId, conversationId } = record;
+  const isSettled = await joinGroupCall(callId, { conversationId, name });
+  if (!isSettled && isGroupCallStillRinging(record)) setIncomingGroupCall(record);
+  return isSettled;
 }

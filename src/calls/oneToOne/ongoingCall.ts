@@ -57,6 +57,6 @@ export function beginOngoingCall(title: string, video: boolean): void {
 }
 
 export function releaseOngoingCallIfIdle(): void {
-  const { activeCall, dialling } = useCallStore.getState();
-  if (!activeCall && !dialling) hideOngoingCall();
+  const { activeCall, dialling, joining } = useCallStore.getState();
+  if (!activeCall && !dialling && !joining) hideOngoingCall();
 }

@@ -10,10 +10,10 @@ export function startOutgoingCall(userId: string, name: string, video: boolean):
   reportCall({ type: "dialled", call });
 }
 
-/** The server may have the request already. Then the call is hung up as soon as it answers. */
-export function takeBackOutgoingCall(): void {
-  const { dialling } = useCallStore.getState();
-  if (!dialling) return;
-  reportCall({ type: "takenBack", diallingId: dialling.id });
+/** For a call that the server has not answered yet. It may have the request already, and then its call is left at once. */
+export function takeBackCall(): void {
+  const { dialling, joining } = useCallStore.getState();
+  if (dialling) reportCall({ type: "takenBack", diallingId: dialling.id });
+  if (joining) useCallStore.setState({ joining: null });
   releaseOngoingCallIfIdle();
 }

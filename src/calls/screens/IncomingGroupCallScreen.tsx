@@ -25,7 +25,7 @@ function RingingInvite({ invite }: { invite: IncomingGroupCallRecord }) {
     expiresAt: invite.expiresAt,
     accept() {
       cancelInviteNotification(callId);
-      return joinGroupCall(callId, name);
+      return joinGroupCall(callId, { conversationId, name });
     },
     decline: () => void rejectGroupCallInvite(invite, "отклонили с экрана"),
     giveUp: () => dismissGroupCallInvite(invite, "дозвенел (таймаут входящего группового)"),

@@ -61,7 +61,7 @@ it("joins a group's call from its notification, and rings to the end of its time
   renderScreen(IncomingGroupCallScreen);
   await pass(0);
   await pass(89_000);
-  expect(joinGroupCall).toHaveBeenCalledExactlyOnceWith("g", "Группа");
+  expect(joinGroupCall).toHaveBeenCalledExactlyOnceWith("g", { conversationId: "t", name: "Группа" });
   expect(calls().incomingGroupCall).not.toBeNull();
   await pass(1000);
   expect(calls().incomingGroupCall).toBeNull();

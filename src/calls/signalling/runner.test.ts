@@ -82,7 +82,7 @@ describe("placing a call", () => {
     phone.server.on("phone.requestCall", first.promise, ok({ phoneCall: { ...WAITING, id: "second" } }));
     phone.startOutgoingCall("boris", "Boris", false);
     await expect.poll(() => phone.server.calls("phone.requestCall")).toHaveLength(1);
-    phone.takeBackOutgoingCall();
+    phone.takeBackCall();
     expect([calls().dialling, phone.testPlatform.ongoingCall.shown]).toEqual([null, undefined]);
 
     phone.startOutgoingCall("boris", "Boris", false);

@@ -46,7 +46,7 @@ function hangUpLine(): void {
   retries.forgetAll();
   line = { stay: currentStay(), waiting: [] };
   useCallHistoryStore.setState({ entries: [], seenAt: 0 });
-  useCallStore.setState({ incomingCall: null, activeCall: null, dialling: null });
+  useCallStore.setState({ incomingCall: null, activeCall: null, dialling: null, joining: null });
 }
 
 function report(own: Line, event: CallEvent): void {

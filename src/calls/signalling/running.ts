@@ -1,5 +1,11 @@
 import type { ActiveDirectCall } from "../state/callStore";
-import { amend, type FinalCallStatus, findEntry, putInOrder } from "../state/historyEntries";
+import {
+  amend,
+  type CallHistoryEntry,
+  type FinalCallStatus,
+  findEntry,
+  putInOrder,
+} from "../state/historyEntries";
 import { type CallEvent, type DirectCalls, type Step, to } from "./machine";
 
 export function runningCall({ activeCall }: DirectCalls, callId: string): ActiveDirectCall | undefined {
@@ -12,11 +18,10 @@ export function runPlaced(
   at: number,
 ): Step {
   const { id: callId, participantId: peerUserId, video } = call;
-  // The user has taken it back, and may have dialled anew.
-  if (calls.dialling?.id !== diallingId) return to(calls, { type: "hangUp", callId });
-  const idle = { ...calls, dialling: null };
-  if (calls.activeCall) return to(idle, { type: "hangUp", callId });
-  const entries = putInOrder(calls.entries, {
+  // The user may have taken it back, and dialled anew since.
+  const isWanted = calls.dialling?.id === diallingId;
+  const idle = isWanted ? { ...calls, dialling: null } : calls;
+  const entry: CallHistoryEntry = {
     callId,
     peerUserId,
     peerDisplayName: peerName,
@@ -24,7 +29,13 @@ export function runPlaced(
     video,
     status: "ringing",
     startedAt: at,
-  });
+  };
+  if (!isWanted || calls.activeCall) {
+    // The callee's phone rings by now, and will count it as missed.
+    const entries = putInOrder(calls.entries, { ...entry, status: "cancelled", endedAt: at });
+    return to({ ...idle, entries }, { type: "hangUp", callId });
+  }
+  const entries = putInOrder(calls.entries, entry);
   return to({ ...idle, entries, activeCall: { ...call, peerName, peerUserId } }, { type: "wait", callId });
 }
 

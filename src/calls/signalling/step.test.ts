@@ -230,11 +230,15 @@ describe("a call from here", () => {
     ["rings there", [dialled, placed], ["running", "ringing", "wait"]],
     ["does not happen when the callee is unavailable", [dialled, unavailable], ["over", "unknown", "say"]],
     ["gives way to the callee's own call", [dialled, rang, unavailable], ["ringing", "ringing"]],
-    ["is hung up when it was taken back before", [dialled, takenBack, placed], ["over", "unknown", "hangUp"]],
+    [
+      "is hung up when it was taken back, and kept as cancelled: the callee's phone has rung",
+      [dialled, takenBack, placed],
+      ["over", "cancelled", "hangUp"],
+    ],
     [
       "does not pass for the next one",
       [dialled, takenBack, dialledAnew, placed],
-      ["placing", "unknown", "hangUp"],
+      ["placing", "cancelled", "hangUp"],
     ],
     [
       "fails in silence when it was taken back",
@@ -244,7 +248,7 @@ describe("a call from here", () => {
     [
       "makes way for one that is accepted meanwhile",
       [dialled, { ...rang, call: call({ callId: "new" }) }, { ...accepted, callId: "new" }, placed],
-      ["answering", "ringing", "hangUp"],
+      ["answering", "cancelled", "hangUp"],
     ],
     ["is answered", [dialled, placed, taken], ["running", "answered"]],
     [

@@ -28,6 +28,12 @@ export interface Dialling {
   video: boolean;
 }
 
+/** A group's call that the user has started or joined, until the server has answered. */
+export interface Joining {
+  conversationId: string;
+  name: string;
+}
+
 export interface IncomingGroupCallRecord {
   callId: string;
   conversationId: string;
@@ -69,6 +75,7 @@ export interface Calls {
   incomingGroupCall: IncomingGroupCallRecord | null;
   activeCall: ActiveCallRecord | null;
   dialling: Dialling | null;
+  joining: Joining | null;
 }
 
 /** What the server tells the running group call. */
@@ -94,6 +101,7 @@ export const useCallStore = create<CallState>()((set, get) => ({
   incomingGroupCall: null,
   activeCall: null,
   dialling: null,
+  joining: null,
   ...NO_SIGNALS,
 
   setIncomingGroupCall: (incomingGroupCall) => set({ incomingGroupCall }),

@@ -1,4 +1,5 @@
 import { isRecord } from "../../foundation/json";
+import { serverClock } from "../../session/serverClock";
 import type { MoodRef as WireMoodRef } from "../../wire/records";
 
 const HOUR_MS = 3_600_000;
@@ -18,12 +19,12 @@ export function isMoodRefShape(value: unknown): value is MoodRef | null | undefi
 }
 
 export function isMoodVisible(mood: MoodRef | null | undefined, now: number): boolean {
-  return mood ? Date.parse(mood.until) > now : false;
+  return mood ? serverClock.toPhoneTime(mood.until) > now : false;
 }
 
 /** A mood that is still shown never has "0 hours" left. */
 export function moodHoursLeft(until: string, now: number): number {
-  return Math.max(1, Math.round((Date.parse(until) - now) / HOUR_MS) || 0);
+  return Math.max(1, Math.round((serverClock.toPhoneTime(until) - now) / HOUR_MS) || 0);
 }
 
 export function sameMoodRef(a: MoodRef | null | undefined, b: MoodRef | null | undefined): boolean {

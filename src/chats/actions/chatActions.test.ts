@@ -35,6 +35,25 @@ async function setUp() {
 }
 
 describe("the settings of a chat", () => {
+  it.each([-1, 1])("mute it for an hour also on a phone whose clock is off by %i h", async (hoursOff) => {
+    const { server, chats, setChatMute } = await setUp();
+    const serverTime = Date.now() - hoursOff * 3_600_000;
+    const asked: number[] = [];
+    server.on(
+      "chat.updateNotifySettings",
+      ok({}, { date: new Date(serverTime).toUTCString() }),
+      ({ data }) => {
+        asked.push(Date.parse((data as { muteUntil: string }).muteUntil));
+        return ok(data);
+      },
+    );
+    await setChatMute("chat", null);
+    await setChatMute("chat", "hour");
+    const minutesFrom = (start: number, end = 0) => Math.round((end - start) / 60_000);
+    expect(minutesFrom(serverTime, asked[0])).toBe(60);
+    expect(minutesFrom(Date.now(), chats().conversations.chat?.muteUntil)).toBe(60);
+  });
+
   it("are stored as the server answered them, not as they were asked for", async () => {
     const { server, chats, setChatMute, setChatPinned } = await setUp();
     const [granted, past] = ["2090-01-01T00:00:00Z", "2020-01-01T00:00:00Z"];

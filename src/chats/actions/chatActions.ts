@@ -6,8 +6,8 @@ import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { type ChatApi, chatApi } from "../../engine/chatApi";
 import { unlessAlreadyOut } from "../../engine/notParticipant";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
-import { now as currentTime } from "../../platform/clock";
 import { useLimitsStore } from "../../session/account/limitsStore";
+import { serverClock } from "../../session/serverClock";
 import type { ConversationType } from "../../wire/chat";
 import { leaveHere } from "./leftHere";
 import { type MuteOption, muteUntilFor } from "./mute";
@@ -36,7 +36,7 @@ export function revokesForAll(mode: ChatDeleteMode): boolean {
 }
 
 /** The server is asked first, and what it answers is stored: a refusal leaves this device as it was. */
-export function createChatActions({ api, memory, refreshLimits, now = currentTime }: ChatActionsPorts) {
+export function createChatActions({ api, memory, refreshLimits, now = serverClock.now }: ChatActionsPorts) {
   return {
     /** `null` unmutes. */
     async setMute(conversationId: string, option: MuteOption | null): Promise<void> {

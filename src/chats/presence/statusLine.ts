@@ -1,9 +1,9 @@
 import type { PresenceStatus } from "../../chatdata/directory/presenceStore";
-import { parseIsoTime } from "../../chatdata/model/serverTimes";
 import { unknownVariant } from "../../foundation/errors/unknownVariant";
 import { formatSeenAt } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
+import { serverClock } from "../../session/serverClock";
 
 const MINUTE_MS = 60_000;
 
@@ -17,7 +17,7 @@ export function statusLine(status: PresenceStatus | undefined, now = currentTime
     case "userStatusOnline":
       return t("presence.online");
     case "userStatusOffline":
-      return lastSeenLine(parseIsoTime(status.wasOnline), now);
+      return lastSeenLine(serverClock.toPhoneTime(status.wasOnline), now);
     case "userStatusRecently":
       return t("presence.recently");
     case "userStatusLastWeek":
@@ -31,8 +31,8 @@ export function statusLine(status: PresenceStatus | undefined, now = currentTime
   }
 }
 
-function lastSeenLine(wasOnline: number | undefined, now: number): string | undefined {
-  if (wasOnline === undefined) return undefined;
+function lastSeenLine(wasOnline: number, now: number): string | undefined {
+  if (Number.isNaN(wasOnline)) return undefined;
   const minutes = Math.floor((now - wasOnline) / MINUTE_MS);
   if (minutes < 1) return t("presence.justNow");
   if (minutes < 60) return t("presence.minutesAgo", { n: minutes });

@@ -2,12 +2,12 @@
 
 import { sameMoodRef } from "../../chatdata/directory/mood";
 import { bestEffort } from "../../foundation/async/bestEffort";
-import { now } from "../../platform/clock";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { createAccountStore } from "../../session/account/accountStore";
 import { useAuthStore } from "../../session/account/authStore";
 import type { AuthUser } from "../../session/account/authUser";
 import { currentStay, perStay } from "../../session/account/stay";
+import { serverClock } from "../../session/serverClock";
 import type { MoodPhotoSet } from "../../wire/moods";
 import { moodPhotoApi } from "./moodPhotoApi";
 
@@ -92,7 +92,7 @@ export const useMoodPhotosStore = createAccountStore<MoodPhotosState>((set, get)
     },
 
     activate(moodId, hours) {
-      const activeUntil = new Date(now() + hours * HOUR_MS).toISOString();
+      const activeUntil = new Date(serverClock.now() + hours * HOUR_MS).toISOString();
       return change({ activeMoodId: moodId, activeUntil }, () => moodPhotoApi.setMood(moodId, hours));
     },
 

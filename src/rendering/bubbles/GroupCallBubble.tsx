@@ -67,10 +67,11 @@ function Participants({ callId, conversationId, userIds }: ParticipantsProps) {
   const title = useChatStore((state) => state.conversations[conversationId]?.title ?? "");
   const nameOf = useAuthorName(conversationId, title);
   const isInCall = useCallStore((state) => state.activeCall?.id === callId);
+  const join = () => joinGroupCall(callId, { conversationId, name: title });
   return (
     <View style={[styles.row, styles.spread]}>
       <ParticipantFaces userIds={userIds} nameOf={nameOf} />
-      {!isInCall && <TextAction label={t("groupCall.join")} onPress={() => joinGroupCall(callId, title)} />}
+      {!isInCall && <TextAction label={t("groupCall.join")} onPress={join} />}
     </View>
   );
 }

@@ -15,6 +15,7 @@ import { currentStay, type Stay } from "../account/stay";
 import { parseUpgradeRequired } from "../config/updateDecision";
 import { useUpdateStore } from "../config/updateStore";
 import { getHardwareId, needsHardwareId } from "../device/hardwareId";
+import { serverClock } from "../serverClock";
 import { logApiCall, stampRequest } from "./callLog";
 import { clientHeaders } from "./clientHeaders";
 import { getApiBaseUrl, reportNetworkFailure, whenEndpointReady } from "./endpointStore";
@@ -32,6 +33,7 @@ interface ApiRequest extends InternalAxiosRequestConfig {
   _retry?: boolean;
   _endpointRetry?: boolean;
   _skipConditional?: boolean;
+  _noteServerTime?: ReturnType<typeof serverClock.ask>;
 }
 
 export const apiClient = createHttp({
@@ -63,6 +65,7 @@ async function prepare(request: ApiRequest): Promise<ApiRequest> {
   if (hardwareId) headers.set(HARDWARE_HEADER, hardwareId);
   const cached = !request._skipConditional && cachedAnswer(request);
   if (cached) headers.set("If-None-Match", cached.etag);
+  request._noteServerTime = serverClock.ask();
   return request;
 }
 
@@ -127,21 +130,23 @@ async function recover(error: unknown): Promise<AxiosResponse> {
   throw error;
 }
 
-function observeConfigVersion(response: AxiosResponse | undefined): void {
+function observeHeaders(request: ApiRequest | undefined, response: AxiosResponse | undefined): void {
   const version: unknown = response?.headers[CONFIG_VERSION_HEADER];
   if (version !== undefined) apiHooks.configVersion?.(version);
+  // This header has no fractions of a second.
+  request?._noteServerTime?.(Date.parse(response?.headers.date), 999);
 }
 
 function reportSuccess(response: AxiosResponse): AxiosResponse {
   logApiCall(response.config, response.status);
-  observeConfigVersion(response);
+  observeHeaders(response.config, response);
   return response;
 }
 
 function reportFailure(error: unknown): never {
   const request = requestOf(error);
   const response = isAxiosError(error) ? error.response : undefined;
-  observeConfigVersion(response);
+  observeHeaders(request, response);
   const upgradeSignal = parseUpgradeRequired(response?.status, response?.data);
   if (upgradeSignal) useUpdateStore.getState().noteUpgradeRequired(upgradeSignal);
 

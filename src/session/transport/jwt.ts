@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord } from "../../foundation/json";
-import { now } from "../../platform/clock";
+import { serverClock } from "../serverClock";
 
 /** A token with less time left could expire between our look at it and the server's. */
 const EXPIRY_MARGIN_MS = 30_000;
@@ -18,5 +18,5 @@ export function decodeJwtPayload(token: string): JsonRecord | null {
 
 export function isExpiringSoon(token: string): boolean {
   const expiresAtSec = decodeJwtPayload(token)?.exp;
-  return typeof expiresAtSec === "number" && expiresAtSec * 1000 - now() < EXPIRY_MARGIN_MS;
+  return typeof expiresAtSec === "number" && expiresAtSec * 1000 - serverClock.now() < EXPIRY_MARGIN_MS;
 }

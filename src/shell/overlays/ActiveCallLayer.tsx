@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { CallingScreen } from "../../calls/oneToOne/CallingScreen";
 import { abandonCall } from "../../calls/state/abandonCall";
-import { useCallStore } from "../../calls/state/callStore";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
 import { StyleSheet } from "../../foundation/trackedToolkit";
@@ -10,6 +9,7 @@ import { initialWindowMetrics, SafeAreaProvider } from "../../platform/safeArea"
 import { CrashBoundary } from "../../uikit/frames/CrashBoundary";
 import { lazyComponent } from "../../uikit/lazy/lazyComponent";
 import { SecondaryButton } from "../../uikit/UiKit";
+import { awaitedCall, useCalls } from "../useCalls";
 
 const ActiveCall = lazyComponent(
   async () => (await import("../../calls/oneToOne/ActiveCall")).ActiveCall,
@@ -26,26 +26,24 @@ export async function preloadCalls(): Promise<void> {
 
 /** A call covers the navigator instead of being one of its routes, so that nothing can navigate it away. */
 export function ActiveCallLayer() {
-  const call = useCallStore((state) => state.activeCall);
-  const rings = useCallStore((state) => state.incomingCall !== null);
-  const isInvited = useCallStore((state) => state.incomingGroupCall !== null);
-  const dialling = useCallStore((state) => state.dialling);
+  const calls = useCalls();
+  const { activeCall: call, incomingCall, incomingGroupCall, dialling, joining } = calls;
   const callId = call?.id;
 
-  const isComing = rings || dialling !== null;
+  const isComing = Boolean(incomingCall || dialling);
+  const isGroupComing = Boolean(incomingGroupCall || joining);
   // The screen of the call loads while it rings, so that the talk can begin as soon as it is accepted.
   useEffect(() => {
     if (isComing) bestEffort(ActiveCall.preload());
-    if (isInvited) bestEffort(GroupActiveCall.preload());
-  }, [isComing, isInvited]);
+    if (isGroupComing) bestEffort(GroupActiveCall.preload());
+  }, [isComing, isGroupComing]);
 
   useEffect(() => {
     if (callId !== undefined) giveWayToCall();
   }, [callId]);
 
-  // Somebody who calls meanwhile comes first, as the user may rather talk to them.
-  const isCalling = dialling && !rings && !isInvited;
-  if (!call && !isCalling) return null;
+  const awaited = awaitedCall(calls);
+  if (!call && !awaited) return null;
   return (
     <SafeAreaProvider initialMetrics={initialWindowMetrics} style={StyleSheet.absoluteFill}>
       {call ? (
@@ -56,7 +54,7 @@ export function ActiveCallLayer() {
           {call.type === "groupCall" ? <GroupActiveCall call={call} /> : <ActiveCall />}
         </CrashBoundary>
       ) : (
-        dialling && <CallingScreen {...dialling} />
+        awaited && <CallingScreen call={awaited} />
       )}
     </SafeAreaProvider>
   );

@@ -3,8 +3,10 @@ import { createRef, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { aMessage } from "../../../tests/support/messages";
 import { renderThemed } from "../../../tests/support/renderThemed";
+import { later } from "../../../tests/support/scriptedPhone";
 import { fromMarkdown } from "../../content/richText";
 import { giveWayToCall } from "../../media/giveWay";
+import type { VoiceRecording } from "../../media/voice/voiceRecorder";
 import * as voiceRecorder from "../../media/voice/voiceRecorder";
 import { setString } from "../../platform/clipboard";
 import { SafeAreaProvider } from "../../platform/safeArea";
@@ -158,6 +160,7 @@ it("an edit hides the reply banner and the attach button", () => {
 
 describe("a voice message", () => {
   const RECORD = "Записать голосовое";
+  const SEND = "Отправить голосовое";
 
   function renderWithRecorder() {
     const calls: string[] = [];
@@ -185,10 +188,10 @@ describe("a voice message", () => {
   }
 
   it.each([
-    ["sent", 5000, "Отправить голосовое", "stop send"],
+    ["sent", 5000, SEND, "stop send"],
     ["cancelled", 5000, "Отменить запись", "cancel"],
     ["left", 5000, undefined, "cancel"],
-    ["held at the limit and sent", 600_000, "Отправить голосовое", "stop send"],
+    ["held at the limit and sent", 600_000, SEND, "stop send"],
     ["held at the limit and cancelled", 600_000, "Отменить запись", "stop discard"],
     ["held at the limit and left", 600_000, undefined, "stop discard"],
   ])("is %s", async (_, position, button, ending) => {
@@ -216,9 +219,41 @@ describe("a voice message", () => {
     await reach(5000);
     await act(async () => giveWayToCall());
     expect(calls.join(" ")).toBe("start true false stop");
-    await press("Отправить голосовое");
+    await press(SEND);
     expect(calls.at(-1)).toBe("send");
   });
+
+  it("says that the microphone is not open yet, and can be thrown away meanwhile", async () => {
+    const { calls, container } = renderWithRecorder();
+    const opening = later<void>();
+    vi.mocked(voiceRecorder.startRecording).mockReturnValueOnce(opening.promise);
+    await press(RECORD);
+    expect([container.textContent, screen.queryByLabelText(SEND)]).toEqual(["Включаем микрофон…", null]);
+    await press("Отменить запись");
+    screen.getByLabelText(RECORD);
+    await act(async () => opening.resolve());
+    expect(calls).toEqual(["cancel"]);
+  });
+
+  it.each([
+    ["stays in sight until it is stored", () => {}, ["true", "false", "send"]],
+    ["is sent also when the screen closes meanwhile", (unmount) => unmount(), ["true", "false", "send"]],
+    ["can be thrown away until then", () => press("Отменить запись"), ["true", "false", "discard"]],
+  ] satisfies [string, (unmount: () => void) => unknown, string[]][])(
+    "that was sent %s",
+    async (_, meanwhile, expected) => {
+      const { calls, unmount } = renderWithRecorder();
+      const stored = later<VoiceRecording>();
+      vi.mocked(voiceRecorder.startRecording).mockResolvedValueOnce();
+      vi.mocked(voiceRecorder.stopRecording).mockReturnValueOnce(stored.promise);
+      await press(RECORD);
+      await press(SEND);
+      expect([screen.queryAllByRole("timer").length, screen.queryByLabelText(SEND)]).toEqual([1, null]);
+      await meanwhile(unmount);
+      await act(async () => stored.resolve({ path: "/voice.m4a", durationMs: 5000 }));
+      expect([calls, screen.queryByRole("timer")]).toEqual([expected, null]);
+    },
+  );
 
   it("does not run on when the screen closes while the recorder starts", async () => {
     const { calls, unmount } = renderWithRecorder();
@@ -240,7 +275,7 @@ describe("a voice message", () => {
   it("is not started anew by a double tap on its own send button", async () => {
     const { calls } = renderWithRecorder();
     await press(RECORD);
-    await press("Отправить голосовое");
+    await press(SEND);
     await press(RECORD);
     expect(calls.at(-1)).toBe("send");
     await pass(500);

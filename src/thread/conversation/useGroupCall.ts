@@ -15,6 +15,6 @@ export function useGroupCall({ meta, title, isGroup }: Thread): RunningCall | un
   const call = useGroupCallStore((state) => state.live[meta.id]);
   const activeCallId = useCallStore((state) => state.activeCall?.id);
   if (!call || !isGroup) return undefined;
-  const join = () => void joinGroupCall(call.callId, title);
+  const join = () => void joinGroupCall(call.callId, { conversationId: meta.id, name: title });
   return { call, joined: activeCallId === call.callId, join };
 }

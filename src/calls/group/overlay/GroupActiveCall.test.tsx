@@ -1,12 +1,14 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderThemed } from "../../../../tests/support/renderThemed";
+import { later } from "../../../../tests/support/scriptedPhone";
 import * as engine from "../../../engine/chatEngine";
 import { Permissions } from "../../../platform/permissions";
 import { SafeAreaProvider } from "../../../platform/safeArea";
 import { testPlatform } from "../../../platform/testing";
 import type { GroupCallJoinResult, GroupCallState, RunningGroupCall } from "../../../wire/phone";
 import { groupCallApi } from "../../api/groupCallApi";
+import { takeBackCall } from "../../oneToOne/startOutgoingCall";
 import { type CallState, useCallStore } from "../../state/callStore";
 import { joinGroupCall, startGroupCall } from "../groupCallActions";
 import { useGroupCallStore } from "../groupCallStore";
@@ -44,6 +46,7 @@ const joined = (changes: Partial<GroupCallJoinResult> = {}): GroupCallJoinResult
   isModerator: false,
   ...changes,
 });
+const HIKERS = { conversationId: "team", name: "Hikers" };
 const refusal = (error: string) => ({ isAxiosError: true, response: { status: 400, data: { error } } });
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
@@ -57,7 +60,7 @@ function ActiveCall() {
 
 async function join(changes?: Partial<GroupCallJoinResult>): Promise<void> {
   api.join.mockResolvedValue(joined(changes));
-  await act(() => joinGroupCall("g", "Hikers"));
+  await act(() => joinGroupCall("g", HIKERS));
 }
 
 beforeEach(() => {
@@ -103,8 +106,33 @@ describe("starting", () => {
 
   it("tells the user also when the browser cannot say whether there is a microphone", async () => {
     vi.spyOn(Permissions, "check").mockRejectedValueOnce(new TypeError("no such permission"));
-    const hasJoined = await act(() => joinGroupCall("g", "Hikers"));
+    const hasJoined = await act(() => joinGroupCall("g", HIKERS));
     expect([hasJoined, alerts.shown.length, api.join.mock.calls]).toEqual([false, 1, []]);
+  });
+});
+
+describe("a call that is asked for", () => {
+  it("is there at once, and stays one however often it is asked for", async () => {
+    const answer = later<GroupCallJoinResult>();
+    api.join.mockReturnValue(answer.promise);
+    const presses = [joinGroupCall("g", HIKERS), joinGroupCall("g", HIKERS)];
+    expect(calls().joining).toEqual(HIKERS);
+    await act(async () => answer.resolve(joined()));
+    expect(await Promise.all(presses)).toEqual([true, true]);
+    expect([calls().joining, calls().activeCall?.id, api.leave.mock.calls]).toEqual([null, "g", []]);
+  });
+
+  it.each<[string, () => Promise<GroupCallJoinResult>, string[][]]>([
+    ["leaves it again", async () => joined(), [["g"]]],
+    ["says nothing of a failure", async () => Promise.reject(refusal("GROUP_CALL_ENDED")), []],
+  ])("and taken back %s", async (_, answer, left) => {
+    api.join.mockImplementation(() => {
+      takeBackCall();
+      return answer();
+    });
+    await act(() => joinGroupCall("g", HIKERS));
+    expect([calls().activeCall, calls().joining, alerts.shown]).toEqual([null, null, []]);
+    expect(api.leave.mock.calls).toEqual(left);
   });
 });
 
@@ -149,7 +177,7 @@ describe("an answer that comes when the user has turned to another call", () => 
       for (const change of meanwhile) useCallStore.setState(change);
       return joined();
     });
-    await act(() => joinGroupCall("g", "Hikers"));
+    await act(() => joinGroupCall("g", HIKERS));
     expect(calls().activeCall?.id).toBe(runs);
     expect(api.leave.mock.calls).toEqual(runs ? [] : [["g"]]);
   });

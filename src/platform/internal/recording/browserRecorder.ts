@@ -1,5 +1,6 @@
 import { setRepeating } from "../../clock";
 import { toPlatformError } from "../errors";
+import { runFileJob } from "../files/largeFiles";
 import { createListeners } from "../listeners";
 import { createLevelMeter } from "./levelMeter";
 import {
@@ -21,6 +22,8 @@ let finishRunning: (() => Promise<void>) | undefined;
 
 export const browserRecorder: SoundRecorder = {
   async startRecorder(path, settings) {
+    // The end of the recording needs this script, and the line may be gone by then.
+    void Promise.allSettled([runFileJob.preload()]);
     let stream: MediaStream | undefined;
     try {
       stream = await navigator.mediaDevices.getUserMedia({

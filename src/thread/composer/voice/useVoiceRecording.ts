@@ -15,17 +15,21 @@ import { now } from "../../../platform/clock";
 import type { ChatInputPanelProps } from "../composerProps";
 
 export interface RecordingProgress {
-  elapsedMs: number;
+  /** Not there while the microphone is being opened. What is said then is not heard. */
+  elapsedMs?: number;
   limitMs: number;
   limitReached: boolean;
+  /** The user has sent it, and its file is being stored. */
+  isSent?: true;
 }
 
 /** One recording, from the press on the microphone until it is sent or thrown away. */
 interface Take {
   /** There while the recorder runs. */
   unsubscribe?(): void;
-  /** There once the limit or a call has stopped the recorder. */
+  /** There once the user, the limit or a call has stopped the recorder. */
   held?: Promise<VoiceRecording | null>;
+  isSent?: true;
 }
 
 /** The microphone takes the place of "send", so the second half of a double tap would start a recording. */
@@ -50,17 +54,19 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
   async function start(): Promise<void> {
     if (current.current || Math.abs(now() - sentAt.current) < DOUBLE_TAP_MS) return;
     const take: Take = {};
+    const limitMs = MAX_RECORDING_MS;
     current.current = take;
+    setProgress({ limitMs, limitReached: false });
     try {
       await startRecording();
     } catch {
-      current.current = undefined;
+      if (current.current !== take) return;
+      leave();
       return alertError(t("chats.voice.microphonePermissionDenied"));
     }
-    // The screen may have closed while the user was being asked for the microphone.
+    // The user may have thought better of it, or left the screen, while the microphone was being opened.
     if (current.current !== take) return cancelRecording();
 
-    const limitMs = MAX_RECORDING_MS;
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
     owner.onRecordingChange?.(true);
     const stopProgress = subscribeRecordProgress((elapsedMs) => {
@@ -110,14 +116,24 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     if (recording) await discardRecording(recording.path);
   }
 
+  /** The bar stays until the file is stored, for which a script may have to come over a slow line. */
   async function send(): Promise<void> {
+    const take = current.current;
+    if (!take || take.isSent) return;
     sentAt.current = now();
-    const take = leave();
-    const recording = take && (await (take.held ?? stopRecorder()));
+    take.isSent = true;
+    setProgress((last) => last && { ...last, isSent: true });
+    stopListening(take);
+    take.held ??= stopRecorder();
+    const recording = await take.held;
+    if (current.current !== take) return;
+    leave();
     if (recording) await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
   }
 
-  const onUnmount = useEffectEvent(() => void cancel());
+  const onUnmount = useEffectEvent(() => {
+    if (!current.current?.isSent) void cancel();
+  });
   useEffect(() => () => onUnmount(), []);
 
   return { isAvailable: !!owner.onSendVoice, progress, start, cancel, send };
