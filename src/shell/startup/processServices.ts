@@ -5,7 +5,6 @@ import { whenPhoneBookLoaded } from "../../chats/phoneBook/phoneBookStore";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
-import { readSettings } from "../../foundation/settings";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { startMapAuthSync } from "../../location/map/mapAuth";
 import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
@@ -49,7 +48,6 @@ function restoreStoredState(): void {
     useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
-    readSettings(),
     useStickerStore.getState().hydrate(),
     useDiagSettingsStore.getState().hydrate(),
   ];
