@@ -1,7 +1,6 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
-import { whenPhoneBookLoaded } from "../../chats/phoneBook/phoneBookStore";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
@@ -41,7 +40,6 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    whenPhoneBookLoaded(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     useLiveLocationStore.getState().hydrate(),
