@@ -70,19 +70,6 @@ export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise
   return () => sharedRun()();
 }
 
-/** For what a stay needs to read only once. After a failure the next caller reads it again. */
-export function readOncePerStay<T>(read: (stay: Stay) => Promise<T>): () => Promise<T> {
-  const held = perStay((stay): { stay: Stay; reading?: Promise<T> } => ({ stay }));
-  return () => {
-    const own = held();
-    own.reading ??= read(own.stay).catch((error: unknown) => {
-      own.reading = undefined;
-      throw error;
-    });
-    return own.reading;
-  };
-}
-
 const retriesOfStay = perStay(createRetries);
 
 /**
