@@ -583,6 +583,16 @@ it("goes on with a restore where the line broke, for as long as more arrives", a
   expect(await history()).toHaveLength(3000);
 });
 
+it("asks for another address when the browser has used one up by a repeat of its own", async () => {
+  const { app, backUp, restore } = await annasPhone();
+  await backUp();
+  app.testPlatform.transfers.answer(() => {
+    app.testPlatform.transfers.answer(null);
+    return { status: 403 };
+  });
+  expect(await restore({ kind: "cloud" })).toEqual(["hello"]);
+});
+
 it("writes no row from a damaged download, and removes what a killed run has left", async () => {
   const { app, backUp, restore, history, cachedFiles } = await annasPhone();
   await backUp();

@@ -1,3 +1,4 @@
+import { readSettings } from "../foundation/settings";
 import { registerRootComponent } from "../platform/rootComponent";
 import { App } from "./App";
 import { loadAheadAfterFirstScreen } from "./startup/loadAhead";
@@ -8,5 +9,6 @@ const MANIFEST = { name: "Tessamur", displayName: "Zuna" };
 export function launchApp(): void {
   setUpProcess();
   loadAheadAfterFirstScreen();
-  registerRootComponent(MANIFEST, App);
+  // A light first picture would dazzle whoever has chosen the dark look.
+  void readSettings().then(() => registerRootComponent(MANIFEST, App));
 }

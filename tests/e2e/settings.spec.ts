@@ -21,6 +21,25 @@ async function expectDarkConsole(page: Page, tab: string): Promise<void> {
   );
 }
 
+/** Resolves with the background of the first screen that the next page draws. */
+async function firstBackground(page: Page): Promise<string> {
+  const drawn = new Promise<string>((resolve) => void page.exposeFunction("noteBackground", resolve));
+  await page.addInitScript(() => {
+    const observer = new MutationObserver(() => {
+      const colors = [...document.querySelectorAll("#root *")].map(
+        (view) => getComputedStyle(view).backgroundColor,
+      );
+      const color = colors.find((color) => color !== "rgba(0, 0, 0, 0)");
+      if (!color) return;
+      observer.disconnect();
+      Object(window).noteBackground(color);
+    });
+    observer.observe(document, { childList: true, subtree: true });
+  });
+  await page.reload();
+  return drawn;
+}
+
 test("signs up, changes language and look, and finds both after signing out and in", async ({
   page,
   backend,
@@ -35,7 +54,7 @@ test("signs up, changes language and look, and finds both after signing out and 
   await follow(page, "Language", "Русский");
   await expectDarkConsole(page, "Настройки");
 
-  await page.reload();
+  expect(await firstBackground(page), "a dark phone starts with a light picture").toBe("rgb(26, 26, 26)");
   await expectDarkConsole(page, "Настройки");
   await follow(page, "Настройки", "Внешний вид");
   await expect(row(page, "Язык")).toContainText("Русский");

@@ -92,5 +92,7 @@ scenes("thread", async (stage) => {
   await page.context().setOffline(true);
   await backend.cutHub();
   await press("chats.send");
+  // The message is tried again for a minute.
+  await control("button", "chats.actions.retrySend").waitFor({ timeout: 90_000 });
   await shoot("offline", control("button", "chats.actions.retrySend"));
 });

@@ -3,8 +3,8 @@ import type { ReactNode } from "react";
 import { ThemeProvider } from "../../src/foundation/theme";
 import { type ThemePalette, useThemeStore } from "../../src/foundation/theme/themeStore";
 
-/** Draws a piece of a screen in one look. The stored settings are not read, so the look stays put. */
+/** Draws a piece of a screen in one look. */
 export function renderThemed(element: ReactNode, palette: ThemePalette = "zuna") {
-  useThemeStore.setState({ palette, mode: "system", hydrate: async () => {} });
+  useThemeStore.setState({ palette, mode: "system" });
   return render(element, { wrapper: ThemeProvider });
 }

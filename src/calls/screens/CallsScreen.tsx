@@ -3,10 +3,11 @@ import { usePersonLookup } from "../../chats/contacts/personLookup";
 import { loadPhoneBookNames } from "../../chats/phoneBook/names";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { t } from "../../foundation/i18n/translate";
-import { avatarSize, fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { FlatList, Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { avatarSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { FlatList, View } from "../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../platform/navigation";
 import { useMainNavigation } from "../../routes/routes";
+import { HeaderAction } from "../../uikit/buttons/HeaderAction";
 import { confirmDestructive } from "../../uikit/modals/confirmDestructive";
 import { EmptyState, IconPhone, PanelDivider, ScreenHeader, SecondaryButton } from "../../uikit/UiKit";
 import { clearCallHistory } from "../signalling/runner";
@@ -23,7 +24,10 @@ export function CallsScreen() {
 
   return (
     <View style={styles.screen}>
-      <ScreenHeader title={t("tabs.calls")} right={entries.length > 0 && <ClearAction />} />
+      <ScreenHeader
+        title={t("tabs.calls")}
+        right={entries.length > 0 && <HeaderAction label={t("calls.clear")} onPress={askToClear} />}
+      />
       {entries.length === 0 ? (
         <NoCalls />
       ) : (
@@ -49,22 +53,10 @@ function Divider() {
   return <PanelDivider inset={spacing.lg + avatarSize.row + spacing.md} />;
 }
 
-function ClearAction() {
-  const styles = useStyles();
-  const ask = () =>
-    confirmDestructive(
-      { title: t("calls.clearTitle"), message: t("calls.clearMessage"), button: t("calls.clear") },
-      () => bestEffort(clearCallHistory(), "[call] история не очистилась:"),
-    );
-  return (
-    <Pressable
-      accessibilityRole="button"
-      hitSlop={12}
-      onPress={ask}
-      style={({ pressed }) => pressed && styles.pressed}
-    >
-      <Text style={styles.clear}>{t("calls.clear")}</Text>
-    </Pressable>
+function askToClear(): void {
+  confirmDestructive(
+    { title: t("calls.clearTitle"), message: t("calls.clearMessage"), button: t("calls.clear") },
+    () => bestEffort(clearCallHistory(), "[call] история не очистилась:"),
   );
 }
 
@@ -88,6 +80,4 @@ function NoCalls() {
 
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  clear: { color: colors.brand, fontSize: fontSize.md, fontWeight: fontWeight.semibold },
-  pressed: { opacity: 0.6 },
 }));

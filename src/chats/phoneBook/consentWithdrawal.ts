@@ -1,10 +1,10 @@
 import { createDebts } from "../../session/account/debts";
 import { phoneBookApi } from "./phoneBookApi";
-import { usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
+import { uploadSwitch, usePhoneBookStore } from "./phoneBookStore";
 import { whenPhoneBookUploadEnded } from "./sync";
 
 export const owedWithdrawal = createDebts("owedConsentWithdrawal", async () => {
-  await whenPhoneBookLoaded();
+  await uploadSwitch.read();
   // An upload that ended after the withdrawal would leave the numbers on the server.
   await whenPhoneBookUploadEnded();
   if (!usePhoneBookStore.getState().syncEnabled) await phoneBookApi.revokeConsent();

@@ -3,7 +3,6 @@ import { fullUser, later } from "../../../tests/support/scriptedPhone";
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { trackError } from "../../foundation/diagnostics/analytics";
 import { now } from "../../platform/clock";
-import { setItem } from "../../platform/keyValueStore";
 import { testPlatform } from "../../platform/testing";
 import { useAuthStore } from "../../session/account/authStore";
 import { authUserFromFull } from "../../session/account/authUser";
@@ -17,8 +16,8 @@ import {
 import { buildPhoneBookMap, listPhoneBookContacts, loadPhoneBookNames } from "./names";
 import { requestContactsPermission } from "./permission";
 import { phoneBookApi } from "./phoneBookApi";
-import { isPhoneBookDue, usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
-import { syncPhoneBook, syncPhoneBookIfDue, whenPhoneBookUploadEnded } from "./sync";
+import { isPhoneBookDue, lastSyncAt, usePhoneBookStore } from "./phoneBookStore";
+import { syncPhoneBook, whenPhoneBookUploadEnded } from "./sync";
 
 vi.mock("./phoneBookApi");
 vi.mock("../../chatdata/db/handle", () => ({ chatDbLazy: { getKv: vi.fn(), setKv: vi.fn(async () => {}) } }));
@@ -45,6 +44,7 @@ beforeEach(() => {
   testPlatform.permissions.set("READ_CONTACTS", "granted");
   testPlatform.phoneBook.set([person("A", "+79001110001", "+79001110002"), person("B", "+79001110003")]);
   usePhoneBookStore.setState(usePhoneBookStore.getInitialState());
+  store().setSyncEnabled(true);
   useAppConfigStore.setState(({ config }) => ({ config: { ...config, contactsSyncBatchSize: 2 } }));
   importContacts.mockImplementation(async () => hashed(`h${importContacts.mock.calls.length}`));
   signInAs("anna");
@@ -75,7 +75,7 @@ describe("an upload", () => {
     arrange();
     expect(await syncPhoneBook()).toBe(outcome);
     expect(importContacts).not.toHaveBeenCalled();
-    expect(store()).toMatchObject({ lastSyncAt: null, isSyncing: false });
+    expect([lastSyncAt().known, store().isSyncing]).toEqual([0, false]);
   });
 
   it("reports where it failed, and stays due", async () => {
@@ -107,30 +107,34 @@ describe("an upload", () => {
     expect(
       [importContacts, confirmImport, vi.mocked(trackError)].map(({ mock }) => mock.calls.length),
     ).toEqual([1, 0, 0]);
-    expect(store().lastSyncAt).toBeNull();
+    expect(lastSyncAt().known).toBe(0);
   });
 
-  it("waits for the stored switch, however slowly it is read", async () => {
-    const keyValues = await import("../../platform/keyValueStore");
-    const stored = later<string>();
-    const getItem = vi.spyOn(keyValues, "getItem").mockReturnValue(stored.promise);
-    onTestFinished(() => getItem.mockRestore());
-    const outcome = syncPhoneBookIfDue();
-    setTimeout(stored.resolve, 100, "0");
-    expect(await outcome).toBe("skipped");
-    expect(importContacts).not.toHaveBeenCalled();
+  it("stays off after a restart although the disk was full, and while the switch cannot be read", async () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    testPlatform.kv.fail(new Error("disk I/O error"));
+    store().setSyncEnabled(false);
+    testPlatform.kv.fail(null);
+    await expect.poll(() => testPlatform.kv.dump(), { timeout: 3000 }).toEqual({ phoneBookSyncEnabled: "0" });
+
+    vi.resetModules();
+    const restarted = await import("./sync");
+    const platform = await import("../../platform/testing");
+    platform.testPlatform.kv.fail(new Error("disk I/O error"));
+    expect(await restarted.syncPhoneBookIfDue()).toBe("skipped");
+    platform.testPlatform.kv.fail(null);
+    expect(await restarted.syncPhoneBookIfDue()).toBe("skipped");
   });
 
   it.each([
-    ["is not due exactly 72 hours after the last", 259_200_000, "1", false],
-    ["is due a moment later", 259_200_001, "anything", true],
-    ["is never due with the switch off", 259_200_001, "0", false],
-  ])("%s", async (_, ageMs, storedSwitch, isDue) => {
+    ["is not due exactly 72 hours after the last", 259_200_000, true, false],
+    ["is due a moment later", 259_200_001, true, true],
+    ["is never due with the switch off", 259_200_001, false, false],
+  ])("%s", async (_, ageMs, isOn, isDue) => {
     vi.useFakeTimers({ toFake: ["Date"] });
     onTestFinished(() => void vi.useRealTimers());
-    await setItem("phoneBookSyncEnabled", storedSwitch);
-    await whenPhoneBookLoaded();
-    store().setLastSyncAt(now() - ageMs);
+    store().setSyncEnabled(isOn);
+    await lastSyncAt().change(() => now() - ageMs);
     expect(await isPhoneBookDue()).toBe(isDue);
   });
 });

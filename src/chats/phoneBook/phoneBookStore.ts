@@ -3,15 +3,13 @@
 
 import { chatDbLazy } from "../../chatdata/db/handle";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { quietly } from "../../foundation/async/quietly";
+import { keepSetting } from "../../foundation/settings";
 import { now } from "../../platform/clock";
-import { getItem, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
-import { getAccountItem, setAccountItem } from "../../session/account/accountScope";
-import { readOncePerStay } from "../../session/account/stay";
+import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 
 export const PHONE_BOOK_KV_KEY = "phoneBook.byPhone";
-/** The switch belongs to the device, the time of the last upload to the account. */
-const SYNC_ENABLED_KEY = "phoneBookSyncEnabled";
 const SYNC_INTERVAL_MS = 72 * 60 * 60 * 1000;
 
 /** The names in the device's phone book, by the digits of the number as it is stored there. */
@@ -20,40 +18,31 @@ export type BookByPhone = Readonly<Record<string, string>>;
 export const EMPTY_PHONE_BOOK: BookByPhone = {};
 
 export interface PhoneBookState {
-  /** Null, 0 and NaN all mean never. */
-  lastSyncAt: number | null;
   isSyncing: boolean;
   syncEnabled: boolean;
   bookByPhone: BookByPhone;
   setBookByPhone(book: BookByPhone): void;
   /** Reads the stored names, unless some have been set already. Never fails. */
   hydrateBook(): Promise<void>;
-  setLastSyncAt(ms: number): void;
   setSyncing(isSyncing: boolean): void;
   setSyncEnabled(enabled: boolean): void;
 }
 
-const readSettings = readOncePerStay(async (stay) => {
-  const [time, enabled] = await stay.within(
-    Promise.all([getAccountItem("lastPhoneBookSyncAt"), getItem(SYNC_ENABLED_KEY)]),
-  );
-  usePhoneBookStore.setState({ lastSyncAt: time ? Number(time) : null, syncEnabled: enabled !== "0" });
-});
+/** 1 or 0. The user may have switched the upload off, so none begins before this has been read. */
+export const uploadSwitch = keepSetting(
+  "phoneBookSyncEnabled",
+  (stored) => (stored === 0 ? 0 : 1),
+  (isOn) => usePhoneBookStore.setState({ syncEnabled: isOn === 1 }),
+);
 
-/** Reads the upload switch and the time of the last upload, which mean nothing before. Never fails. */
-export async function whenPhoneBookLoaded(): Promise<void> {
-  await readSettings().catch((error) => {
-    console.warn("[phonebook] настройки не прочитались:", error);
-    // The user may have switched the upload off, so it stays off until the switch has been read.
-    usePhoneBookStore.setState({ syncEnabled: false });
-  });
-}
+/** 0 means never. */
+export const lastSyncAt = keepForAccount(accountItem("lastPhoneBookSyncAt"), (stored) => Number(stored) || 0);
 
+/** Never fails. */
 export async function isPhoneBookDue(): Promise<boolean> {
-  await whenPhoneBookLoaded();
-  const { syncEnabled, lastSyncAt } = usePhoneBookStore.getState();
+  const [isOn, lastAt = 0] = (await quietly(Promise.all([uploadSwitch.read(), lastSyncAt().read()]))) ?? [];
   // The clock may have been put back since.
-  return syncEnabled && (!lastSyncAt || Math.abs(now() - lastSyncAt) > SYNC_INTERVAL_MS);
+  return isOn === 1 && Math.abs(now() - lastAt) > SYNC_INTERVAL_MS;
 }
 
 function isNamePair(item: unknown): item is [string, string] {
@@ -61,7 +50,6 @@ function isNamePair(item: unknown): item is [string, string] {
 }
 
 export const usePhoneBookStore = create<PhoneBookState>()((set, get) => ({
-  lastSyncAt: null,
   isSyncing: false,
   syncEnabled: true,
   bookByPhone: EMPTY_PHONE_BOOK,
@@ -82,16 +70,6 @@ export const usePhoneBookStore = create<PhoneBookState>()((set, get) => ({
     }
   },
 
-  setLastSyncAt(lastSyncAt) {
-    const write = setAccountItem("lastPhoneBookSyncAt", String(lastSyncAt));
-    bestEffort(write, "[phonebook] время синхронизации не записалось:");
-    set({ lastSyncAt });
-  },
-
   setSyncing: (isSyncing) => set({ isSyncing }),
-
-  setSyncEnabled(syncEnabled) {
-    bestEffort(setItem(SYNC_ENABLED_KEY, syncEnabled ? "1" : "0"), "[phonebook] переключатель не записался:");
-    set({ syncEnabled });
-  },
+  setSyncEnabled: (syncEnabled) => void uploadSwitch.change(() => (syncEnabled ? 1 : 0)),
 }));

@@ -8,7 +8,7 @@ import { useAppConfigStore } from "../../session/config/appConfigStore";
 import { logContacts } from "./log";
 import { requestContactsPermission } from "./permission";
 import { phoneBookApi } from "./phoneBookApi";
-import { isPhoneBookDue, usePhoneBookStore, whenPhoneBookLoaded } from "./phoneBookStore";
+import { isPhoneBookDue, lastSyncAt, uploadSwitch, usePhoneBookStore } from "./phoneBookStore";
 import { describeSyncFailure, describeSyncProgress, type SyncProgress } from "./syncProgress";
 
 const STALL_REPORT_MS = 120_000;
@@ -67,7 +67,7 @@ async function readNumbers(): Promise<string[]> {
 async function sendNumbers(upload: Upload, numbers: readonly string[]): Promise<PhoneBookSyncOutcome> {
   const entries = numbers.length;
   const batches = chunks(numbers, Math.ceil(useAppConfigStore.getState().config.contactsSyncBatchSize));
-  await whenPhoneBookLoaded();
+  await uploadSwitch.read();
 
   let importHash: string | null = null;
   for (const [index, batch] of batches.entries()) {
@@ -80,7 +80,8 @@ async function sendNumbers(upload: Upload, numbers: readonly string[]): Promise<
   upload.progress = { stage: "confirm", entries };
   await phoneBookApi.confirmImport(importHash);
   if (!hasConsent(upload)) return "skipped";
-  usePhoneBookStore.getState().setLastSyncAt(now());
+  const syncedAt = now();
+  void lastSyncAt().change(() => syncedAt);
   return "synced";
 }
 

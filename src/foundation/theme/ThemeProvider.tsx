@@ -2,7 +2,6 @@ import {
   createContext,
   type ReactNode,
   useContext,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useSyncExternalStore,
@@ -30,8 +29,8 @@ export interface Look {
 
 export interface Theme extends Look {
   mode: ThemeMode;
-  setMode(mode: ThemeMode): Promise<void>;
-  setPalette(palette: ThemePalette): Promise<void>;
+  setMode(mode: ThemeMode): void;
+  setPalette(palette: ThemePalette): void;
 }
 
 export const COLOR_SETS: Record<ThemePalette, Record<ColorScheme, ThemeColors>> = {
@@ -42,14 +41,13 @@ export const COLOR_SETS: Record<ThemePalette, Record<ColorScheme, ThemeColors>> 
 const ThemeContext = createContext<Theme | undefined>(undefined);
 
 export function ThemeProvider({ children }: { children?: ReactNode }) {
-  const { mode, palette, setMode, setPalette, hydrate } = useThemeStore();
+  const { mode, palette, setMode, setPalette } = useThemeStore();
   const scheme = resolveScheme(mode, useSyncExternalStore(onSystemSchemeChange, systemScheme));
   const theme = useMemo(
     () => ({ colors: COLOR_SETS[palette][scheme], scheme, mode, palette, setMode, setPalette }),
     [scheme, mode, palette, setMode, setPalette],
   );
 
-  useEffect(() => void hydrate(), [hydrate]);
   // Before the frame is painted, so that corners and placeholders change together with the colours.
   useLayoutEffect(() => {
     setConsoleChrome(theme.palette === "console");

@@ -1,74 +1,32 @@
-import { act, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import type { ReactNode } from "react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { multiSet } from "../../platform/keyValueStore";
 import { testPlatform } from "../../platform/testing";
 import { Text, TextInput, View } from "../trackedToolkit";
-import { consoleDarkColors, darkColors, lightColors, makeStyles, ThemeProvider, themed, useTheme } from ".";
+import { darkColors, lightColors, makeStyles, ThemeProvider, themed, useTheme } from ".";
 import { scaledLineHeight } from "./fontScale";
 import { installThemePatches } from "./installThemePatches";
 import { screenClassFor } from "./screenClass";
 import { useThemeStore } from "./themeStore";
 
-const hydrated = () => waitFor(() => expect(useThemeStore.getState().hydrated).toBe(true));
-const choose = (change: (store: ReturnType<typeof useThemeStore.getState>) => Promise<void>) =>
+const choose = (change: (store: ReturnType<typeof useThemeStore.getState>) => void) =>
   act(() => change(useThemeStore.getState()));
-
-async function show(children: ReactNode) {
-  render(children, { wrapper: ThemeProvider });
-  await hydrated();
-}
-
-async function watch<T>(hook: () => T) {
-  const { result } = renderHook(hook, { wrapper: ThemeProvider });
-  await hydrated();
-  return result;
-}
+const show = (children: ReactNode) => render(children, { wrapper: ThemeProvider });
+const watch = <T,>(hook: () => T) => renderHook(hook, { wrapper: ThemeProvider }).result;
 
 beforeEach(() => {
   testPlatform.reset();
-  useThemeStore.setState(useThemeStore.getInitialState());
+  choose((store) => store.setMode("system"));
+  choose((store) => store.setPalette("zuna"));
   installThemePatches();
 });
 
-describe("the theme's settings", () => {
-  it.each([
-    [{ themeMode: "dark", themePalette: "console", chatWallpaper: "0" }, consoleDarkColors, false],
-    [{ themeMode: "dim", themePalette: "blue", chatWallpaper: "false" }, lightColors, true],
-  ])("are read from %j", async (stored, colors, chatWallpaper) => {
-    await multiSet(Object.entries(stored));
-    const theme = await watch(useTheme);
-    expect(theme.current.colors).toBe(colors);
-    expect(useThemeStore.getState().chatWallpaper).toBe(chatWallpaper);
-  });
-
-  it("survive a restart", async () => {
-    const { setMode, setPalette, setChatWallpaper, hydrate } = useThemeStore.getState();
-    await Promise.all([setMode("dark"), setPalette("console"), setChatWallpaper(false)]);
-    useThemeStore.setState(useThemeStore.getInitialState());
-    await hydrate();
-    expect(useThemeStore.getState()).toMatchObject({
-      mode: "dark",
-      palette: "console",
-      chatWallpaper: false,
-    });
-  });
-
-  it("stay as chosen when storage fails, and tell the caller", async () => {
-    vi.spyOn(console, "warn").mockReturnValueOnce();
-    testPlatform.kv.fail(new Error("disk full"));
-    await expect(useThemeStore.getState().setMode("dark")).rejects.toThrow("disk full");
-    await useThemeStore.getState().hydrate();
-    expect(useThemeStore.getState()).toMatchObject({ mode: "dark", hydrated: true });
-  });
-
-  it("follow the system's appearance only in the system mode", async () => {
-    const theme = await watch(useTheme);
-    testPlatform.window.set({ scheme: "dark" });
-    expect(theme.current.colors).toBe(darkColors);
-    await choose((store) => store.setMode("light"));
-    expect(theme.current.colors).toBe(lightColors);
-  });
+it("follows the system's appearance only in the system mode", () => {
+  const theme = watch(useTheme);
+  act(() => testPlatform.window.set({ scheme: "dark" }));
+  expect(theme.current.colors).toBe(darkColors);
+  choose((store) => store.setMode("light"));
+  expect(theme.current.colors).toBe(lightColors);
 });
 
 describe("drawing by the look", () => {
@@ -76,44 +34,44 @@ describe("drawing by the look", () => {
     expect(() => renderHook(useTheme)).toThrow("useTheme вне ThemeProvider");
   });
 
-  it("builds styles once for each look, however many components use them", async () => {
+  it("builds styles once for each look, however many components use them", () => {
     const useStyles = makeStyles(({ colors }) => ({
       row: { flexDirection: "row", touchAction: "pan-y", backgroundColor: colors.surface },
     }));
-    const styles = await watch(() => [useStyles(), useStyles()] as const);
+    const styles = watch(() => [useStyles(), useStyles()] as const);
     const [light, sameLight] = styles.current;
     expect(sameLight).toBe(light);
-    await choose((store) => store.setMode("dark"));
+    choose((store) => store.setMode("dark"));
     expect(styles.current[0].row.backgroundColor).toBe(darkColors.surface);
-    await choose((store) => store.setMode("light"));
+    choose((store) => store.setMode("light"));
     expect(styles.current[0]).toBe(light);
   });
 
-  it("swaps a themed component when the palette changes", async () => {
+  it("swaps a themed component when the palette changes", () => {
     const Day = themed<{ day: string }>(
       { zuna: ({ day }) => <Text>({day})</Text>, console: ({ day }) => <Text>[{day}]</Text> },
       "Day",
     );
-    await show(<Day day="Monday" />);
+    show(<Day day="Monday" />);
     screen.getByText("(Monday)");
-    await choose((store) => store.setPalette("console"));
+    choose((store) => store.setPalette("console"));
     screen.getByText("[Monday]");
   });
 
   it.each([
     ["zuna", "12px"],
     ["console", "0px"],
-  ] as const)("in the %s look rounds a corner of 12 points by %s", async (palette, radius) => {
-    await show(<View testID="card" style={{ borderRadius: 12 }} />);
-    await choose((store) => store.setPalette(palette));
+  ] as const)("in the %s look rounds a corner of 12 points by %s", (palette, radius) => {
+    show(<View testID="card" style={{ borderRadius: 12 }} />);
+    choose((store) => store.setPalette(palette));
     expect(getComputedStyle(screen.getByTestId("card")).borderTopLeftRadius).toBe(radius);
   });
 });
 
 describe("placeholders", () => {
-  it("hide while their input has focus, and the input's own handlers still run", async () => {
+  it("hide while their input has focus, and the input's own handlers still run", () => {
     const handlers = { onFocus: vi.fn(), onBlur: vi.fn() };
-    await show(<TextInput placeholder="Поиск" {...handlers} />);
+    show(<TextInput placeholder="Поиск" {...handlers} />);
     const input = screen.getByPlaceholderText("Поиск");
     fireEvent.focus(input);
     expect(screen.queryByPlaceholderText("Поиск")).toBeNull();
@@ -122,14 +80,14 @@ describe("placeholders", () => {
     expect([handlers.onFocus.mock.calls.length, handlers.onBlur.mock.calls.length]).toEqual([1, 1]);
   });
 
-  it("follow the theme's colour unless they have their own", async () => {
-    await show(
+  it("follow the theme's colour unless they have their own", () => {
+    show(
       <>
         <TextInput placeholder="themed" />
         <TextInput placeholder="own" placeholderTextColor="#123456" />
       </>,
     );
-    await choose((store) => store.setMode("dark"));
+    choose((store) => store.setMode("dark"));
     const colorOf = (text: string) =>
       screen.getByPlaceholderText(text).style.getPropertyValue("--placeholderTextColor");
     expect([colorOf("themed"), colorOf("own")]).toEqual([darkColors.placeholder, "#123456"]);
@@ -137,9 +95,9 @@ describe("placeholders", () => {
 });
 
 describe("fitting the device", () => {
-  it("lets a text grow by 30% at most, unless it sets its own limit", async () => {
+  it("lets a text grow by 30% at most, unless it sets its own limit", () => {
     testPlatform.window.set({ fontScale: 3 });
-    await show(
+    show(
       <>
         <Text style={{ fontSize: 10 }}>capped</Text>
         <Text style={{ fontSize: 10 }} maxFontSizeMultiplier={2}>

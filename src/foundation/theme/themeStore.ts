@@ -1,5 +1,5 @@
-import { multiGet, setItem } from "../../platform/keyValueStore";
 import { create } from "../../platform/store";
+import { keepSetting } from "../settings";
 
 export const THEME_MODES = ["system", "light", "dark"] as const;
 export const THEME_PALETTES = ["zuna", "console"] as const;
@@ -8,54 +8,41 @@ export type ThemeMode = (typeof THEME_MODES)[number];
 export type ThemePalette = (typeof THEME_PALETTES)[number];
 export type ColorScheme = "light" | "dark";
 
-const MODE_KEY = "themeMode";
-const PALETTE_KEY = "themePalette";
-const WALLPAPER_KEY = "chatWallpaper";
-
-/** A setter shows its value at once; its promise tells whether the value was also stored. */
 interface ThemeState {
   mode: ThemeMode;
   palette: ThemePalette;
   chatWallpaper: boolean;
-  hydrated: boolean;
-  hydrate(): Promise<void>;
-  setMode(mode: ThemeMode): Promise<void>;
-  setPalette(palette: ThemePalette): Promise<void>;
-  setChatWallpaper(on: boolean): Promise<void>;
+  setMode(mode: ThemeMode): void;
+  setPalette(palette: ThemePalette): void;
+  setChatWallpaper(on: boolean): void;
 }
 
-export const useThemeStore = create<ThemeState>()((set) => ({
-  mode: "system",
-  palette: "zuna",
-  chatWallpaper: true,
-  hydrated: false,
-  async hydrate() {
-    try {
-      const stored = new Map(await multiGet([MODE_KEY, PALETTE_KEY, WALLPAPER_KEY]));
-      set({
-        mode: THEME_MODES.find((mode) => mode === stored.get(MODE_KEY)) ?? "system",
-        palette: THEME_PALETTES.find((palette) => palette === stored.get(PALETTE_KEY)) ?? "zuna",
-        chatWallpaper: stored.get(WALLPAPER_KEY) !== "0",
-        hydrated: true,
-      });
-    } catch (error) {
-      console.warn("[theme] reading the settings failed:", error);
-      set({ hydrated: true });
-    }
-  },
-  async setMode(mode) {
-    set({ mode });
-    await setItem(MODE_KEY, mode);
-  },
-  async setPalette(palette) {
-    set({ palette });
-    await setItem(PALETTE_KEY, palette);
-  },
-  async setChatWallpaper(on) {
-    set({ chatWallpaper: on });
-    await setItem(WALLPAPER_KEY, on ? "1" : "0");
-  },
-}));
+/** The device remembers the look, whoever is signed in. */
+export const useThemeStore = create<ThemeState>()((set) => {
+  const mode = keepSetting(
+    "themeMode",
+    (stored) => THEME_MODES.find((known) => known === stored) ?? "system",
+    (mode) => set({ mode }),
+  );
+  const palette = keepSetting(
+    "themePalette",
+    (stored) => THEME_PALETTES.find((known) => known === stored) ?? "zuna",
+    (palette) => set({ palette }),
+  );
+  const wallpaper = keepSetting(
+    "chatWallpaper",
+    (stored) => (stored === 0 ? 0 : 1),
+    (wallpaper) => set({ chatWallpaper: wallpaper === 1 }),
+  );
+  return {
+    mode: mode.known,
+    palette: palette.known,
+    chatWallpaper: wallpaper.known === 1,
+    setMode: (chosen) => void mode.change(() => chosen),
+    setPalette: (chosen) => void palette.change(() => chosen),
+    setChatWallpaper: (on) => void wallpaper.change(() => (on ? 1 : 0)),
+  };
+});
 
 export function resolveScheme(mode: ThemeMode, system: ColorScheme): ColorScheme {
   return mode === "system" ? system : mode;

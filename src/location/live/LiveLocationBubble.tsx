@@ -11,9 +11,10 @@ import {
   spacing,
   useTheme,
 } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { Text, View } from "../../foundation/trackedToolkit";
 import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
+import { NeutralCard } from "../../rendering/bubbles/parts/frames";
 import { useMainNavigation } from "../../routes/routes";
 import { useMyUserId } from "../../session/account/myUserId";
 import { UserAvatar } from "../../uikit/UiKit";
@@ -24,7 +25,6 @@ import { activeShares, liveUserIds } from "./rules";
 import { useLiveLocation } from "./useLiveLocation";
 import { liveNamesText, updatedAgoText } from "./wording";
 
-const CARD_WIDTH = 240;
 const MAX_FACES = 3;
 const FACE_SIZE = 28;
 const OVERLAP = 8;
@@ -41,7 +41,7 @@ export function LiveLocationBubble({ message, statusGlyph, chips, onLongPress }:
   const hasEnded = isKnown && !isRunning;
 
   return (
-    <Pressable
+    <NeutralCard
       testID="live-bubble"
       onPress={() => navigation.navigate("LiveLocationMap", { conversationId })}
       onLongPress={onLongPress}
@@ -53,7 +53,7 @@ export function LiveLocationBubble({ message, statusGlyph, chips, onLongPress }:
       </View>
       {isRunning && <Sharers conversationId={conversationId} shares={active} now={now} />}
       <BubbleFooter meta={{ sentAt, statusGlyph, color: colors.muted }} reactions={chips} />
-    </Pressable>
+    </NeutralCard>
   );
 }
 
@@ -102,19 +102,7 @@ function Sharers({ conversationId, shares, now }: SharersProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  card: {
-    width: CARD_WIDTH,
-    maxWidth: "100%",
-    gap: spacing.xs,
-    paddingTop: spacing.sm,
-    paddingBottom: spacing.xs,
-    paddingHorizontal: spacing.md,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.border,
-    borderRadius: radius.md,
-    backgroundColor: colors.surface,
-    userSelect: "none",
-  },
+  card: { gap: spacing.xs, paddingTop: spacing.sm, paddingBottom: spacing.xs, paddingHorizontal: spacing.md },
   head: { flexDirection: "row", alignItems: "center", gap: spacing.sm, minHeight: 32 },
   title: { flexShrink: 1, fontSize: fontSize.md, color: colors.ink },
   faces: { flexDirection: "row", alignItems: "center" },

@@ -2,17 +2,18 @@ import { useEffect, useMemo, useState } from "react";
 import type { ChatMessage } from "../../chatdata/model/message";
 import { bestEffort } from "../../foundation/async/bestEffort";
 import { formatCoords } from "../../foundation/format/coordinates";
-import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Image, PixelRatio, Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { fontSize, lineHeight, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { Image, PixelRatio, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
 import type { KindBubbleProps } from "../../rendering/bubbles/bubbleProps";
 import { BubbleFooter } from "../../rendering/bubbles/parts/BubbleFooter";
+import { NEUTRAL_CARD_WIDTH, NeutralCard } from "../../rendering/bubbles/parts/frames";
 import { useMainNavigation } from "../../routes/routes";
 import type { GeoPoint } from "../geoPoint";
 import { cachedLocationSnapshot, locationSnapshot, type SnapshotKey } from "./locationSnapshot";
 import { CentrePin } from "./MapPin";
 import { useMapStyleUrl } from "./mapProvider";
 
-const MAP_WIDTH = 240;
+const MAP_WIDTH = NEUTRAL_CARD_WIDTH;
 const MAP_HEIGHT = 140;
 const PIN_SIZE = 36;
 
@@ -23,7 +24,7 @@ export function LocationBubble({ message, statusGlyph, chips, onLongPress }: Kin
   const navigation = useMainNavigation();
   if (!location) return null;
   return (
-    <Pressable
+    <NeutralCard
       testID="location-bubble"
       onPress={() => navigation.navigate("LocationView", { location })}
       onLongPress={onLongPress}
@@ -39,7 +40,7 @@ export function LocationBubble({ message, statusGlyph, chips, onLongPress }: Kin
         </Text>
         <BubbleFooter meta={{ sentAt, statusGlyph, color: colors.muted }} reactions={chips} />
       </View>
-    </Pressable>
+    </NeutralCard>
   );
 }
 
@@ -74,16 +75,7 @@ function MapPicture({ message, place: { lat, lon } }: { message: ChatMessage; pl
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  card: {
-    width: MAP_WIDTH,
-    maxWidth: "100%",
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.border,
-    borderRadius: radius.md,
-    backgroundColor: colors.surface,
-    overflow: "hidden",
-    userSelect: "none",
-  },
+  card: { overflow: "hidden" },
   map: { height: MAP_HEIGHT, backgroundColor: colors.surfaceMuted },
   footer: { paddingTop: spacing.sm, paddingBottom: spacing.xs, paddingHorizontal: spacing.md },
   address: { fontSize: fontSize.sm, lineHeight: lineHeight.sm, color: colors.ink },

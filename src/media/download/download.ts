@@ -45,7 +45,7 @@ type IsWanted = () => Promise<boolean>;
 /** Answers the failure that it has dealt with, if there was one. */
 type Fetch = (isWanted: IsWanted) => Promise<unknown>;
 
-const TRANSFER_FAILURES: readonly string[] = ["NETWORK", "TIMEOUT"];
+const TRANSFER_FAILURES: readonly string[] = ["NETWORK", "TIMEOUT", "REFUSED"];
 
 const lastFailureAt = new Map<MessageAddress, number>();
 const retriesOfStay = perStay(createRetries);

@@ -34,7 +34,7 @@ export async function fetchBlob({ blob, maxBytes, tempName, target, onProgress }
   try {
     const { data } = await chatMediaApi.getMediaUrl(blob.blobId);
     onProgress?.(0, 0);
-    await fetchToFile(data.downloadUrl, encrypted, onProgress, maxBytes, registerAbort);
+    await fetchToFile(data.downloadUrl, encrypted, { onProgress, maxBytes, registerAbort });
     await decryptFile(encrypted, blob.key, blob.iv, blob.sha256, decrypted);
     await moveReplacing(decrypted, target);
   } finally {

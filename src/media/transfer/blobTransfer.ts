@@ -1,6 +1,5 @@
 import { PlatformError } from "../../platform/nativeModule";
-import { transfer } from "../../platform/transfers";
-import { removeTemp } from "../mediaFiles";
+import { type TransferRequest, transfer } from "../../platform/transfers";
 
 // The errors of these transfers carry no status, so the send queue tries again even after a 403.
 
@@ -10,7 +9,7 @@ export type TransferProgress = (done: number, total: number) => void;
 export type RegisterAbort = (abort: () => void) => void;
 
 /** The limit is on silence and not on the whole transfer, or a large file would never get through. */
-export const PACE = { idleTimeoutMs: 60_000, progressEveryMs: 250 };
+const PACE = { idleTimeoutMs: 60_000, progressEveryMs: 250 };
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
@@ -31,20 +30,24 @@ export async function putEncrypted(
   if (!isSuccess(status)) throw new Error(`Upload failed with status ${status}`);
 }
 
-/** An answer of more than `maxBytes` is cut off and fails. */
+interface Download extends Pick<TransferRequest, "onProgress" | "maxBytes" | "isContinued"> {
+  registerAbort?: RegisterAbort;
+}
+
+/**
+ * What has arrived before a failure stays at the path. "REFUSED" may only mean that the address is used up, and the next
+ * try has a new one.
+ */
 export async function fetchToFile(
   url: string,
   path: string,
-  onProgress?: TransferProgress,
-  maxBytes?: number,
-  registerAbort?: RegisterAbort,
+  { registerAbort, ...limits }: Download,
 ): Promise<void> {
   const headers = { "Accept-Encoding": "identity" };
-  const request = { url, headers, toPath: path, maxBytes, onProgress, ...PACE };
-  const { done, cancel } = transfer({ method: "GET", ...request });
+  const { done, cancel } = transfer({ method: "GET", url, headers, toPath: path, ...limits, ...PACE });
   registerAbort?.(cancel);
   const { status } = await done;
-  if (isSuccess(status)) return;
-  await removeTemp(path);
-  throw new PlatformError("NETWORK", `Download failed with status ${status}`);
+  // With 416 nothing was left to fetch: the line broke after the last byte.
+  if (isSuccess(status) || (limits.isContinued && status === 416)) return;
+  throw new PlatformError(status < 500 ? "REFUSED" : "NETWORK", `Download failed with status ${status}`);
 }

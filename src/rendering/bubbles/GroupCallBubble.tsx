@@ -8,14 +8,13 @@ import { useChatStore } from "../../chatdata/chatData";
 import { useAuthorName } from "../../chats/contacts/useAuthorName";
 import { formatCallDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import { Pressable, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
+import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
+import { Text, View } from "../../foundation/trackedToolkit";
 import { TextAction } from "../../uikit/buttons/TextAction";
 import { IconCall } from "../../uikit/UiKit";
 import type { KindBubbleProps } from "./bubbleProps";
 import { BubbleFooter } from "./parts/BubbleFooter";
-
-const CARD_WIDTH = 240;
+import { NeutralCard } from "./parts/frames";
 
 /** The message only names its call. What the card shows follows the call, until that has ended. */
 export function GroupCallBubble({ message, statusGlyph, chips, onLongPress }: KindBubbleProps) {
@@ -35,7 +34,7 @@ export function GroupCallBubble({ message, statusGlyph, chips, onLongPress }: Ki
   }, [callId, view.state, conversationId]);
 
   return (
-    <Pressable onLongPress={onLongPress} style={styles.card}>
+    <NeutralCard onLongPress={onLongPress} style={styles.card}>
       <View style={styles.row}>
         <IconCall size={20} color={colors.brand} filled={view.state === "live"} />
         <Text style={styles.title}>{t(`groupCall.bubble.${view.state}`)}</Text>
@@ -52,7 +51,7 @@ export function GroupCallBubble({ message, statusGlyph, chips, onLongPress }: Ki
         <Participants callId={callId} conversationId={conversationId} userIds={view.userIds} />
       )}
       <BubbleFooter meta={{ sentAt, statusGlyph, color: colors.muted }} reactions={chips} />
-    </Pressable>
+    </NeutralCard>
   );
 }
 
@@ -77,20 +76,7 @@ function Participants({ callId, conversationId, userIds }: ParticipantsProps) {
 }
 
 const useStyles = makeStyles(({ colors }) => ({
-  card: {
-    width: CARD_WIDTH,
-    maxWidth: "100%",
-    gap: spacing.xs,
-    paddingTop: spacing.md,
-    paddingBottom: spacing.xs,
-    paddingHorizontal: spacing.md,
-    borderWidth: StyleSheet.hairlineWidth,
-    borderColor: colors.border,
-    borderRadius: radius.md,
-    backgroundColor: colors.surface,
-    cursor: "auto",
-    userSelect: "none",
-  },
+  card: { gap: spacing.xs, paddingTop: spacing.md, paddingBottom: spacing.xs, paddingHorizontal: spacing.md },
   row: { flexDirection: "row", alignItems: "center", gap: spacing.sm },
   spread: { justifyContent: "space-between", marginTop: spacing.xs },
   title: { flexShrink: 1, fontSize: fontSize.md, color: colors.ink },

@@ -1,10 +1,10 @@
 import { formatMediaDuration } from "../../foundation/format/durations";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
-import { type GestureResponderEvent, Pressable, Text, View } from "../../foundation/trackedToolkit";
+import { Text, View } from "../../foundation/trackedToolkit";
 import { GlyphButton } from "../../uikit/buttons/GlyphButton";
-import { useLayoutSize } from "../../uikit/heroes/useLayoutSize";
 import { clampFraction } from "../../uikit/indicators/fraction";
+import { SeekTrack } from "../../uikit/indicators/SeekTrack";
 import { IconFullscreen, IconFullscreenExit, IconPause, IconPlay } from "../../uikit/UiKit";
 import type { PagePlayback } from "./usePagePlayback";
 
@@ -12,6 +12,7 @@ export function VideoRow({ playback }: { playback: PagePlayback }) {
   const styles = useStyles();
   const { ink } = useTheme().colors.gallery;
   const { paused, position, duration, fullscreen } = playback;
+  const played = duration > 0 ? clampFraction(position / duration) : 0;
   return (
     <View style={styles.row}>
       <GlyphButton
@@ -22,7 +23,15 @@ export function VideoRow({ playback }: { playback: PagePlayback }) {
         onPress={playback.togglePaused}
       />
       <Text style={styles.time}>{formatMediaDuration(position * 1000)}</Text>
-      <SeekTrack position={position} duration={duration} onSeek={playback.seek} />
+      <SeekTrack
+        played={played}
+        onSeek={duration > 0 ? (fraction) => playback.seek(fraction * duration) : undefined}
+        style={styles.touchArea}
+      >
+        <View style={styles.track}>
+          <View style={[styles.fill, { flex: played }]} />
+        </View>
+      </SeekTrack>
       <Text style={styles.time}>{formatMediaDuration(duration * 1000)}</Text>
       <GlyphButton
         Icon={fullscreen ? IconFullscreenExit : IconFullscreen}
@@ -32,40 +41,6 @@ export function VideoRow({ playback }: { playback: PagePlayback }) {
         onPress={() => playback.setFullscreen(!fullscreen)}
       />
     </View>
-  );
-}
-
-interface SeekTrackProps {
-  position: number;
-  duration: number;
-  onSeek(position: number): void;
-}
-
-function SeekTrack({ position, duration, onSeek }: SeekTrackProps) {
-  const styles = useStyles();
-  const { width, onLayout } = useLayoutSize();
-  const played = duration > 0 ? clampFraction(position / duration) : 0;
-
-  function seek({ nativeEvent }: GestureResponderEvent) {
-    if (duration > 0) onSeek(clampFraction(nativeEvent.locationX / (width || 1)) * duration);
-  }
-
-  return (
-    <Pressable
-      role="progressbar"
-      aria-label={t("common.playbackPosition")}
-      accessibilityValue={{ min: 0, max: 100, now: Math.round(played * 100) }}
-      // A key press has no place on the track to seek to.
-      tabIndex={-1}
-      hitSlop={{ top: 8, bottom: 8 }}
-      onLayout={onLayout}
-      onPress={seek}
-      style={styles.touchArea}
-    >
-      <View style={styles.track}>
-        <View style={[styles.fill, { flex: played }]} />
-      </View>
-    </Pressable>
   );
 }
 

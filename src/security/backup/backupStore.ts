@@ -1,8 +1,10 @@
-import { isRecord, type JsonRecord, parseJson } from "../../foundation/json";
+import { quietly } from "../../foundation/async/quietly";
+import { isRecord } from "../../foundation/json";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { backupSettingsKeyFor } from "../../session/account/accountScope";
 import { createAccountStore } from "../../session/account/accountStore";
-import { readOncePerStay, type Stay } from "../../session/account/stay";
+import { keepForAccount } from "../../session/account/keepForAccount";
+import type { Stay } from "../../session/account/stay";
 import type { BackupState } from "../../wire/backup";
 import { type BackupPinReason, savedBackupOf } from "./policy";
 import type { BackupProgress } from "./progress";
@@ -17,9 +19,12 @@ export interface BackupSettings {
   freshStartAt: number | null;
 }
 
+/** An earlier build kept the answer about the saved history here, from where the next change removes it. */
+interface StoredSettings extends BackupSettings {
+  restoreResolved?: true;
+}
+
 export interface BackupStore extends BackupSettings {
-  /** The settings are this user's. */
-  userId: string | null;
   remote: BackupState | null;
   /** The user has restored, moved or declined the saved history, or there is none. `restoreQuestion.ts` knows. */
   hasOwnHistory: boolean;
@@ -51,9 +56,19 @@ export interface BackupStore extends BackupSettings {
 /** It gives nothing once the stay is over. */
 export type OwnBackupStore = () => BackupStore | undefined;
 
-const EMPTY = {
-  ...settingsFrom({}),
-  userId: null,
+const settings = keepForAccount(
+  {
+    name: "backup.settings",
+    read: (accountId) => getItem(backupSettingsKeyFor(accountId)),
+    write: (text, accountId) => setItem(backupSettingsKeyFor(accountId), text),
+  },
+  parseSettings,
+  ({ restoreResolved, ...shown }) =>
+    useBackupStore.setState(restoreResolved ? { ...shown, hasOwnHistory: true } : shown),
+);
+
+export const useBackupStore = createAccountStore<BackupStore>((set, get) => ({
+  ...parseSettings(undefined),
   remote: null,
   hasOwnHistory: false,
   isRestoreOffered: false,
@@ -62,22 +77,8 @@ const EMPTY = {
   pinNeeded: null,
   hasNewRecoveryKey: false,
   isNewRecoveryKeyPutOff: false,
-} as const;
 
-/** It reads once for each stay: a second read would set a running backup back to "idle". */
-const readSettings = readOncePerStay(async (stay) => {
-  const { userId } = stay;
-  const stored = parseJson(await getItem(backupSettingsKeyFor(userId)));
-  const record = isRecord(stored) ? stored : {};
-  // An earlier build kept the answer in this record, from which the next write removes it.
-  const hasOwnHistory = record.restoreResolved === true;
-  if (!stay.isOver) useBackupStore.setState({ ...EMPTY, ...settingsFrom(record), hasOwnHistory, userId });
-});
-
-export const useBackupStore = createAccountStore<BackupStore>((set, get) => ({
-  ...EMPTY,
-
-  hydrate: readSettings,
+  hydrate: async () => void (await settings().read()),
 
   setRemote(remote) {
     set({ remote });
@@ -94,13 +95,8 @@ export const useBackupStore = createAccountStore<BackupStore>((set, get) => ({
     set({ hasNewRecoveryKey, isNewRecoveryKeyPutOff: hasNewRecoveryKey && get().isNewRecoveryKeyPutOff }),
   putOffNewRecoveryKey: () => set({ isNewRecoveryKeyPutOff: true }),
 
-  async update(settings) {
-    set(settings);
-    const { userId } = get();
-    if (!userId) return;
-    await setItem(backupSettingsKeyFor(userId), JSON.stringify(settingsFrom({ ...get() }))).catch((error) =>
-      console.warn("[backup] настройки копии не сохранились:", error),
-    );
+  async update(changes) {
+    await quietly(settings().change(({ restoreResolved, ...stored }) => ({ ...stored, ...changes })));
   },
 }));
 
@@ -110,7 +106,8 @@ export async function backupStoreOf(stay: Stay): Promise<OwnBackupStore> {
   return () => (stay.isOver ? undefined : useBackupStore.getState());
 }
 
-function settingsFrom(record: JsonRecord): BackupSettings {
+function parseSettings(stored: unknown): StoredSettings {
+  const record = isRecord(stored) ? stored : {};
   const numberIn = (value: unknown) => (typeof value === "number" ? value : null);
   return {
     autoEnabled: record.autoEnabled !== false,
@@ -118,5 +115,6 @@ function settingsFrom(record: JsonRecord): BackupSettings {
     failedRuns: numberIn(record.failedRuns) ?? 0,
     lastFailureAt: numberIn(record.lastFailureAt),
     freshStartAt: numberIn(record.freshStartAt),
+    ...(record.restoreResolved === true && { restoreResolved: true }),
   };
 }

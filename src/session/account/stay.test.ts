@@ -26,7 +26,7 @@ it("ends at the sign-out, also for the same user's next sign-in", async () => {
   expect([stay.isOver, currentStay().isOver]).toEqual([true, false]);
 });
 
-it("reads what has to be known until it is, or until the sign-out", async () => {
+it("reads what has to be known until it is, until the server refuses it, or until the sign-out", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   beginStay("anna");
   const read = vi.fn<() => Promise<void>>().mockRejectedValue(new Error("503"));
@@ -42,6 +42,9 @@ it("reads what has to be known until it is, or until the sign-out", async () => 
   expect(await callsAfterReturn()).toBe(1);
   read.mockResolvedValue();
   expect([await callsAfterReturn(), await callsAfterReturn()]).toEqual([1, 0]);
+  read.mockRejectedValue(Object.assign(new Error("moods are switched off"), { status: 400 }));
+  await load();
+  expect(await callsAfterReturn()).toBe(0);
   read.mockRejectedValue(new Error("503"));
   await load();
   endStay();

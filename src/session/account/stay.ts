@@ -5,6 +5,7 @@
 import { Lifetime } from "../../foundation/async/lifetime";
 import { createRetries } from "../../foundation/async/retries";
 import { singleFlight } from "../../foundation/async/singleFlight";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { errorMessageOf } from "../../foundation/errors/errorMessage";
 
 export interface Stay {
@@ -69,22 +70,12 @@ export function oneRunPerStay<T>(run: (stay: Stay) => Promise<T>): () => Promise
   return () => sharedRun()();
 }
 
-/** For what a stay needs to read only once. After a failure the next caller reads it again. */
-export function readOncePerStay<T>(read: (stay: Stay) => Promise<T>): () => Promise<T> {
-  const held = perStay((stay): { stay: Stay; reading?: Promise<T> } => ({ stay }));
-  return () => {
-    const own = held();
-    own.reading ??= read(own.stay).catch((error: unknown) => {
-      own.reading = undefined;
-      throw error;
-    });
-    return own.reading;
-  };
-}
-
 const retriesOfStay = perStay(createRetries);
 
-/** For what the app has to know of the account. After a failure it is read again until it is known, or the stay is over. */
+/**
+ * For what the app has to know of the account. After a failure it is read again until it is known, the server has refused
+ * it, or the stay is over.
+ */
 export function readUntilKnown(read: () => Promise<unknown>, warning: string): () => Promise<void> {
   return async function attempt() {
     const stay = currentStay();
@@ -95,7 +86,7 @@ export function readUntilKnown(read: () => Promise<unknown>, warning: string): (
     } catch (error) {
       if (stay.isOver) return;
       console.warn(warning, errorMessageOf(error));
-      retries.later(warning, () => void attempt());
+      if (!isRefusal(error)) retries.later(warning, () => void attempt());
     }
   };
 }

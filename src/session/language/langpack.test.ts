@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { ok, scriptedPhone } from "../../../tests/support/scriptedPhone";
 
 /** The phone has stored a Russian pack at version 5 that corrects two texts. */
@@ -58,11 +58,22 @@ describe("a language pack", () => {
   });
 });
 
+it("the chosen language comes back once the storage does", async () => {
+  const phone = await phoneWithPack();
+  vi.spyOn(console, "warn").mockReturnValue();
+  await phone.setItem("app.language", "en");
+  phone.testPlatform.kv.fail(new Error("disk I/O error"));
+  await phone.useLanguageStore.getState().hydrate();
+  expect(phone.getLanguage()).toBe("ru");
+  phone.testPlatform.kv.fail(null);
+  await expect.poll(() => phone.getLanguage(), { timeout: 3000 }).toBe("en");
+});
+
 it("a language picked during the start wins over the stored one", async () => {
   const phone = await phoneWithPack();
   await phone.setItem("app.language", "ru");
   const hydration = phone.useLanguageStore.getState().hydrate();
   phone.useLanguageStore.getState().setChoice("en");
   await hydration;
-  expect([phone.getLanguage(), await phone.getItem("app.language")]).toEqual(["en", "en"]);
+  expect([phone.getLanguage(), await phone.getItem("app.language")]).toEqual(["en", '"en"']);
 });

@@ -1,5 +1,7 @@
+import { quietly } from "../../foundation/async/quietly";
 import { getLanguage, resolveLanguage, setLanguage } from "../../foundation/i18n/translate";
-import { getItem, setItem } from "../../platform/keyValueStore";
+import { keepValue } from "../../foundation/keepValue";
+import { deviceItem } from "../../foundation/places";
 import { create } from "../../platform/store";
 import { reloadAppConfig } from "../config/appConfigStore";
 import { getDeviceLocale } from "../device/deviceLocale";
@@ -15,19 +17,14 @@ interface LanguageState {
   resolved: string;
   /** Rises with every newly applied language pack, so that the screens look their texts up again. */
   packRev: number;
+  /** Applies the stored choice. Until that can be read, the device's language is in force. */
   hydrate(): Promise<void>;
   setChoice(choice: LanguageChoice): void;
   bumpPackRev(): void;
 }
 
-let hydration: Promise<void> | undefined;
-/** What the user has just picked wins over a stored choice that is still being read. */
-let hasPicked = false;
-
-async function loadChoice(): Promise<LanguageChoice> {
-  const stored = await getItem(LANGUAGE_STORAGE_KEY).catch(() => null);
-  return stored === "ru" || stored === "en" ? stored : "auto";
-}
+const parseChoice = (stored: unknown): LanguageChoice =>
+  stored === "ru" || stored === "en" ? stored : "auto";
 
 export const useLanguageStore = create<LanguageState>()((set, get) => {
   function apply(choice: LanguageChoice): void {
@@ -36,22 +33,19 @@ export const useLanguageStore = create<LanguageState>()((set, get) => {
     set({ choice, resolved });
   }
 
+  const kept = keepValue(deviceItem(LANGUAGE_STORAGE_KEY), parseChoice, apply);
+  let hydration: Promise<void> | undefined;
+
   return {
-    choice: "auto",
+    choice: kept.known,
     resolved: getLanguage(),
     packRev: 0,
     hydrate() {
-      hydration ??= loadChoice().then((choice) => {
-        if (!hasPicked) apply(choice);
-      });
+      hydration ??= quietly(kept.read()).then(() => apply(kept.known));
       return hydration;
     },
     setChoice(choice) {
-      hasPicked = true;
-      apply(choice);
-      setItem(LANGUAGE_STORAGE_KEY, choice).catch((error) =>
-        console.warn("[language] выбор языка не сохранился:", error),
-      );
+      void kept.change(() => choice);
       void reloadAppConfig();
     },
     bumpPackRev: () => set({ packRev: get().packRev + 1 }),

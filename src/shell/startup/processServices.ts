@@ -1,11 +1,9 @@
 import { useGroupCallStore } from "../../calls/group/groupCallStore";
 import { useUserDirectoryStore } from "../../chatdata/directory/userDirectoryStore";
 import { useStickerStore } from "../../chatdata/stickers/stickerStore";
-import { whenPhoneBookLoaded } from "../../chats/phoneBook/phoneBookStore";
 import type { Stop } from "../../foundation/async/bestEffort";
 import { bestEffort, stopAll } from "../../foundation/async/bestEffort";
 import { useDiagSettingsStore } from "../../foundation/diagnostics/diagSettingsStore";
-import { readSettings } from "../../foundation/settings";
 import { useLiveLocationStore } from "../../location/live/liveLocationStore";
 import { startMapAuthSync } from "../../location/map/mapAuth";
 import { startResourceTokenRefresh } from "../../location/map/resourceTokenRefresh";
@@ -42,14 +40,12 @@ function restoreStoredState(): void {
     runLocalMigrations(),
     sweepArchiveFiles(),
     useLanguageStore.getState().hydrate(),
-    whenPhoneBookLoaded(),
     useUserDirectoryStore.getState().hydrate(),
     useAvatarProvidersStore.getState().hydrate(),
     useLiveLocationStore.getState().hydrate(),
     useGroupCallStore.getState().hydrate(),
     restoreAppConfig(),
     useLimitsStore.getState().hydrate(),
-    readSettings(),
     useStickerStore.getState().hydrate(),
     useDiagSettingsStore.getState().hydrate(),
   ];

@@ -1,18 +1,11 @@
 import { type ReactNode, useState } from "react";
 import { t } from "../../foundation/i18n/translate";
-import { fontSize, lineHeight, makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
-import {
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from "../../foundation/trackedToolkit";
+import { makeStyles, radius, spacing, useTheme } from "../../foundation/theme";
+import { ScrollView, StyleSheet, useWindowDimensions, View } from "../../foundation/trackedToolkit";
 import type { EdgeInsets } from "../../platform/safeArea";
 import { AppModal } from "../../uikit/modals/AppModal";
 import { Backdrop } from "../../uikit/modals/Backdrop";
-import type { SheetAction } from "../../uikit/modals/SheetItem";
+import { type SheetAction, SheetItem } from "../../uikit/modals/SheetItem";
 import { actionMenuTop } from "./actionMenuTop";
 
 interface CardProps {
@@ -26,7 +19,6 @@ interface CardProps {
 }
 
 const CARD_WIDTH = 340;
-const ICON_SIZE = 20;
 /** Of the window's height; more actions than fit into it scroll. */
 const ACTIONS_SHARE = 0.6;
 
@@ -80,42 +72,12 @@ function Card({ items, header, anchorY, mine, insets }: CardProps & { insets: Ed
       {header && <View style={styles.header}>{header}</View>}
       <ScrollView bounces={false} style={{ maxHeight: Math.round(screenHeight * ACTIONS_SHARE) }}>
         {items.map((item, index) => (
-          <ActionRow key={item.label} {...item} divided={index > 0} />
+          <View key={item.label} style={index > 0 && styles.divided}>
+            <SheetItem {...item} />
+          </View>
         ))}
       </ScrollView>
     </View>
-  );
-}
-
-function ActionRow({
-  label,
-  Icon,
-  destructive,
-  disabled,
-  divided,
-  onPress,
-}: SheetAction & { divided: boolean }) {
-  const { colors } = useTheme();
-  const styles = useStyles();
-  return (
-    <Pressable
-      accessibilityRole="button"
-      disabled={disabled}
-      onPress={() => onPress()}
-      style={({ pressed }) => [
-        styles.row,
-        divided && styles.divided,
-        pressed && styles.pressed,
-        disabled && styles.disabled,
-      ]}
-    >
-      <View style={styles.icon}>
-        {Icon && <Icon color={destructive ? colors.danger : colors.muted} size={ICON_SIZE} />}
-      </View>
-      <Text numberOfLines={1} style={[styles.label, { color: destructive ? colors.danger : colors.ink }]}>
-        {label}
-      </Text>
-    </Pressable>
   );
 }
 
@@ -133,16 +95,5 @@ const useStyles = makeStyles(({ colors }) => ({
   right: { right: spacing.md },
   unmeasured: { top: 0, opacity: 0 },
   header: { borderBottomWidth: StyleSheet.hairlineWidth, borderBottomColor: colors.border },
-  row: {
-    flexDirection: "row",
-    alignItems: "center",
-    gap: spacing.md,
-    paddingVertical: spacing.md,
-    paddingHorizontal: spacing.lg,
-  },
   divided: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.divider },
-  pressed: { opacity: 0.6 },
-  disabled: { opacity: 0.5 },
-  icon: { width: ICON_SIZE },
-  label: { flexShrink: 1, fontSize: fontSize.md, lineHeight: lineHeight.md },
 }));

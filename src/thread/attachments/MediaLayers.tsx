@@ -20,7 +20,8 @@ import { useRecordingSignal } from "../sending/typingSignals";
 import { AttachSheet } from "./AttachSheet";
 import { applyPhotoEdit } from "./editAttachments";
 import { mayRecordVideoNote, pickFile, pickFromCamera, pickFromGallery } from "./pickAttachments";
-import { attachPicked, sendPickedFile, sendVideoNote } from "./sendMedia";
+import { sendVideoNote } from "./sendMedia";
+import { attachPicked, sendPickedFile } from "./sendPicked";
 
 const VideoNoteRecorder = lazyComponent(
   async () => (await import("../../media/videoNote/VideoNoteRecorder")).VideoNoteRecorder,

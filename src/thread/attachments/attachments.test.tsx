@@ -16,7 +16,8 @@ import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
 import { applyPhotoEdit, discardAttachments, removeAttachment } from "./editAttachments";
 import { pickFromGallery } from "./pickAttachments";
-import { attachPicked, sendPendingAttachments, sendPickedFile, sendVoice } from "./sendMedia";
+import { sendVoice } from "./sendMedia";
+import { attachPicked, sendPendingAttachments, sendPickedFile } from "./sendPicked";
 
 vi.mock("../../engine/chatEngine", { spy: true });
 vi.mock("../../media/mediaFiles", { spy: true });

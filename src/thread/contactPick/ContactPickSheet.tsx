@@ -1,7 +1,7 @@
 import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useContactsStore } from "../../chats/contacts/contactsStore";
 import { PERSON_AVATAR_SIZE } from "../../chats/contacts/PanelRow";
-import { handleOf } from "../../chats/contacts/personCards";
+import { PersonRow } from "../../chats/contacts/pick/ContactPicker";
 import { useContactCards } from "../../chats/contacts/useContactCards";
 import { useContactsDisclosurePrompt } from "../../chats/phoneBook/disclosure";
 import { listPhoneBookContacts, type PhoneBookPerson } from "../../chats/phoneBook/names";
@@ -13,15 +13,7 @@ import { useLatest } from "../../foundation/useLatest";
 import { pickFromPhoneBookPerson, pickFromZunaContact } from "../../rendering/contact/contactCards";
 import { BottomSheet } from "../../uikit/modals/BottomSheet";
 import { useSheetEnd } from "../../uikit/modals/SheetScrollView";
-import {
-  Avatar,
-  EmptyState,
-  ListRow,
-  PanelCaption,
-  PanelDivider,
-  SearchField,
-  UserAvatar,
-} from "../../uikit/UiKit";
+import { Avatar, EmptyState, ListRow, PanelCaption, PanelDivider, SearchField } from "../../uikit/UiKit";
 import { buildPickRows, type ContactPickRow, pickSections } from "./contactPickRows";
 
 /** In heights of the list. Every keystroke may replace all mounted rows, so few are kept beyond those in sight. */
@@ -84,7 +76,7 @@ function People({ book, onPick }: { book: readonly PhoneBookPerson[]; onPick(car
         renderSectionHeader={({ section }) => (
           <PanelCaption>{t(`chats.contactPick.${section.key}Section`)}</PanelCaption>
         )}
-        renderItem={({ item }) => <PersonRow row={item} onPick={pick} />}
+        renderItem={({ item }) => <PickRow row={item} onPick={pick} />}
         ItemSeparatorComponent={Divider}
         ListEmptyComponent={
           <EmptyState title={t("chats.contactPick.emptyTitle")} hint={t("chats.contactPick.emptyHint")} />
@@ -99,7 +91,7 @@ function People({ book, onPick }: { book: readonly PhoneBookPerson[]; onPick(car
   );
 }
 
-const PersonRow = memo(function PersonRow(props: { row: ContactPickRow; onPick(card: ContactCard): void }) {
+const PickRow = memo(function PickRow(props: { row: ContactPickRow; onPick(card: ContactCard): void }) {
   const { row, onPick } = props;
   if (row.kind === "book") {
     const { name, phones } = row.person;
@@ -114,15 +106,7 @@ const PersonRow = memo(function PersonRow(props: { row: ContactPickRow; onPick(c
     );
   }
   const { card, phone } = row;
-  return (
-    <ListRow
-      variant="flat"
-      title={card.displayName}
-      subtitle={handleOf(card)}
-      left={<UserAvatar userId={card.userId} name={card.displayName} size={PERSON_AVATAR_SIZE} />}
-      onPress={() => onPick(pickFromZunaContact(card, phone))}
-    />
-  );
+  return <PersonRow card={card} onPress={() => onPick(pickFromZunaContact(card, phone))} />;
 });
 
 function Divider() {

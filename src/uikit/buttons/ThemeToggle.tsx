@@ -13,15 +13,13 @@ export function ThemeToggle() {
   const { mode, setMode } = useTheme();
   const { Icon, labelKey, next } = MODES[mode];
   const label = t(labelKey);
-  const advance = () =>
-    setMode(next).catch((error: unknown) => console.warn("[theme] storing the mode failed:", error));
 
   return (
     <CapsuleButton
       Icon={Icon}
       label={label}
       accessibilityLabel={`${t("settings.theme.title")}: ${label}`}
-      onPress={advance}
+      onPress={() => setMode(next)}
     />
   );
 }

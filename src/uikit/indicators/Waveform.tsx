@@ -1,7 +1,6 @@
-import { useRef } from "react";
-import { t } from "../../foundation/i18n/translate";
-import { type GestureResponderEvent, Pressable, StyleSheet, View } from "../../foundation/trackedToolkit";
+import { StyleSheet, View } from "../../foundation/trackedToolkit";
 import { clampFraction } from "./fraction";
+import { SeekTrack } from "./SeekTrack";
 
 interface WaveformProps {
   /** Heights from 0 to 1. */
@@ -26,29 +25,9 @@ export function Waveform({
   onSeek,
   onLongPress,
 }: WaveformProps) {
-  const width = useRef(0);
   const played = clampFraction(progress);
-
-  function seek({ nativeEvent }: GestureResponderEvent) {
-    if (width.current > 0) onSeek?.(clampFraction(nativeEvent.locationX / width.current));
-  }
-
   return (
-    <Pressable
-      accessibilityRole="progressbar"
-      aria-label={t("common.playbackPosition")}
-      accessibilityValue={{ min: 0, max: 100, now: Math.round(played * 100) }}
-      // A key press has no place on the bars to seek to.
-      tabIndex={-1}
-      disabled={!onSeek}
-      hitSlop={{ top: 8, bottom: 8 }}
-      onLayout={({ nativeEvent }) => {
-        width.current = nativeEvent.layout.width;
-      }}
-      onPress={seek}
-      onLongPress={onLongPress}
-      style={[styles.row, { height }]}
-    >
+    <SeekTrack played={played} onSeek={onSeek} onLongPress={onLongPress} style={[styles.row, { height }]}>
       {bars.map((bar, index) => {
         const backgroundColor = (index + 0.5) / bars.length <= played ? activeColor : inactiveColor;
         return (
@@ -58,7 +37,7 @@ export function Waveform({
           />
         );
       })}
-    </Pressable>
+    </SeekTrack>
   );
 }
 

@@ -21,9 +21,9 @@ installThemePatches();
 initDevicePerformance();
 const root = createRoot(document.querySelector("#root") ?? document.body);
 
-export async function show(name: PageName, palette: ThemePalette = "zuna", scheme: ColorScheme = "light") {
-  await useThemeStore.getState().setPalette(palette);
-  await useThemeStore.getState().setMode(scheme);
+export function show(name: PageName, palette: ThemePalette = "zuna", scheme: ColorScheme = "light") {
+  useThemeStore.getState().setPalette(palette);
+  useThemeStore.getState().setMode(scheme);
   root.render(
     <ThemeProvider>
       <Gallery key={name} name={name} />

@@ -121,9 +121,9 @@ export function showText(text: RichTextValue): void {
   set({ messages: [{ ...numbered(0), ...text }] });
 }
 
-export async function showEveryKind(palette: ThemePalette = "zuna", scheme: ColorScheme = "light") {
-  await useThemeStore.getState().setPalette(palette);
-  await useThemeStore.getState().setMode(scheme);
+export function showEveryKind(palette: ThemePalette = "zuna", scheme: ColorScheme = "light") {
+  useThemeStore.getState().setPalette(palette);
+  useThemeStore.getState().setMode(scheme);
   set({ messages: EVERY_KIND, unreadAnchor: { senderId: "vera", msgId: "forward" } });
 }
 

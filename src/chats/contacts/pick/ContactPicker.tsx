@@ -29,7 +29,15 @@ export function ContactPicker({ cards, chosenIds, onPress }: ContactPickerProps)
   );
 }
 
-function PersonRow({ card, chosen, onPress }: { card: PersonCard; chosen?: boolean; onPress(): void }) {
+export function PersonRow({
+  card,
+  chosen,
+  onPress,
+}: {
+  card: PersonCard;
+  chosen?: boolean;
+  onPress(): void;
+}) {
   const { colors } = useTheme();
   return (
     <ListRow

@@ -1,16 +1,16 @@
 import { useEffect, useState } from "react";
 import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
-import { fontSize, fontWeight, makeStyles, spacing, useTheme } from "../../../foundation/theme";
+import { fontSize, makeStyles, spacing, useTheme } from "../../../foundation/theme";
 import {
   ActivityIndicator,
-  Pressable,
   RefreshControl,
   ScrollView,
   Text,
   View,
 } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
+import { HeaderAction } from "../../../uikit/buttons/HeaderAction";
 import { ScreenHeader, TabChips } from "../../../uikit/UiKit";
 import { AddContactModal } from "../add/AddContactModal";
 import { useContactsStore } from "../contactsStore";
@@ -54,7 +54,10 @@ export function ContactsScreen() {
         <ActivityIndicator size="large" color={colors.brand} style={styles.fill} />
       ) : (
         <>
-          <ScreenHeader title={t("contacts.title")} right={<AddAction onPress={startAdding} />} />
+          <ScreenHeader
+            title={t("contacts.title")}
+            right={<HeaderAction label={t("contacts.add")} onPress={startAdding} />}
+          />
           <TabChips<ContactsTab> items={contactsTabs(cards)} active={tab} onChange={setChosenTab} />
           {loadError ? <Text style={styles.error}>{loadError}</Text> : null}
           <View
@@ -108,20 +111,6 @@ function useCardsByTab(): CardsByTab {
   };
 }
 
-function AddAction({ onPress }: { onPress(): void }) {
-  const styles = useStyles();
-  return (
-    <Pressable
-      accessibilityRole="button"
-      hitSlop={12}
-      onPress={onPress}
-      style={({ pressed }) => pressed && styles.pressed}
-    >
-      <Text style={styles.add}>{t("contacts.add")}</Text>
-    </Pressable>
-  );
-}
-
 const useStyles = makeStyles(({ colors }) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   fill: { flexGrow: 1 },
@@ -131,6 +120,4 @@ const useStyles = makeStyles(({ colors }) => ({
     color: colors.danger,
     fontSize: fontSize.sm,
   },
-  add: { color: colors.brand, fontSize: fontSize.md, fontWeight: fontWeight.semibold },
-  pressed: { opacity: 0.6 },
 }));

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, radius, spacing, useVariant } from "../../../foundation/theme";
-import { Pressable, StyleSheet } from "../../../foundation/trackedToolkit";
+import { Pressable, StyleSheet, type ViewStyle } from "../../../foundation/trackedToolkit";
 import { MESSAGE_LOOKS } from "../../chrome/looks";
 import { bubbleCorners, type RunPlace } from "../../chrome/row";
 import { bubbleTone } from "../../chrome/tone";
@@ -59,6 +59,21 @@ export function CardFrame({ mine, ...pressable }: CardFrameProps) {
   return <Pressable accessibilityHint={menuHint(pressable)} {...pressable} style={[styles.bare, frame]} />;
 }
 
+export const NEUTRAL_CARD_WIDTH = 240;
+
+interface NeutralCardProps extends FrameProps {
+  testID?: string;
+  onPress?(): void;
+  style: ViewStyle;
+}
+
+/** The card of a place, a shared position or a call, which is the same whoever sent it. */
+export function NeutralCard({ style, ...pressable }: NeutralCardProps) {
+  const styles = useStyles();
+  const frame = [styles.neutralCard, pressable.onPress && styles.opens, style];
+  return <Pressable accessibilityHint={menuHint(pressable)} {...pressable} style={[styles.bare, frame]} />;
+}
+
 /** A neutral box for a note that stands in a message's place, the same in both looks. */
 export function Plaque({ onLongPress, children }: FrameProps) {
   const styles = useStyles();
@@ -97,6 +112,13 @@ const useStyles = makeStyles(({ colors }) => ({
   tinted: { borderColor: bubbleTone(colors, true).border, backgroundColor: bubbleTone(colors, true).bg },
   card: { minWidth: 220, paddingTop: spacing.md, paddingBottom: spacing.xs, borderRadius: radius.lg },
   ownCard: { borderColor: bubbleTone(colors, true).bg, backgroundColor: bubbleTone(colors, true).bg },
+  neutralCard: {
+    width: NEUTRAL_CARD_WIDTH,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.border,
+    borderRadius: radius.md,
+    backgroundColor: colors.surface,
+  },
   opens: { cursor: "pointer" },
   plaque: { minHeight: 44, justifyContent: "center", paddingVertical: spacing.sm, borderRadius: radius.lg },
 }));

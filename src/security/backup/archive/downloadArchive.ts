@@ -1,10 +1,9 @@
 import { createRetries } from "../../../foundation/async/retries";
 import { isRefusal } from "../../../foundation/errors/errorBody";
 import { StayOverError } from "../../../foundation/errors/stayOverError";
-import { PACE, type TransferProgress } from "../../../media/transfer/blobTransfer";
+import { fetchToFile, type TransferProgress } from "../../../media/transfer/blobTransfer";
 import { writeText } from "../../../platform/files";
 import { PlatformError } from "../../../platform/nativeModule";
-import { transfer } from "../../../platform/transfers";
 import type { Stay } from "../../../session/account/stay";
 
 export interface ArchiveLink {
@@ -45,9 +44,10 @@ export async function downloadArchive(
     try {
       const url = link ?? (await renewUrl());
       if (!url) throw new PlatformError("GONE", "the server has dropped the archive");
-      return await fetchRest(url, path, note);
+      return await fetchToFile(url, path, { onProgress: note, isContinued: true });
     } catch (error) {
-      triesLeft -= 1;
+      // The browser may have used up the address by a repeat of its own. If another is refused too, the file is gone.
+      triesLeft = isRefused(error) ? Math.min(triesLeft - 1, 1) : triesLeft - 1;
       if (triesLeft === 0 || isFinal(error)) throw error;
       console.warn("[backup] загрузка архива прервалась, продолжу:", error);
     }
@@ -55,25 +55,10 @@ export async function downloadArchive(
   }
 }
 
-async function fetchRest(url: string, path: string, onProgress: TransferProgress): Promise<void> {
-  const headers = { "Accept-Encoding": "identity" };
-  const request = {
-    method: "GET",
-    url,
-    headers,
-    toPath: path,
-    isContinued: true,
-    onProgress,
-    ...PACE,
-  } as const;
-  const { status } = await transfer(request).done;
-  // With 416 nothing was left to fetch: the line broke after the last byte.
-  if ((status >= 200 && status < 300) || status === 416) return;
-  throw new PlatformError(status < 500 ? "REFUSED" : "NETWORK", `Download failed with status ${status}`);
-}
+const isRefused = (error: unknown) => error instanceof PlatformError && error.code === "REFUSED";
 
 /** Whatever else fails is the line or a server in trouble, and passes. */
 const isFinal = (error: unknown) =>
   error instanceof StayOverError ||
   isRefusal(error) ||
-  (error instanceof PlatformError && error.code !== "NETWORK" && error.code !== "TIMEOUT");
+  (error instanceof PlatformError && !["NETWORK", "TIMEOUT", "REFUSED"].includes(error.code));

@@ -41,7 +41,7 @@ afterEach(() => {
 });
 
 it("repeats a first read that has failed", async () => {
-  const answers = await show({ getPrimarySwitch: refusal(400, "INTERNAL") });
+  const answers = await show({ getPrimarySwitch: refusal(500, "INTERNAL") });
   expect(screen.queryByRole("button")).toBeNull();
   answers.getPrimarySwitch = WAITING;
   await pass(5000);

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
 import { spacing, useTheme } from "../../../foundation/theme";
 import { THEME_MODES, THEME_PALETTES, useThemeStore } from "../../../foundation/theme/themeStore";
@@ -12,9 +11,6 @@ import { IconChat, IconGlobe, Panel, PanelDivider } from "../../../uikit/UiKit";
 import { applyLanguage, LANGUAGE_CHOICES, languageLabel } from "./language";
 import { ModeRow } from "./ModeRow";
 import { PaletteCard } from "./PaletteCard";
-
-/** A choice that could not be stored still holds for this run. */
-const save = (write: Promise<void>) => bestEffort(write, "[theme] storing the choice failed:");
 
 export function SettingsAppearanceScreen() {
   return (
@@ -46,7 +42,7 @@ function Palettes() {
           palette={palette}
           scheme={scheme}
           selected={palette === current}
-          onPress={() => save(setPalette(palette))}
+          onPress={() => setPalette(palette)}
         />
       ))}
     </View>
@@ -58,7 +54,7 @@ function Modes() {
   return (
     <View accessibilityRole="radiogroup" accessibilityLabel={t("settings.theme.title")} style={styles.modes}>
       {THEME_MODES.map((mode) => (
-        <ModeRow key={mode} mode={mode} selected={mode === current} onPress={() => save(setMode(mode))} />
+        <ModeRow key={mode} mode={mode} selected={mode === current} onPress={() => setMode(mode)} />
       ))}
     </View>
   );
@@ -99,7 +95,7 @@ function WallpaperRow() {
       title={t("settings.wallpaper.title")}
       subtitle={t("settings.wallpaper.subtitle")}
       value={chatWallpaper}
-      onValueChange={(on) => save(setChatWallpaper(on))}
+      onValueChange={setChatWallpaper}
     />
   );
 }

@@ -10,7 +10,7 @@ import {
   requestContactsPermission,
 } from "../../../chats/phoneBook/permission";
 import { phoneBookApi } from "../../../chats/phoneBook/phoneBookApi";
-import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
+import { lastSyncAt, usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook, whenPhoneBookUploadEnded } from "../../../chats/phoneBook/sync";
 import { Linking } from "../../../foundation/trackedToolkit";
 import { testPlatform } from "../../../platform/testing";
@@ -80,7 +80,8 @@ describe("the contact sync", () => {
   const isOn = () => screen.getByRole("switch").getAttribute("aria-checked") === "true";
 
   async function openWithPhoneBook(syncEnabled: boolean, access: ContactsAccess) {
-    usePhoneBookStore.setState({ syncEnabled, lastSyncAt: 1 });
+    usePhoneBookStore.getState().setSyncEnabled(syncEnabled);
+    void lastSyncAt().change(() => 1);
     const book = {
       contactsAccess: vi.mocked(contactsAccess).mockResolvedValue(access),
       requestContactsPermission: vi.mocked(requestContactsPermission).mockResolvedValue(false),
@@ -132,7 +133,7 @@ describe("the contact sync", () => {
     book.contactsAccess.mockResolvedValue("granted");
     await flip();
     expect(isOn()).toBe(true);
-    expect(usePhoneBookStore.getState().lastSyncAt).toBe(0);
+    expect(lastSyncAt().known).toBe(0);
     expect(book.syncPhoneBook).toHaveBeenCalledOnce();
     expect(alerts()).toEqual([]);
   });

@@ -5,7 +5,7 @@ import {
   contactsAccess,
   requestContactsPermission,
 } from "../../../chats/phoneBook/permission";
-import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
+import { lastSyncAt, usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBook } from "../../../chats/phoneBook/sync";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { t } from "../../../foundation/i18n/translate";
@@ -23,14 +23,14 @@ const OUTCOME_ALERTS = {
 } as const;
 
 export function useContactSync() {
-  const { syncEnabled, isSyncing, setSyncEnabled, setLastSyncAt } = usePhoneBookStore();
+  const { syncEnabled, isSyncing, setSyncEnabled } = usePhoneBookStore();
   const { access, readAccess } = useContactsAccess();
   const view = phoneBookSyncView(syncEnabled, access);
 
   async function turnOn() {
     if (view.onEnable === "openSettings") return Linking.openSettings();
     // Makes an upload due at once.
-    setLastSyncAt(0);
+    void lastSyncAt().change(() => 0);
     setSyncEnabled(true);
     if (view.onEnable !== "requestAccess") return;
     const isGranted = await requestContactsPermission({ interactive: true });

@@ -2,7 +2,7 @@ import { readCallHistory } from "../../../calls/signalling/runner";
 import { useChatStore } from "../../../chatdata/chatData";
 import { useUserDirectoryStore } from "../../../chatdata/directory/userDirectoryStore";
 import { useContactsStore } from "../../../chats/contacts/contactsStore";
-import { usePhoneBookStore, whenPhoneBookLoaded } from "../../../chats/phoneBook/phoneBookStore";
+import { usePhoneBookStore } from "../../../chats/phoneBook/phoneBookStore";
 import { syncPhoneBookIfDue } from "../../../chats/phoneBook/sync";
 import { useServiceChatStore } from "../../../chats/service/serviceChatStore";
 import { fetchConversations, syncE2eeStatus } from "../../../engine/chatEngine";
@@ -64,7 +64,6 @@ function readSnapshots() {
     useChatStore.getState().hydrate(),
     readCallHistory(),
     usePhoneBookStore.getState().hydrateBook(),
-    whenPhoneBookLoaded(),
   ]);
 }
 
