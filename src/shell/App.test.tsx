@@ -20,6 +20,7 @@ import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
+import { areScreensInSight } from "../foundation/inSight";
 import { Alert, Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
@@ -277,6 +278,24 @@ it("keeps the keyboard away from whatever an overlay covers", async () => {
   expect(isCovered("Чаты")).toBe(true);
   await setCalls({ dialling: DIALLING, incomingCall: CALL });
   expect([isCovered("Чаты"), screen.queryByTestId("calling")]).toEqual([false, null]);
+});
+
+it("counts nothing as seen that lies under a call, a ring or the bootstrap", async () => {
+  const covers = [
+    { incomingCall: CALL },
+    { incomingGroupCall: INVITE },
+    { dialling: DIALLING },
+    { joining: JOINING },
+    { activeCall: ACTIVE_CALL },
+  ];
+  for (const calls of covers) {
+    await setCalls(calls);
+    expect([calls, areScreensInSight()]).toEqual([calls, false]);
+  }
+  await setCalls({});
+  expect(areScreensInSight()).toBe(true);
+  await settle(() => useBootstrapStore.setState({ phase: "failed" }));
+  expect(areScreensInSight()).toBe(false);
 });
 
 it("builds its screens anew in a new language", async () => {
