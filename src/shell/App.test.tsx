@@ -1,7 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { later } from "../../tests/support/scriptedPhone";
+import { later, ok } from "../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
   ACTIVE_GROUP_CALL,
@@ -15,6 +15,7 @@ import {
   settle,
   user,
 } from "../../tests/support/shellState";
+import { useCallStore } from "../calls/state/callStore";
 import { useChatStore } from "../chatdata/chatData";
 import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
@@ -30,7 +31,9 @@ import { useDeviceLinkStore } from "../security/link/deviceLinkStore";
 import { takeLinkTransfer } from "../security/link/tabletSide";
 import { takeTransferIfAny } from "../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../security/transfer/untilTaken";
+import { clearActiveAccount, setAccountItem, setActiveAccount } from "../session/account/accountScope";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
+import { beginStay } from "../session/account/stay";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
 import { keptSignUp, useSignUpDraftStore } from "./auth/signUp/signUpDraft";
@@ -169,6 +172,19 @@ it("leaves the loads to a running bootstrap, and catches up as soon as that fail
 it("registers for pushes even when the permission cannot be asked for", async () => {
   vi.spyOn(Notifications, "requestPermission").mockRejectedValueOnce(new Error("no prompt"));
   expect(await callsOf(signIn)).toContain("registerForPushes");
+});
+
+it("rings on when it was closed under a group's ring", async () => {
+  const invited = [{ userId: "anna", inviteState: "ringing" }];
+  testPlatform.http.answer(({ path }) =>
+    path === "/api/phone.getGroupCall" ? ok({ type: "groupCall", invited }) : "network",
+  );
+  await setActiveAccount("anna");
+  await setAccountItem("groupCallInvite", JSON.stringify(INVITE));
+  beginStay("anna");
+  await signIn();
+  await waitFor(() => expect(useCallStore.getState().incomingGroupCall).toMatchObject(INVITE));
+  await clearActiveAccount();
 });
 
 describe("the history of another device", () => {
