@@ -1,7 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { later } from "../../tests/support/scriptedPhone";
+import { later, ok } from "../../tests/support/scriptedPhone";
 import {
   ACTIVE_CALL,
   ACTIVE_GROUP_CALL,
@@ -15,11 +15,13 @@ import {
   settle,
   user,
 } from "../../tests/support/shellState";
+import { useCallStore } from "../calls/state/callStore";
 import { useChatStore } from "../chatdata/chatData";
 import { useContactsStore } from "../chats/contacts/contactsStore";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
 import { useServiceChatStore } from "../chats/service/serviceChatStore";
 import { t } from "../foundation/i18n/translate";
+import { areScreensInSight } from "../foundation/inSight";
 import { Alert, Modal, Text } from "../foundation/trackedToolkit";
 import { Notifications } from "../platform/notifications";
 import { testPlatform } from "../platform/testing";
@@ -29,7 +31,9 @@ import { useDeviceLinkStore } from "../security/link/deviceLinkStore";
 import { takeLinkTransfer } from "../security/link/tabletSide";
 import { takeTransferIfAny } from "../security/primarySwitch/switchFlows";
 import { useLateHistoryStore } from "../security/transfer/untilTaken";
+import { clearActiveAccount, setAccountItem, setActiveAccount } from "../session/account/accountScope";
 import { useBootstrapStore } from "../session/account/bootstrapStore";
+import { beginStay } from "../session/account/stay";
 import { useUpdateStore } from "../session/config/updateStore";
 import { useLanguageStore } from "../session/language/languageStore";
 import { App } from "./App";
@@ -173,6 +177,19 @@ it("registers for pushes even when the permission cannot be asked for", async ()
   expect(await callsOf(signIn)).toContain("registerForPushes");
 });
 
+it("rings on when it was closed under a group's ring", async () => {
+  const invited = [{ userId: "anna", inviteState: "ringing" }];
+  testPlatform.http.answer(({ path }) =>
+    path === "/api/phone.getGroupCall" ? ok({ type: "groupCall", invited }) : "network",
+  );
+  await setActiveAccount("anna");
+  await setAccountItem("groupCallInvite", JSON.stringify(INVITE));
+  beginStay("anna");
+  await signIn();
+  await waitFor(() => expect(useCallStore.getState().incomingGroupCall).toMatchObject(INVITE));
+  await clearActiveAccount();
+});
+
 describe("the history of another device", () => {
   const MOVED = { conversations: 1, messages: 42, reactions: 0 };
   const enter = (linked = false) => setSession({ user: user(), deviceRole: "primary", linked });
@@ -310,6 +327,24 @@ it("puts an update that the server demands before an urgent question, which it w
   await settle(() => useUrgentQuestion.setState({ isAsked: true }));
   await settle(() => useUpdateStore.getState().noteUpgradeRequired({ storeUrl: "", minBuild: 0 }));
   expect(getComputedStyle(screen.getByText("Нужно обновить приложение")).visibility).not.toBe("hidden");
+});
+
+it("counts nothing as seen that lies under a call, a ring or the bootstrap", async () => {
+  const covers = [
+    { incomingCall: CALL },
+    { incomingGroupCall: INVITE },
+    { dialling: DIALLING },
+    { joining: JOINING },
+    { activeCall: ACTIVE_CALL },
+  ];
+  for (const calls of covers) {
+    await setCalls(calls);
+    expect([calls, areScreensInSight()]).toEqual([calls, false]);
+  }
+  await setCalls({});
+  expect(areScreensInSight()).toBe(true);
+  await settle(() => useBootstrapStore.setState({ phase: "failed" }));
+  expect(areScreensInSight()).toBe(false);
 });
 
 it("builds its screens anew in a new language", async () => {

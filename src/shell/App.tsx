@@ -3,6 +3,8 @@
 
 import { useEffect } from "react";
 import { useContactsDisclosurePrompt } from "../chats/phoneBook/disclosure";
+import { stopAll } from "../foundation/async/bestEffort";
+import { coverScreens } from "../foundation/inSight";
 import { ThemeProvider, useTheme } from "../foundation/theme";
 import { StyleSheet, View } from "../foundation/trackedToolkit";
 import { setAppearance } from "../platform/appearance";
@@ -71,7 +73,7 @@ function Screens() {
   );
 
   // Neither the ringing screens nor the call nor a question are windows, so a gallery or a sheet would lie over them.
-  useEffect(() => (callBusy ? putWindowsAway() : undefined), [callBusy]);
+  useEffect(() => (callBusy ? stopAll([putWindowsAway(), coverScreens()]) : undefined), [callBusy]);
   useEffect(() => (isAskedInSight ? putWindowsAway({ untilTouched: true }) : undefined), [isAskedInSight]);
 
   // Texts are looked up while drawing, so new texts need a new tree. A call stands outside it, or it would drop.

@@ -24,6 +24,7 @@ import { chatApi } from "../engine/chatApi";
 import { advanceReadUpTo, storeTextMessage } from "../engine/chatEngine";
 import { conversationSubscription } from "../engine/realtime/subscriptions";
 import { useTypingStore } from "../engine/typing/typingStore";
+import { coverScreens } from "../foundation/inSight";
 import { StackActions } from "../platform/navigation";
 import { testPlatform } from "../platform/testing";
 import { MessageList } from "../rendering/list/MessageList";
@@ -328,6 +329,23 @@ describe("reading", () => {
     await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(last)));
     expect(scrollToMessage).toHaveBeenCalledWith("anna", `m${last}`, expect.anything());
     expect(readMarks()).toEqual([["chat", 500]]);
+  });
+
+  it("leaves what comes behind a call unread until that is over", async () => {
+    await open();
+    seeAll();
+    const endCall = coverScreens();
+    await receive(incoming(501));
+    seeAll();
+    expect(readMarks()).toEqual([["chat", 500]]);
+
+    await act(async () => endCall());
+    await waitFor(() => expect(list().unreadAnchor).toMatchObject(annas(501)));
+    seeAll();
+    expect(readMarks()).toEqual([
+      ["chat", 500],
+      ["chat", 501],
+    ]);
   });
 
   it("waits while the app is in the background or another screen is on top", async () => {

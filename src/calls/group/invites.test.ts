@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { startPhone } from "../../../tests/support/phone";
 import { inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import { later, ok, refusal } from "../../../tests/support/scriptedPhone";
 import type { ScriptedAnswer } from "../../platform/testing";
@@ -20,6 +21,8 @@ const ring = (changes = {}) =>
     ...changes,
   });
 const beInCall = (id: string) => phone.calls().enterGroupCall({ type: "groupCall", id } as ActiveGroupCall);
+const invited = (userId: string, inviteState: string) =>
+  ok({ type: "groupCall", selfInCall: false, invited: [{ userId, inviteState }] });
 const buttons = () => phone.shown.get("g")?.android.actions?.map(({ title }) => title);
 const invite = () => phone.calls().incomingGroupCall;
 
@@ -41,8 +44,7 @@ describe("an invite by push", () => {
     ["does not ring again once it was declined", "anna", "declined", []],
     ["does not ring for another's ring", "boris", "ringing", []],
   ])("that seems to be over %s", async (_, userId, inviteState, shown) => {
-    const invited = [{ userId, inviteState }];
-    phone.server.on("phone.getGroupCall", ok({ type: "groupCall", selfInCall: false, invited }));
+    phone.server.on("phone.getGroupCall", invited(userId, inviteState));
     await ring({ expiresAt: "1" });
     expect([phone.shownIds(), invite() !== null]).toEqual([shown, shown.length > 0]);
   });
@@ -63,6 +65,50 @@ describe("an invite by push", () => {
     expect([invite(), phone.shownIds()]).toEqual([null, []]);
     await ring();
     expect(phone.shownIds()).toEqual(["g"]);
+  });
+});
+
+describe("an invite under which the app has ended", () => {
+  async function restart(...answers: ScriptedAnswer[]) {
+    const load = async () => {
+      const { testPlatform } = await import("../../platform/testing");
+      testPlatform.http.answer(({ path }) =>
+        path === "/api/phone.getGroupCall" ? (answers.shift() ?? "network") : ok(),
+      );
+      return { ...(await import("./invites")), ...(await import("../state/callStore")) };
+    };
+    const { resumeGroupCallInvite, useCallStore } = await startPhone(phone.name, { load });
+    return { resume: resumeGroupCallInvite, ringing: () => useCallStore.getState().incomingGroupCall };
+  }
+
+  it("rings on as soon as the server has said that it still does", async () => {
+    await ring();
+    const { resume, ringing } = await restart("network", invited("anna", "ringing"));
+    await expect(resume()).rejects.toThrow();
+    expect(ringing()).toBeNull();
+    await resume();
+    expect(ringing()).toMatchObject({ ...ABOUT, title: "Hikers" });
+  });
+
+  it.each([
+    ["it was declined elsewhere", invited("anna", "declined")],
+    ["the call is over", ok({ type: "groupCallDiscarded" })],
+    ["the user is out of the group", refusal(403, "CHAT_NOT_PARTICIPANT")],
+  ])("is forgotten when %s", async (_, answer) => {
+    await ring();
+    const first = await restart(answer);
+    await first.resume();
+    const second = await restart(invited("anna", "ringing"));
+    await second.resume();
+    expect([first.ringing(), second.ringing()]).toEqual([null, null]);
+  });
+
+  it("does not come back when it was declined here", async () => {
+    await ring();
+    await phone.notifications.press("g", "groupReject");
+    const { resume, ringing } = await restart(invited("anna", "ringing"));
+    await resume();
+    expect(ringing()).toBeNull();
   });
 });
 

@@ -2,9 +2,13 @@
 
 import { useChatStore } from "../../chatdata/chatData";
 import { isMuted } from "../../chats/actions/mute";
+import { quietly } from "../../foundation/async/quietly";
+import { isRefusal } from "../../foundation/errors/errorBody";
+import { isRecord } from "../../foundation/json";
 import { type PushPayload, positiveNumber } from "../../notifications/push/payload";
 import { now as currentTime } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
+import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 import { myUserId } from "../../session/account/myUserId";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
@@ -23,6 +27,15 @@ type Ring = Pick<IncomingGroupCallRecord, "callId" | "expiresAt">;
 /** By call id, the end of the last ring that the log has told of, and of the last that is over here. */
 const lastInLog = new Map<string, number>();
 const lastOver = new Map<string, number>();
+
+/** Only the app writes it, so a record with an id is trusted for the rest. */
+const isInvite = (stored: unknown): stored is GroupCallInvite =>
+  isRecord(stored) && typeof stored.callId === "string";
+
+/** The log tells of a ring once. Whatever rings here is kept until it is over, so that it rings on after a restart. */
+const keptInvite = keepForAccount<GroupCallInvite | null>(accountItem("groupCallInvite"), (stored) =>
+  isInvite(stored) ? stored : null,
+);
 
 const isOver = ({ callId, expiresAt = 0 }: Ring) => expiresAt <= (lastOver.get(callId) ?? 0);
 
@@ -56,7 +69,10 @@ export async function presentGroupCallIncoming(
 
   const presentation = incomingPresentation({ silent, inOtherCall: activeCall !== null });
   console.log(`${label}: ${presentation}`);
-  if (presentation !== "quiet") setIncomingGroupCall(invite);
+  if (presentation !== "quiet") {
+    setIncomingGroupCall(invite);
+    startCallWork(quietly(keptInvite().change(() => ({ ...invite, silent }))));
+  }
   if (presentation !== "inCallBanner" && showNotification) {
     await Notifications.display(inviteNotification(invite, silent));
   }
@@ -67,15 +83,31 @@ async function withoutWrongEnd(
   invite: IncomingGroupCallRecord,
 ): Promise<IncomingGroupCallRecord | undefined> {
   try {
-    const call = await groupCallApi.getById(invite.callId);
-    const invited = call.type === "groupCall" ? call.invited : [];
-    const isRung = invited.some(
-      ({ userId, inviteState }) => userId === myUserId() && inviteState === "ringing",
-    );
-    return isRung ? { ...invite, expiresAt: undefined } : undefined;
+    return (await isUserRung(invite.callId)) ? { ...invite, expiresAt: undefined } : undefined;
   } catch (error) {
     warnRequestFailed(`[call] не удалось проверить приглашение ${invite.callId}:`, error);
   }
+}
+
+/** Fails when the server cannot say. */
+async function isUserRung(callId: string): Promise<boolean> {
+  const call = await groupCallApi.getById(callId);
+  const invited = call.type === "groupCall" ? call.invited : [];
+  return invited.some(({ userId, inviteState }) => userId === myUserId() && inviteState === "ringing");
+}
+
+/** For the start of the app: its last run may have ended under a ring. Fails while the server cannot say. */
+export async function resumeGroupCallInvite(): Promise<void> {
+  const invite = await keptInvite().read();
+  if (!invite) return;
+  const isRung = await isUserRung(invite.callId).catch((error) => {
+    if (isRefusal(error)) return false;
+    throw error;
+  });
+  // Meanwhile it may have ended, or come again by the log.
+  if (keptInvite().known !== invite) return;
+  if (isRung) await presentGroupCallIncoming(invite, false);
+  else dismissGroupCallInvite(invite, "закончился, пока приложение было закрыто");
 }
 
 /** The log may be old, so the server is asked whether the invite still means anything. Never fails. */
@@ -113,6 +145,7 @@ export function dismissGroupCallInvite({ callId, expiresAt }: Ring, reason: stri
   const shown = incomingGroupCall?.callId === callId ? incomingGroupCall : undefined;
   noteOver({ callId, expiresAt: expiresAt ?? shown?.expiresAt ?? lastInLog.get(callId) });
   cancelInviteNotification(callId);
+  startCallWork(quietly(keptInvite().change((kept) => (kept?.callId === callId ? null : kept))));
   if (shown) setIncomingGroupCall(null);
 }
 

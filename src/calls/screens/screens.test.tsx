@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { renderScreen } from "../../../tests/support/renderScreen";
+import { coverScreens } from "../../foundation/inSight";
 import { testPlatform } from "../../platform/testing";
 import { phoneApi } from "../api/phoneApi";
 import { joinGroupCall } from "../group/groupCallActions";
@@ -101,7 +102,7 @@ describe("the Calls tab", () => {
     expect(screen.queryByRole("button", { name: "Очистить" })).toBeNull();
   });
 
-  it("counts a missed call as seen only while the app is in sight", async () => {
+  it("counts a missed call as seen only while the app is in sight, and no call hides it", async () => {
     const unseen = () => countUnseenMissed(history().entries, history().seenAt);
     async function miss(callId: string): Promise<void> {
       await pass(1000);
@@ -114,6 +115,11 @@ describe("the Calls tab", () => {
     await miss("Vera");
     expect(unseen()).toBe(1);
     testPlatform.appState.set("active");
+    expect(unseen()).toBe(0);
+    const endCall = coverScreens();
+    await miss("Gleb");
+    expect(unseen()).toBe(1);
+    endCall();
     expect(unseen()).toBe(0);
   });
 });

@@ -1,6 +1,5 @@
 import { stopAll } from "../../foundation/async/bestEffort";
-import { onForeground } from "../../foundation/onForeground";
-import { AppState } from "../../foundation/trackedToolkit";
+import { areScreensInSight, onSight } from "../../foundation/inSight";
 import { useFocusEffect } from "../../platform/navigation";
 import { useCallHistoryStore } from "../state/callHistoryStore";
 
@@ -13,11 +12,10 @@ function followHistory(): () => void {
   markSeenIfInSight();
   return stopAll([
     useCallHistoryStore.subscribe(({ entries }, before) => entries !== before.entries && markSeenIfInSight()),
-    onForeground(markSeenIfInSight),
+    onSight(markSeenIfInSight),
   ]);
 }
 
-/** The tab keeps its focus in a hidden app, where nobody sees it. */
 function markSeenIfInSight(): void {
-  if (AppState.currentState === "active") useCallHistoryStore.getState().markSeen();
+  if (areScreensInSight()) useCallHistoryStore.getState().markSeen();
 }

@@ -5,6 +5,7 @@ import { t } from "../../foundation/i18n/translate";
 import { fontSize, fontWeight, makeStyles, spacing } from "../../foundation/theme";
 import { Text, View } from "../../foundation/trackedToolkit";
 import { useMainNavigation } from "../../routes/routes";
+import { useIsSeen } from "../../routes/useIsSeen";
 import { ConnectingTitle, ServiceChatAvatar, VerifiedBadge } from "../../uikit/UiKit";
 import { BroadcastThread } from "./BroadcastThread";
 import { serviceMessageToChatMessage } from "./noticeTexts";
@@ -18,12 +19,14 @@ export function ServiceChatScreen() {
   const { messages: notices, refresh, loadOlder, markRead } = useServiceChatStore();
   const messages = useMemo(() => notices.map(serviceMessageToChatMessage), [notices]);
   const newestSeq = notices.at(-1)?.seq;
+  const isSeen = useIsSeen();
 
   useLayoutEffect(() => navigation.setOptions({ headerTitle: () => <ServiceTitle /> }), [navigation]);
   useEffect(() => bestEffort(refresh(), "[service-chat] история не обновилась:"), [refresh]);
   useEffect(() => {
-    if (newestSeq !== undefined) bestEffort(markRead(newestSeq), "[service-chat] прочтение не отправилось:");
-  }, [newestSeq, markRead]);
+    if (isSeen && newestSeq !== undefined)
+      bestEffort(markRead(newestSeq), "[service-chat] прочтение не отправилось:");
+  }, [isSeen, newestSeq, markRead]);
 
   return (
     <BroadcastThread

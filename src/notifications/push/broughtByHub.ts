@@ -1,14 +1,14 @@
 // Every message comes twice, by the hub and by a push, in either order. Only the push can announce it, and does so
-// unless the user was looking at the app when the hub brought it. What comes first waits here for the other.
+// unless the user was looking at the screens when the hub brought it. What comes first waits here for the other.
 
 import type { IncomingResult } from "../../engine/chatEngine";
-import { AppState } from "../../foundation/trackedToolkit";
+import { areScreensInSight } from "../../foundation/inSight";
 import type { PushPayload } from "./payload";
 
 /** Some never get their other half, such as the messages of the user's own other devices. */
 const MAX_WAITING = 200;
 
-/** By message id, what the hub has brought; undefined when the user was looking at the app. */
+/** By message id, what the hub has brought; undefined when the user was looking at the screens. */
 const brought = new Map<string, IncomingResult | undefined>();
 /** By message id, the pushes that came on screen before the hub had brought their message. */
 const leftToHub = new Map<string, PushPayload>();
@@ -21,7 +21,7 @@ function keep<Half>(halves: Map<string, Half>, messageId: string, half: Half): v
 
 export function noteBroughtByHub(messageId: string, result: IncomingResult): void {
   if (leftToHub.delete(messageId) || result.kind === "duplicate") return;
-  keep(brought, messageId, AppState.currentState === "active" ? undefined : result);
+  keep(brought, messageId, areScreensInSight() ? undefined : result);
 }
 
 /** Gives what is still to be announced of a message that the hub has brought. */

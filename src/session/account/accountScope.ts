@@ -9,6 +9,7 @@ const ACTIVE_ACCOUNT_KEY = "activeAccountId";
 export const ACCOUNT_STORAGE_KEYS = [
   "callHistory",
   "callHistorySeenAt",
+  "groupCallInvite",
   "userDirectory",
   "account.limits",
   "serviceChat",

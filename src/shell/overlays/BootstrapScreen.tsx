@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import { t } from "../../foundation/i18n/translate";
+import { coverScreens } from "../../foundation/inSight";
 import { makeStyles, radius, spacing } from "../../foundation/theme";
 import { ScrollView, View } from "../../foundation/trackedToolkit";
 import { type BootstrapStepState, useBootstrapStore } from "../../session/account/bootstrapStore";
@@ -12,6 +14,7 @@ export function BootstrapScreen() {
   const isStuck = useBootstrapStore(({ phase, stalled }) => phase === "failed" || stalled);
   const styles = useStyles();
   const percent = percentDone(Object.values(steps));
+  useEffect(coverScreens, []);
 
   return (
     <OverlayCard title={t("bootstrap.title")}>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { t } from "../../foundation/i18n/translate";
+import { coverScreens } from "../../foundation/inSight";
 import { onForeground } from "../../foundation/onForeground";
 import { useTheme } from "../../foundation/theme";
 import { BackHandler, ScrollView, StyleSheet } from "../../foundation/trackedToolkit";
@@ -54,6 +55,7 @@ function useSoftPrompt(mayOpen: boolean) {
 
 function ForcedUpdate({ storeUrl, store }: { storeUrl: string; store: StoreOpening }) {
   const { colors } = useTheme();
+  useEffect(coverScreens, []);
   // A lowered minimum lifts the block without a restart.
   useEffect(() => onForeground(() => void reloadAppConfig()), []);
 

@@ -1,3 +1,4 @@
+import { resumeGroupCallInvite } from "../../calls/group/invites";
 import { owedHangUps } from "../../calls/signalling/owedHangUps";
 import { readCallHistory } from "../../calls/signalling/runner";
 import { chatWriter, useChatStore } from "../../chatdata/chatData";
@@ -84,6 +85,7 @@ export function startForegroundChecks(): Stop {
     owedWithdrawal.start(),
     owedHangUps.start(),
     owedSkips.start(),
+    untilDone(resumeGroupCallInvite, "[call] групповой входящий не проверен после запуска:"),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
   ]);

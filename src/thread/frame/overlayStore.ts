@@ -34,7 +34,12 @@ interface OverlayState {
 export type OverlayStore = StoreApi<OverlayState>;
 
 /** These hide the messages altogether. */
-const COVERING: ReadonlySet<OverlayName | undefined> = new Set(["gallery", "contactPick", "videoNote"]);
+const COVERING: ReadonlySet<OverlayName | undefined> = new Set([
+  "gallery",
+  "photoEditor",
+  "contactPick",
+  "videoNote",
+]);
 
 export function createOverlayStore(): OverlayStore {
   return create<OverlayState>()((set, get) => ({

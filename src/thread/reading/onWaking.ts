@@ -1,7 +1,7 @@
 import { useChatStore } from "../../chatdata/chatData";
 import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import { type Stop, stopAll } from "../../foundation/async/bestEffort";
-import { onForeground } from "../../foundation/onForeground";
+import { onSight } from "../../foundation/inSight";
 import { now } from "../../platform/clock";
 
 /**
@@ -13,7 +13,7 @@ export function onWaking(conversationId: string, listener: (hasUnread: boolean) 
   const hasUnread = ({ conversations }: ChatMemoryState) =>
     Boolean(conversations[conversationId]?.unreadCount);
   return stopAll([
-    onForeground(() => {
+    onSight(() => {
       wokeAt = now();
       listener(hasUnread(useChatStore.getState()));
     }),

@@ -3,8 +3,9 @@ import { isMessageItem, itemMessages } from "../../chatdata/thread/threadLookup"
 
 export interface ReadGate {
   focused: boolean;
+  /** The app is in front, and no call lies over its screens. */
   appActive: boolean;
-  /** A full-screen layer lies over the list. */
+  /** A full-screen layer of the thread lies over the list. */
   covered: boolean;
   /** Rows that fly past on the way to a message are not read. */
   jumping: boolean;

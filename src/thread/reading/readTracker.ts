@@ -1,6 +1,6 @@
 import type { ThreadItem } from "../../chatdata/thread/threadItems";
 import { advanceReadUpTo, retryReadReceipt } from "../../engine/chatEngine";
-import { AppState } from "../../foundation/trackedToolkit";
+import { areScreensInSight } from "../../foundation/inSight";
 import { useVideoNotePlaybackStore } from "../../media/videoNote/playbackStore";
 import { pickAutoplayNote } from "../../media/videoNote/videoNoteRules";
 import { noteChatSeen, noteChatUnseen } from "../../notifications/seenChat";
@@ -17,7 +17,7 @@ export function createReadTracker(conversationId: string) {
   let readBoundary = 0;
 
   function markVisibleRead(): void {
-    if (!readGateOpen({ ...gate, appActive: AppState.currentState === "active" })) return;
+    if (!readGateOpen({ ...gate, appActive: areScreensInSight() })) return;
     noteChatSeen(conversationId);
     const boundary = readBoundaryOf(visibleItems, readBoundary);
     if (boundary === readBoundary) return;

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { t } from "../../../foundation/i18n/translate";
 import { Pressable } from "../../../foundation/trackedToolkit";
-import { useIsFocused } from "../../../platform/navigation";
 import { StreakStageBump } from "../../../profile/streaks/StreakStageBump";
 import type { StreakLook } from "../../../profile/streaks/streakLook";
+import { useIsSeen } from "../../../routes/useIsSeen";
 import { StreakIndicator } from "../../../uikit/UiKit";
 import type { RowActions } from "../listItems";
 
@@ -26,12 +26,12 @@ interface BumpProps extends StreakProps {
 }
 
 export function StreakBump({ streak, ...props }: BumpProps & { streak: StreakLook | undefined }) {
-  return streak ? <BumpWhileFocused {...props} streak={streak} /> : props.children;
+  return streak ? <BumpWhileSeen {...props} streak={streak} /> : props.children;
 }
 
-/** A component of its own, so that a change of focus redraws only the rows that have a streak. */
-function BumpWhileFocused({ meta, streak, inert, scale, children }: BumpProps & { streak: StreakLook }) {
-  const enabled = useIsFocused() && !inert && streak.celebrate;
+/** A component of its own, so that a change of sight redraws only the rows that have a streak. */
+function BumpWhileSeen({ meta, streak, inert, scale, children }: BumpProps & { streak: StreakLook }) {
+  const enabled = useIsSeen() && !inert && streak.celebrate;
   return (
     <StreakStageBump conversationId={meta.id} stage={streak.view.stage} enabled={enabled} scale={scale}>
       {children}
