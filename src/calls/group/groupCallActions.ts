@@ -124,9 +124,11 @@ export async function switchToInvite(
   const { setIncomingGroupCall } = useCallStore.getState();
   cancelInviteNotification(record.callId);
   setIncomingGroupCall(null);
+  const joining = { conversationId: record.conversationId, name };
+  // On a slow line the running call takes seconds to leave.
+  useCallStore.setState({ joining });
   await leaveCurrent();
-  const { callId, conversationId } = record;
-  const isSettled = await joinGroupCall(callId, { conversationId, name });
+  const isSettled = !isWanted(joining) || (await joinGroupCall(record.callId, joining));
   if (!isSettled && isGroupCallStillRinging(record)) setIncomingGroupCall(record);
   return isSettled;
 }
