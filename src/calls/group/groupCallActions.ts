@@ -48,7 +48,7 @@ function enter(result: GroupCallJoinResult, joining: Joining, rang = false): boo
 }
 
 async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<void> {
-  console.info(`[groupCall] ${id}: пользователь уже в другом звонке — выхожу`);
+  console.info(`[groupCall] ${id}: звонок больше не нужен или уже идёт другой — выхожу`);
   try {
     await groupCallApi.leave(id);
   } catch (error) {
@@ -61,9 +61,9 @@ async function leaveOnServer({ id, conversationId }: RunningGroupCall): Promise<
 async function attempt(joining: Joining, failureText: string, getIn: () => Promise<void>): Promise<boolean> {
   takeBackCall();
   useCallStore.setState({ joining });
-  const stopWatching = useCallStore.subscribe(({ activeCall, incomingCall, dialling, joining }) => {
-    const hasTurned = activeCall || incomingCall?.isBeingAnswered || dialling;
-    if (joining && hasTurned) useCallStore.setState({ joining: null });
+  const stopWatching = useCallStore.subscribe((calls) => {
+    const hasTurned = calls.activeCall || calls.incomingCall?.isBeingAnswered || calls.dialling;
+    if (calls.joining && hasTurned) useCallStore.setState({ joining: null });
   });
   try {
     if (!(await ensureCallPermissions(false))) return false;
@@ -124,9 +124,11 @@ export async function switchToInvite(
   const { setIncomingGroupCall } = useCallStore.getState();
   cancelInviteNotification(record.callId);
   setIncomingGroupCall(null);
+  const joining = { conversationId: record.conversationId, name };
+  // On a slow line the running call takes seconds to leave.
+  useCallStore.setState({ joining });
   await leaveCurrent();
-  const { callId, conversationId } = record;
-  const isSettled = await joinGroupCall(callId, { conversationId, name });
+  const isSettled = !isWanted(joining) || (await joinGroupCall(record.callId, joining));
   if (!isSettled && isGroupCallStillRinging(record)) setIncomingGroupCall(record);
   return isSettled;
 }

@@ -17,7 +17,7 @@ import { subscribeOngoingCallActions } from "./ongoingCall";
 import { takeBackCall } from "./startOutgoingCall";
 import { useFaceSize } from "./useFaceSize";
 
-/** Stands where the call's own screen will be, until the server has answered. */
+/** Stands where the call's own screen will be, until the server has answered, and over one that is being left for it. */
 export function CallingScreen({ call }: { call: Dialling | Joining }) {
   const insets = useSafeAreaInsets();
   const size = useFaceSize();
@@ -25,7 +25,7 @@ export function CallingScreen({ call }: { call: Dialling | Joining }) {
   useWholeScreen();
   useEffect(() => subscribeOngoingCallActions((action) => action === "hangup" && takeBackCall()), []);
   return (
-    <View testID="calling" style={styles.screen}>
+    <View testID="calling" style={[StyleSheet.absoluteFill, styles.screen]}>
       <StatusBar barStyle="light-content" />
       <View style={[StyleSheet.absoluteFill, styles.face]}>
         {"userId" in call ? (
@@ -54,7 +54,7 @@ function GroupFace({ conversationId, name, size }: Joining & { size: number }) {
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, backgroundColor: CALL_UI.audioBg, overflow: "hidden" },
+  screen: { backgroundColor: CALL_UI.audioBg, overflow: "hidden" },
   face: { alignItems: "center", justifyContent: "center" },
   hangUp: { position: "absolute" },
 });

@@ -46,16 +46,15 @@ export function ActiveCallLayer() {
   if (!call && !awaited) return null;
   return (
     <SafeAreaProvider initialMetrics={initialWindowMetrics} style={StyleSheet.absoluteFill}>
-      {call ? (
+      {call && (
         <CrashBoundary
           key={call.id}
           wayOut={<SecondaryButton title={t("call.hangup")} onPress={abandonCall} />}
         >
           {call.type === "groupCall" ? <GroupActiveCall call={call} /> : <ActiveCall />}
         </CrashBoundary>
-      ) : (
-        awaited && <CallingScreen call={awaited} />
       )}
+      {awaited && <CallingScreen call={awaited} />}
     </SafeAreaProvider>
   );
 }

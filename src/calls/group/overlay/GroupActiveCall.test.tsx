@@ -294,6 +294,20 @@ describe("another group's invite", () => {
     expect([calls().incomingGroupCall, calls().activeCall?.id]).toEqual([null, "g"]);
   });
 
+  it("shows its call while the running one is still being left, and can be taken back until then", async () => {
+    api.leave.mockReturnValue(new Promise(() => {}));
+    press("Перейти");
+    await pass(1000);
+    expect(calls()).toMatchObject({ activeCall: { id: "g" }, joining: { conversationId: "family" } });
+    takeBackCall();
+    await pass(5000);
+    expect([calls().activeCall, calls().incomingGroupCall, api.join.mock.calls.length]).toEqual([
+      null,
+      null,
+      1,
+    ]);
+  });
+
   it("comes back when the call is left for it and the join fails", async () => {
     api.join.mockRejectedValue(new Error("offline"));
     press("Перейти");
