@@ -59,6 +59,9 @@ export type PhonePanelEvent =
   | { type: "restart"; notice?: PanelNotice }
   | { type: "resumed"; attempt: StateOf<"sent"> };
 
+export const awaitsCall = (state: PhonePanelState): state is StateOf<"sent"> =>
+  state.kind === "sent" && state.sent.codeType.type === "sentCodeTypeIncomingCall";
+
 export const initialPanelState = (methods: readonly string[]): PhonePanelState => ({
   kind: firstMethod(methods) === null ? "disabled" : "enterPhone",
 });

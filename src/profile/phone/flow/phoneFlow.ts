@@ -1,6 +1,7 @@
 // This folder runs the verification of a number for one screen: it sends codes, confirms them, hands the paid tier
 // over to the cabinet, and signs in anew with the session that a confirmed number brings.
 
+import { rereadOwnProfile } from "../../../chatdata/directory/ownProfile";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { onlyLatest } from "../../../foundation/async/onlyLatest";
 import { alertError } from "../../../foundation/errors/alertFailure";
@@ -21,10 +22,11 @@ import { paymentsApi } from "../../payments/paymentsApi";
 import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { methodOf, tierOf } from "../methods";
 import { verificationApi } from "../verificationApi";
-import { needsPayment, sendErrorOutcome } from "./flowRules";
+import { isCurrentPhone, needsPayment, sendErrorOutcome } from "./flowRules";
 import { keepAttempt, readKeptAttempt } from "./keptAttempt";
 import {
   type Attempt,
+  awaitsCall,
   initialPanelState,
   type PanelNotice,
   type PhonePanelEvent,
@@ -40,6 +42,8 @@ interface FlowState {
   state: PhonePanelState;
   code: string;
   loading: boolean;
+  /** The server's answer to this code has not come. It may have taken the code all the same. */
+  unansweredCode?: string;
   /** These are the options of the last number that was asked about. `data` is null until they have come. */
   offer?: { phone: string; data: PhoneVerificationOptions | null; failed: boolean };
 }
@@ -95,12 +99,19 @@ export function createPhoneFlow(methods: readonly string[]) {
     const [outcome] = await Promise.allSettled([verificationApi.getOptions(phone)]);
     if (get().offer !== offer) return;
     if (outcome.status === "fulfilled") return set({ offer: { ...offer, data: outcome.value.data } });
-    set({ offer: { ...offer, failed: true } });
-    if (getErrorCode(outcome.reason) !== ApiErrorCode.PhoneAlreadyLinked) return;
-    // A resumed attempt hears by itself that it has succeeded, and needs the new session that comes with that.
-    if (get().state.kind === "sent") return;
+    const isLinked = getErrorCode(outcome.reason) === ApiErrorCode.PhoneAlreadyLinked;
+    if (!isLinked) return set({ offer: { ...offer, failed: true } });
     areOptionsStale = true;
-    restart("alreadyLinked");
+    // A resumed call hears by itself that it has succeeded, and needs the new session that comes with that.
+    if (!awaitsCall(get().state)) await learnOwnNumber(phone);
+  }
+
+  /** Nobody gets here with a number that the app knows as its own, so the answer to the confirmation was lost. */
+  async function learnOwnNumber(phone: string): Promise<void> {
+    const { state } = get();
+    await rereadOwnProfile();
+    const isKnown = isCurrentPhone(phone, useAuthStore.getState().user?.phoneNumber);
+    if (!isKnown && get().state === state) restart("alreadyLinked");
   }
 
   function reloadOptions(): void {
@@ -148,9 +159,13 @@ export function createPhoneFlow(methods: readonly string[]) {
         if (outcome.reloadOptions) void loadOptions(phone);
         chooseMethod(phone, outcome.notice);
         break;
-      default:
+      case "alreadyLinked":
         set({ code: "" });
-        restart(outcome.kind === "occupied" ? "phoneOccupied" : "alreadyLinked");
+        void learnOwnNumber(phone);
+        break;
+      case "occupied":
+        set({ code: "" });
+        restart("phoneOccupied");
     }
   }
 
@@ -203,10 +218,12 @@ export function createPhoneFlow(methods: readonly string[]) {
     try {
       await finish((await verificationApi.confirm(authHash, code)).data);
     } catch (error) {
-      set({ code: "" });
       const refusal = codeRefusalOf(error, authHash);
+      const isAnswered = getErrorCode(error) !== undefined;
+      set(isAnswered ? { code: "" } : { unansweredCode: code });
       if (refusal) dispatch(refusal);
-      else handleSendFailure(error, state);
+      else if (isAnswered) handleSendFailure(error, state);
+      else void rereadOwnProfile();
     }
     set({ loading: false });
   }
