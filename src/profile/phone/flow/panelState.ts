@@ -105,7 +105,7 @@ export function reducePanel(state: PhonePanelState, event: PhonePanelEvent): Pho
     case "restart":
       return { kind: "enterPhone", notice: event.notice };
     case "resumed":
-      return state.kind === "enterPhone" || state.kind === "disabled" ? event.attempt : state;
+      return state.kind === "sent" ? state : event.attempt;
   }
 }
 

@@ -32,6 +32,7 @@ import {
   type PhonePanelEvent,
   type PhonePanelState,
   reducePanel,
+  type StateOf,
 } from "./panelState";
 
 /** This is also the wait of a flood error that names none. */
@@ -40,6 +41,8 @@ const DEFAULT_LIMIT_WAIT_S = 3600;
 
 interface FlowState {
   state: PhonePanelState;
+  /** What was sent last can still prove its number while the user looks at the other pages. */
+  underWay?: StateOf<"sent">;
   code: string;
   loading: boolean;
   /** The server's answer to this code has not come. It may have taken the code all the same. */
@@ -60,6 +63,8 @@ export function createPhoneFlow(methods: readonly string[]) {
     const before = get().state;
     const state = reducePanel(before, event);
     set({ state });
+    if (state.kind === "sent") set({ underWay: state });
+    if (state.kind === "failed") set({ underWay: undefined });
     if (state !== before && [before.kind, state.kind].includes("sent"))
       bestEffort(keepAttempt(state), "[phone] попытка не сохранена:");
   }
@@ -132,7 +137,9 @@ export function createPhoneFlow(methods: readonly string[]) {
   }
 
   function handleSendFailure(error: unknown, { phone, method }: Attempt): void {
-    const outcome = sendErrorOutcome(getErrorCode(error));
+    const code = getErrorCode(error);
+    if (code === ApiErrorCode.AuthHashInvalid) set({ underWay: undefined });
+    const outcome = sendErrorOutcome(code);
     switch (outcome.kind) {
       case "payment":
         dispatch({ type: "paymentRequired", phone, method });
@@ -169,8 +176,17 @@ export function createPhoneFlow(methods: readonly string[]) {
     }
   }
 
+  function attemptFor(phone: string): StateOf<"sent"> | undefined {
+    const { underWay } = get();
+    return underWay?.phone === phone && underWay.deadlineMs > now() ? underWay : undefined;
+  }
+
+  /** Returns to what the method has sent already. Only from there is it sent again. */
   async function send(phone: string, method: string): Promise<void> {
     abandonRequests();
+    const attempt = attemptFor(phone);
+    if (attempt?.method === method && get().state.kind !== "sent")
+      return dispatch({ type: "resumed", attempt });
     const isPaid = usePhonePaymentStore.getState().state?.type === "phoneVerificationPaid";
     if (!isPaid && needsPayment(method, get().offer?.data ?? null)) {
       return dispatch({ type: "paymentRequired", phone, method });
@@ -242,6 +258,7 @@ export function createPhoneFlow(methods: readonly string[]) {
       chooseMethod,
       restart,
       send,
+      attemptFor,
       confirmCode,
       openPayment,
     },

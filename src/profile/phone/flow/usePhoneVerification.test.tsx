@@ -115,6 +115,23 @@ describe("a code whose answer was lost", () => {
   });
 });
 
+it("leads back to a code that is under way, and sends another only from there", async () => {
+  const sendCode = vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(SMS));
+  const { flow } = await sendBy("sms:free");
+  const sent = flow.current.state;
+  act(() => flow.current.restart());
+  act(() => flow.current.chooseMethod(PHONE));
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect([flow.current.state, sendCode.mock.calls.length]).toEqual([sent, 1]);
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect(sendCode).toHaveBeenCalledTimes(2);
+
+  vi.spyOn(verificationApi, "confirm").mockRejectedValue(apiError("AUTH_HASH_INVALID"));
+  await act(() => flow.current.confirmCode("123456"));
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect(sendCode).toHaveBeenCalledTimes(3);
+});
+
 it("drops the answer to a send once the user has gone back", async () => {
   const sent = later<ReturnType<typeof answer<SentCode>>>();
   vi.spyOn(verificationApi, "sendCode").mockReturnValue(sent.promise);
