@@ -22,7 +22,7 @@ import { paymentsApi } from "../../payments/paymentsApi";
 import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { methodOf, tierOf } from "../methods";
 import { verificationApi } from "../verificationApi";
-import { isCurrentPhone, needsPayment, sendErrorOutcome } from "./flowRules";
+import { needsPayment, sendErrorOutcome } from "./flowRules";
 import { keepAttempt, readKeptAttempt } from "./keptAttempt";
 import {
   type Attempt,
@@ -107,16 +107,15 @@ export function createPhoneFlow(methods: readonly string[]) {
     const isLinked = getErrorCode(outcome.reason) === ApiErrorCode.PhoneAlreadyLinked;
     if (!isLinked) return set({ offer: { ...offer, failed: true } });
     areOptionsStale = true;
+    const { state } = get();
     // A resumed call hears by itself that it has succeeded, and needs the new session that comes with that.
-    if (!awaitsCall(get().state)) await learnOwnNumber(phone);
+    if ("phone" in state && !awaitsCall(state)) finishLinked();
   }
 
-  /** Nobody gets here with a number that the app knows as its own, so the answer to the confirmation was lost. */
-  async function learnOwnNumber(phone: string): Promise<void> {
-    const { state } = get();
-    await rereadOwnProfile();
-    const isKnown = isCurrentPhone(phone, useAuthStore.getState().user?.phoneNumber);
-    if (!isKnown && get().state === state) restart("alreadyLinked");
+  /** The server says that the number is the account's. The app did not know, so an answer that told it was lost. */
+  function finishLinked(): void {
+    void rereadOwnProfile();
+    dispatch({ type: "confirmed" });
   }
 
   function reloadOptions(): void {
@@ -167,8 +166,7 @@ export function createPhoneFlow(methods: readonly string[]) {
         chooseMethod(phone, outcome.notice);
         break;
       case "alreadyLinked":
-        set({ code: "" });
-        void learnOwnNumber(phone);
+        finishLinked();
         break;
       case "occupied":
         set({ code: "" });

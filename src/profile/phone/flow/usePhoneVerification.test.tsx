@@ -107,7 +107,6 @@ describe("a code whose answer was lost", () => {
     await setActiveAccount("anna");
     readNumber(null);
     (await loseAnswer()).unmount();
-    readNumber(PHONE);
     vi.mocked(verificationApi.getOptions).mockRejectedValue(apiError("PHONE_ALREADY_LINKED"));
     const { result: flow } = renderHook(() => usePhoneVerification(["sms"]));
     await pass();
