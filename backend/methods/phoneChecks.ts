@@ -4,13 +4,7 @@ import type { Caller } from "../backend";
 import { id, object, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { DAY_MS, MINUTE_MS } from "../core/time";
-import {
-  callStatus,
-  checkSmsCode,
-  closePhoneChallenge,
-  phoneChallengeOf,
-  startPhoneChallenge,
-} from "../phoneChecks/challenge";
+import { callStatus, checkSmsCode, phoneChallengeOf, startPhoneChallenge } from "../phoneChecks/challenge";
 import {
   e164,
   linkPhoneNumber,
@@ -91,7 +85,8 @@ export const phoneCheckMethods: Service<keyof PhoneCheckMethods> = {
     run(caller, { authHash, code }) {
       const challenge = phoneChallengeOf(caller, authHash, "confirmPhone");
       checkSmsCode(caller.backend, challenge, code);
-      closePhoneChallenge(caller.backend, authHash);
+      // The phone sends the code again when this answer is lost.
+      challenge.expiresAt = challenge.validUntil;
       return confirmNumber(caller, challenge.phoneNumber);
     },
   },

@@ -37,6 +37,13 @@ it("links the number under a new session of the same role, and signs in by it", 
   expect((await signIn(backend, "+7 (916) 123-45-67", alice.deviceId)).userId).toBe(alice.userId);
 });
 
+it("takes a code again when the answer was lost", async () => {
+  const { authHash } = await send("sms");
+  await confirm(authHash);
+  alice = await refreshed(backend, alice);
+  expect((await confirm(authHash)).user.phoneNumber).toBe(phoneNumber);
+});
+
 it("counts wrong codes, and then refuses the right one too", async () => {
   const { authHash } = await send("sms");
   const guess = () => alice.call("account.confirmPhone", { authHash, code: "wrong" });

@@ -240,6 +240,16 @@ it("the security settings ask again after a minute in the background, and leave 
   stop();
 });
 
+it("the security settings learn at the user's return that the wait of a PIN's reset is over", async () => {
+  answers["account.getPin"] = ok({ type: "accountPinResetPending", resetAt: "2030-01-01T00:00:00.000Z" });
+  await open(SettingsSecurityScreen);
+  screen.getByText(/^PIN Zuna будет сброшен/);
+  answers["account.getPin"] = ok({ type: "accountPinNone" });
+  await settle(() => testPlatform.appState.set("background"));
+  await settle(() => testPlatform.appState.set("active"));
+  screen.getByText("Не задан");
+});
+
 it("whoever has started fresh learns what a forgotten PIN takes with it before it goes", async () => {
   await useBackupStore.getState().update({ freshStartAt: 1 });
   await open(SettingsSecurityScreen);

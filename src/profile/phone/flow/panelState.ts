@@ -59,6 +59,9 @@ export type PhonePanelEvent =
   | { type: "restart"; notice?: PanelNotice }
   | { type: "resumed"; attempt: StateOf<"sent"> };
 
+export const awaitsCall = (state: PhonePanelState): state is StateOf<"sent"> =>
+  state.kind === "sent" && state.sent.codeType.type === "sentCodeTypeIncomingCall";
+
 export const initialPanelState = (methods: readonly string[]): PhonePanelState => ({
   kind: firstMethod(methods) === null ? "disabled" : "enterPhone",
 });
@@ -102,7 +105,7 @@ export function reducePanel(state: PhonePanelState, event: PhonePanelEvent): Pho
     case "restart":
       return { kind: "enterPhone", notice: event.notice };
     case "resumed":
-      return state.kind === "enterPhone" || state.kind === "disabled" ? event.attempt : state;
+      return state.kind === "sent" ? state : event.attempt;
   }
 }
 

@@ -1,6 +1,7 @@
 // This folder runs the verification of a number for one screen: it sends codes, confirms them, hands the paid tier
 // over to the cabinet, and signs in anew with the session that a confirmed number brings.
 
+import { rereadOwnProfile } from "../../../chatdata/directory/ownProfile";
 import { bestEffort } from "../../../foundation/async/bestEffort";
 import { onlyLatest } from "../../../foundation/async/onlyLatest";
 import { alertError } from "../../../foundation/errors/alertFailure";
@@ -25,11 +26,13 @@ import { needsPayment, sendErrorOutcome } from "./flowRules";
 import { keepAttempt, readKeptAttempt } from "./keptAttempt";
 import {
   type Attempt,
+  awaitsCall,
   initialPanelState,
   type PanelNotice,
   type PhonePanelEvent,
   type PhonePanelState,
   reducePanel,
+  type StateOf,
 } from "./panelState";
 
 /** This is also the wait of a flood error that names none. */
@@ -38,8 +41,12 @@ const DEFAULT_LIMIT_WAIT_S = 3600;
 
 interface FlowState {
   state: PhonePanelState;
+  /** What was sent last can still prove its number while the user looks at the other pages. */
+  underWay?: StateOf<"sent">;
   code: string;
   loading: boolean;
+  /** The server's answer to this code has not come. It may have taken the code all the same. */
+  unansweredCode?: string;
   /** These are the options of the last number that was asked about. `data` is null until they have come. */
   offer?: { phone: string; data: PhoneVerificationOptions | null; failed: boolean };
 }
@@ -56,6 +63,8 @@ export function createPhoneFlow(methods: readonly string[]) {
     const before = get().state;
     const state = reducePanel(before, event);
     set({ state });
+    if (state.kind === "sent") set({ underWay: state });
+    if (state.kind === "failed") set({ underWay: undefined });
     if (state !== before && [before.kind, state.kind].includes("sent"))
       bestEffort(keepAttempt(state), "[phone] попытка не сохранена:");
   }
@@ -95,12 +104,18 @@ export function createPhoneFlow(methods: readonly string[]) {
     const [outcome] = await Promise.allSettled([verificationApi.getOptions(phone)]);
     if (get().offer !== offer) return;
     if (outcome.status === "fulfilled") return set({ offer: { ...offer, data: outcome.value.data } });
-    set({ offer: { ...offer, failed: true } });
-    if (getErrorCode(outcome.reason) !== ApiErrorCode.PhoneAlreadyLinked) return;
-    // A resumed attempt hears by itself that it has succeeded, and needs the new session that comes with that.
-    if (get().state.kind === "sent") return;
+    const isLinked = getErrorCode(outcome.reason) === ApiErrorCode.PhoneAlreadyLinked;
+    if (!isLinked) return set({ offer: { ...offer, failed: true } });
     areOptionsStale = true;
-    restart("alreadyLinked");
+    const { state } = get();
+    // A resumed call hears by itself that it has succeeded, and needs the new session that comes with that.
+    if ("phone" in state && !awaitsCall(state)) finishLinked();
+  }
+
+  /** The server says that the number is the account's. The app did not know, so an answer that told it was lost. */
+  function finishLinked(): void {
+    void rereadOwnProfile();
+    dispatch({ type: "confirmed" });
   }
 
   function reloadOptions(): void {
@@ -121,7 +136,9 @@ export function createPhoneFlow(methods: readonly string[]) {
   }
 
   function handleSendFailure(error: unknown, { phone, method }: Attempt): void {
-    const outcome = sendErrorOutcome(getErrorCode(error));
+    const code = getErrorCode(error);
+    if (code === ApiErrorCode.AuthHashInvalid) set({ underWay: undefined });
+    const outcome = sendErrorOutcome(code);
     switch (outcome.kind) {
       case "payment":
         dispatch({ type: "paymentRequired", phone, method });
@@ -148,14 +165,26 @@ export function createPhoneFlow(methods: readonly string[]) {
         if (outcome.reloadOptions) void loadOptions(phone);
         chooseMethod(phone, outcome.notice);
         break;
-      default:
+      case "alreadyLinked":
+        finishLinked();
+        break;
+      case "occupied":
         set({ code: "" });
-        restart(outcome.kind === "occupied" ? "phoneOccupied" : "alreadyLinked");
+        restart("phoneOccupied");
     }
   }
 
+  function attemptFor(phone: string): StateOf<"sent"> | undefined {
+    const { underWay } = get();
+    return underWay?.phone === phone && underWay.deadlineMs > now() ? underWay : undefined;
+  }
+
+  /** Returns to what the method has sent already. Only from there is it sent again. */
   async function send(phone: string, method: string): Promise<void> {
     abandonRequests();
+    const attempt = attemptFor(phone);
+    if (attempt?.method === method && get().state.kind !== "sent")
+      return dispatch({ type: "resumed", attempt });
     const isPaid = usePhonePaymentStore.getState().state?.type === "phoneVerificationPaid";
     if (!isPaid && needsPayment(method, get().offer?.data ?? null)) {
       return dispatch({ type: "paymentRequired", phone, method });
@@ -203,10 +232,12 @@ export function createPhoneFlow(methods: readonly string[]) {
     try {
       await finish((await verificationApi.confirm(authHash, code)).data);
     } catch (error) {
-      set({ code: "" });
       const refusal = codeRefusalOf(error, authHash);
+      const isAnswered = getErrorCode(error) !== undefined;
+      set(isAnswered ? { code: "" } : { unansweredCode: code });
       if (refusal) dispatch(refusal);
-      else handleSendFailure(error, state);
+      else if (isAnswered) handleSendFailure(error, state);
+      else void rereadOwnProfile();
     }
     set({ loading: false });
   }
@@ -225,6 +256,7 @@ export function createPhoneFlow(methods: readonly string[]) {
       chooseMethod,
       restart,
       send,
+      attemptFor,
       confirmCode,
       openPayment,
     },

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { apiError } from "../../../../tests/support/apiError";
 import { fullUser, later } from "../../../../tests/support/scriptedPhone";
 import { resetShell, user } from "../../../../tests/support/shellState";
+import { usersApi } from "../../../chatdata/directory/usersApi";
 import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
 import { setActiveAccount } from "../../../session/account/accountScope";
 import { useAuthStore } from "../../../session/account/authStore";
@@ -73,6 +74,61 @@ describe("a confirmation that is answered after the screen has closed", () => {
     await pass();
     expect(setAuth.mock.calls).toEqual(signIns);
   });
+});
+
+describe("a code whose answer was lost", () => {
+  const readNumber = (phoneNumber: string | null) =>
+    vi.spyOn(usersApi, "getSelf").mockResolvedValue({ ...CONFIRMATION.user, phoneNumber });
+
+  async function loseAnswer() {
+    vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(SMS));
+    vi.spyOn(verificationApi, "confirm").mockRejectedValueOnce(new Error("offline"));
+    const screen = await sendBy("sms:free");
+    act(() => screen.flow.current.setCode("123456"));
+    await act(() => screen.flow.current.confirmCode());
+    return screen;
+  }
+
+  it("can be sent again, as the server may not have got it", async () => {
+    readNumber(null);
+    const { flow } = await loseAnswer();
+    expect(flow.current).toMatchObject({ state: { kind: "sent" }, code: "123456", isUnanswered: true });
+    vi.mocked(verificationApi.confirm).mockResolvedValue(answer(CONFIRMATION));
+    await act(() => flow.current.confirmCode());
+    expect(flow.current.state.kind).toBe("done");
+  });
+
+  it("counts as soon as the account's record says so", async () => {
+    readNumber(PHONE);
+    expect((await loseAnswer()).flow.current.state.kind).toBe("done");
+  });
+
+  it("counts when the app was closed meanwhile", async () => {
+    await setActiveAccount("anna");
+    readNumber(null);
+    (await loseAnswer()).unmount();
+    vi.mocked(verificationApi.getOptions).mockRejectedValue(apiError("PHONE_ALREADY_LINKED"));
+    const { result: flow } = renderHook(() => usePhoneVerification(["sms"]));
+    await pass();
+    expect(flow.current.state.kind).toBe("done");
+  });
+});
+
+it("leads back to a code that is under way, and sends another only from there", async () => {
+  const sendCode = vi.spyOn(verificationApi, "sendCode").mockResolvedValue(answer(SMS));
+  const { flow } = await sendBy("sms:free");
+  const sent = flow.current.state;
+  act(() => flow.current.restart());
+  act(() => flow.current.chooseMethod(PHONE));
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect([flow.current.state, sendCode.mock.calls.length]).toEqual([sent, 1]);
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect(sendCode).toHaveBeenCalledTimes(2);
+
+  vi.spyOn(verificationApi, "confirm").mockRejectedValue(apiError("AUTH_HASH_INVALID"));
+  await act(() => flow.current.confirmCode("123456"));
+  await act(() => flow.current.send(PHONE, "sms:free"));
+  expect(sendCode).toHaveBeenCalledTimes(3);
 });
 
 it("drops the answer to a send once the user has gone back", async () => {

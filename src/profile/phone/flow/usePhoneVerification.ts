@@ -5,12 +5,14 @@ import { onForeground } from "../../../foundation/onForeground";
 import { useLatest } from "../../../foundation/useLatest";
 import { now, setRepeating } from "../../../platform/clock";
 import { useStore } from "../../../platform/store";
+import { useAuthStore } from "../../../session/account/authStore";
 import { PHONE_VERIFICATION_PRODUCT } from "../../../wire/payments";
 import { usePaymentOptions } from "../../payments/paymentOptions";
 import { usePhonePaymentStore } from "../../payments/phonePaymentStore";
 import { dial } from "../dial";
 import { optionKeys, tierOf } from "../methods";
-import { methodsSignature, type PhonePanelState } from "./panelState";
+import { isCurrentPhone } from "./flowRules";
+import { awaitsCall, methodsSignature, type PhonePanelState } from "./panelState";
 import { createPhoneFlow, type PhoneFlow } from "./phoneFlow";
 import { watchCall } from "./watchCall";
 
@@ -20,7 +22,7 @@ export type PhoneVerification = ReturnType<typeof usePhoneVerification>;
 
 export function usePhoneVerification(methods: readonly string[]) {
   const [flow] = useState(() => createPhoneFlow(methods));
-  const { state, code, loading, offer } = useStore(flow.store);
+  const { state, code, unansweredCode, loading, offer } = useStore(flow.store);
   const options = offer?.data ?? null;
   const available = optionKeys(options?.options ?? []);
 
@@ -31,6 +33,7 @@ export function usePhoneVerification(methods: readonly string[]) {
   useConfiguredMethods(flow, state, methods);
   useCountdowns(flow, state);
   useCallPolling(flow, state);
+  useOwnNumber(flow, state);
   const paidTier = usePaidTier(flow, state, available);
 
   return {
@@ -38,6 +41,7 @@ export function usePhoneVerification(methods: readonly string[]) {
     ...paidTier,
     state,
     code,
+    isUnanswered: code !== "" && code === unansweredCode,
     loading,
     options,
     optionsFailed: offer?.failed ?? false,
@@ -70,13 +74,21 @@ function useCountdowns(flow: PhoneFlow, { kind, flood }: PhonePanelState): void 
 }
 
 function useCallPolling(flow: PhoneFlow, state: PhonePanelState): void {
-  const call =
-    state.kind === "sent" && state.sent.codeType.type === "sentCodeTypeIncomingCall" ? state : undefined;
+  const call = awaitsCall(state) ? state : undefined;
   const latestCall = useLatest(call);
   const authHash = call?.sent.authHash;
   useEffect(() => {
     if (authHash !== undefined && latestCall.current) return watchCall(flow, latestCall.current);
   }, [flow, authHash, latestCall]);
+}
+
+/** When the answer to a confirmation was lost, only the account's own record tells that the number is confirmed. */
+function useOwnNumber(flow: PhoneFlow, state: PhonePanelState): void {
+  const ownNumber = useAuthStore(({ user }) => user?.phoneNumber);
+  const isConfirmed = "phone" in state && isCurrentPhone(state.phone, ownNumber);
+  useEffect(() => {
+    if (isConfirmed) flow.dispatch({ type: "confirmed" });
+  }, [flow, isConfirmed]);
 }
 
 const refreshPayment = () => void usePhonePaymentStore.getState().refresh();

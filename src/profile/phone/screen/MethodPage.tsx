@@ -19,7 +19,7 @@ export function MethodPage({ flow, state }: PageProps<"chooseMethod">) {
   }
   if (!flow.options) return <WaitingLine text={t("profile.phone.choose.loading")} />;
 
-  const choices = methodChoices(flow.options);
+  const choices = methodChoices(flow.options, flow.attemptFor(state.phone));
   return (
     <>
       {state.notice && (

@@ -51,6 +51,7 @@ function Proof({ flow, state: { phone, sent, attemptsLeft } }: PageProps<"sent">
             onChange={flow.setCode}
             onComplete={(code) => flow.loading || flow.confirmCode(code)}
           />
+          {flow.isUnanswered && <InlineNotice text={t("auth.noConnection")} />}
           {attemptsLeft !== null && (
             <InlineNotice text={t("profile.phone.attemptsLeft", { count: attemptsLeft })} />
           )}

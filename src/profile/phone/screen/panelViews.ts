@@ -94,14 +94,27 @@ function freeRemarks({ left: { day, month } = {} }: PhoneVerificationOption): Re
     : { tag, note: { key: "profile.phone.choose.leftToday", params: { count: day } } };
 }
 
-export function methodChoices(options: PhoneVerificationOptions | null): MethodChoice[] {
+const sentRemarks = (isSms: boolean, phone: string): Remarks => ({
+  note: isSms
+    ? { key: "profile.phone.smsSentTo", params: { phone: formatPhoneE164(phone) } }
+    : { key: "profile.waitingCall" },
+});
+
+/** The method of an attempt that is under way leads back to it, and costs nothing. */
+export function methodChoices(
+  options: PhoneVerificationOptions | null,
+  attempt?: StateOf<"sent">,
+): MethodChoice[] {
+  const remarksOn = (entry: PhoneVerificationOption) =>
+    entry.tier === "paid" ? paidRemarks(entry, options?.pack?.paid ?? false) : freeRemarks(entry);
   return knownOptions(options?.options ?? []).map((entry) => {
+    const method = optionKey(entry.method, entry.tier);
     const isSms = entry.method === "sms";
     return {
-      method: optionKey(entry.method, entry.tier),
+      method,
       labelKey: `profile.phone.choose.${isSms ? "sms" : "incomingCall"}`,
       icon: isSms ? "sms" : "call",
-      ...(entry.tier === "paid" ? paidRemarks(entry, options?.pack?.paid ?? false) : freeRemarks(entry)),
+      ...(attempt?.method === method ? sentRemarks(isSms, attempt.phone) : remarksOn(entry)),
     };
   });
 }

@@ -1,5 +1,5 @@
-import { useCallback } from "react";
 import { t } from "../../../foundation/i18n/translate";
+import { onForeground } from "../../../foundation/onForeground";
 import { spacing } from "../../../foundation/theme";
 import { StyleSheet, View } from "../../../foundation/trackedToolkit";
 import { useFocusEffect } from "../../../platform/navigation";
@@ -35,13 +35,20 @@ const PIN_CHOICES = {
   cancelReset: { label: "security.cancelReset", Icon: IconClose },
 } as const;
 
+/** No update tells that the wait of a PIN's reset is over. */
+function followPin(): () => void {
+  const { load } = useAccountPinStore.getState();
+  void load();
+  return onForeground(() => void load());
+}
+
 export function SecurityPanel() {
   const { navigate } = useMainNavigation();
   const canManage = useAuthStore(({ deviceRole, linked }) => canManagePin(deviceRole, linked));
   const access = credentialsAccess(useAuthStore((auth) => auth.user?.role));
-  const { state, retryAt, load } = useAccountPinStore();
+  const { state, retryAt } = useAccountPinStore();
   const pinActions = usePinActions();
-  useFocusEffect(useCallback(() => void load(), [load]));
+  useFocusEffect(followPin);
   // This redraws the row each second, so that the wait in its subtitle counts down.
   usePinPause(retryAt);
 
