@@ -530,6 +530,14 @@ describe("the recovery key", () => {
   });
 });
 
+it("saves a new user's first chats at the next occasion, though an empty history was saved before", async () => {
+  const { app, restore } = await annasPhone([]);
+  await app.maybeAutoBackup();
+  await app.chatDbLazy.insertMessagesWithIds([message("hello")]);
+  await app.maybeAutoBackup();
+  expect(await restore({ kind: "cloud" })).toEqual(["hello"]);
+});
+
 it("leaves a saved backup alone until the user has answered for it, and for two days after a fresh start", async () => {
   const { app, saved, store, signInAnew, loseHistory } = await annasPhone();
   await app.maybeAutoBackup();
@@ -541,7 +549,13 @@ it("leaves a saved backup alone until the user has answered for it, and for two 
   await app.maybeAutoBackup();
   expect((await saved()).versions).toHaveLength(1);
 
+  // A phone without chats has nothing to put in its place.
   await store().update({ freshStartAt: 1 });
+  await app.maybeAutoBackup();
+  await app.backUpUnasked();
+  expect((await saved()).versions).toHaveLength(1);
+
+  await app.chatDbLazy.insertMessagesWithIds([message("anew")]);
   await Promise.all([app.maybeAutoBackup(), app.maybeAutoBackup()]);
   expect((await saved()).versions).toHaveLength(2);
   signInAnew();

@@ -1,4 +1,6 @@
 import { expect, it, vi } from "vitest";
+import { uuid } from "../../src/platform/random";
+import { message } from "../support/chatDatabase";
 import {
   backendForMessengers,
   directChat,
@@ -208,8 +210,9 @@ it("the author of a first message that came late can read what a returned phone 
   await expectBodies(chat, ["first", "second"], anna);
 });
 
-/** A day has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
+/** A day with a message has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
 async function nextDay({ app }: Messenger): Promise<string[]> {
+  await app.chatDbLazy.insertMessagesWithIds([message(uuid(), { conversationId: "of another day" })]);
   await app.maybeAutoBackup();
   await app.useBackupStore.getState().update({ lastSuccessAt: null });
   await app.maybeAutoBackup();

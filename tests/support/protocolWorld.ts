@@ -177,6 +177,7 @@ export function createWorld() {
     const state: ChatProtocolDeps["state"] = {
       myUserId: () => session.userId,
       myDeviceId: async () => e2ee.deviceId,
+      conversations: () => store.conversations,
       conversation: (id) => store.conversations[id],
       ensureHydrated: actions.hydrate,
       ensureThreadLoaded: actions.hydrateConversation,

@@ -3,7 +3,7 @@ import type { FrankingRecord } from "../../content/franking/record";
 import type { TextEntity } from "../../content/rich/value";
 import type { ConversationType } from "../../wire/chat";
 import type { TimeSpan } from "../model/bookkeeping";
-import type { Member } from "../model/conversation";
+import type { ConversationMeta, Member } from "../model/conversation";
 import type {
   ChatMessage,
   HiddenNotice,
@@ -148,4 +148,6 @@ export interface ServerConversationItem {
 export interface MergeOptions {
   /** Only an authoritative list may clear `readOnly` and `closed`. */
   authoritative?: boolean;
+  /** The chats as they were when the list was asked for. What has changed since is newer than the list. */
+  askedWith?: Readonly<Record<string, ConversationMeta>>;
 }

@@ -11,11 +11,14 @@ export function mergeServerItem(
   local: ConversationMeta | null | undefined,
   item: ServerConversationItem,
   now: number,
-  { authoritative = false }: MergeOptions = {},
+  { authoritative = false, askedWith }: MergeOptions = {},
 ): ConversationPatch | null {
   if (!local) return createdPatch(conversationOf(item, now));
 
-  const patch = storeColumnsPatch(local, takenColumns(local, item, authoritative));
+  const patch = storeColumnsPatch(local, {
+    ...takenColumns(local, item, authoritative),
+    ...takenSettings(local, item, askedWith?.[item.id] ?? local),
+  });
   const lastMessageAt = laterTime(item.lastMessageAt, local.lastMessageAt);
   if (lastMessageAt === undefined) return patch ?? null;
   const { meta = local, changed = [] } = patch ?? {};
@@ -57,11 +60,23 @@ function takenColumns(
     avatarId: local.avatarId || item.avatarId || undefined,
     peerDeliveredUpTo: laterTime(item.outboxDeliveredUpTo, local.peerDeliveredUpTo),
     peerReadUpTo: laterTime(item.outboxReadUpTo, local.peerReadUpTo),
-    muteUntil: parseMuteUntil(item.muteUntil) ?? null,
-    pinnedAt: parsePinnedAt(item.pinnedAt) ?? null,
     readOnly: restriction(item.readOnly),
     closed: restriction(item.closed),
-    ...takenStreak(local, item),
+  };
+}
+
+/** `before` is the chat as it was when the list was asked for. */
+function takenSettings(
+  local: ConversationMeta,
+  item: ServerConversationItem,
+  before: ConversationMeta,
+): StorePatch {
+  return {
+    ...(local.muteUntil === before.muteUntil && { muteUntil: parseMuteUntil(item.muteUntil) ?? null }),
+    ...(local.pinnedAt === before.pinnedAt && { pinnedAt: parsePinnedAt(item.pinnedAt) ?? null }),
+    ...(sameStreak(local.streak, before.streak) &&
+      local.streakHidden === before.streakHidden &&
+      takenStreak(local, item)),
   };
 }
 

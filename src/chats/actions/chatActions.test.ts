@@ -1,5 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import type { PostName } from "../../wire/api";
 import { createGroupActions } from "./groupActions";
 
 const BORIS = { userId: "boris", name: "Борис" };
@@ -16,6 +17,7 @@ async function setUp() {
       ...(await import("./chatActions")),
       ...(await import("./chatCommands")),
       ...(await import("./directChats")),
+      ...(await import("./groupActions")),
     }),
   });
   await phone.signIn();
@@ -87,6 +89,63 @@ describe("the settings of a chat", () => {
     expect(alerts.shown).toMatchObject([{ title: "Ошибка", message: "Не удалось изменить показ серии" }]);
   });
 });
+
+/** What the update log says of a chat goes through these writes too. */
+type Log = ReturnType<Awaited<ReturnType<typeof setUp>>["chats"]>;
+
+it.each<
+  [
+    PostName,
+    object,
+    (phone: Awaited<ReturnType<typeof setUp>>) => Promise<void>,
+    ((log: Log) => Promise<void>)[],
+  ]
+>([
+  [
+    "chat.updateStreakStyle",
+    {},
+    ({ chatActions }) => chatActions.setStreakStyle("group", "fire"),
+    [(log) => log.setStreakStyle("group", "fire"), (log) => log.setStreakStyle("group", "ice")],
+  ],
+  [
+    "chat.updateNotifySettings",
+    { muteUntil: "2090-01-01T00:00:00Z" },
+    ({ chatActions }) => chatActions.setMute("group", "forever"),
+    [(log) => log.setMuteUntil("group", 5), (log) => log.setMuteUntil("group")],
+  ],
+  [
+    "chat.toggleConversationPin",
+    { pinnedAt: "2020-01-01T00:00:00Z" },
+    ({ chatActions }) => chatActions.setPinned("group", true),
+    [(log) => log.setPinnedAt("group", 5), (log) => log.setPinnedAt("group")],
+  ],
+  [
+    "chat.updateTitle",
+    {},
+    ({ groupActions }) => groupActions.rename("group", "Поход"),
+    [(log) => log.setTitle("group", "Поход"), (log) => log.setTitle("group", "Дача")],
+  ],
+  [
+    "chat.updateAvatar",
+    {},
+    ({ groupActions }) => groupActions.setAvatar("group", "mine"),
+    [(log) => log.applyAvatar("group", "mine"), (log) => log.applyAvatar("group", "newer")],
+  ],
+])(
+  "a late answer to %s does not take back what has been changed since",
+  async (method, data, change, news) => {
+    const phone = await setUp();
+    const answer = later<ReturnType<typeof ok>>();
+    phone.server.on(method, answer.promise);
+    const changed = change(phone);
+    for (const update of news) await update(phone.chats());
+    const newest = phone.chats().conversations.group;
+
+    answer.resolve(ok(data));
+    await changed;
+    expect(phone.chats().conversations.group).toEqual(newest);
+  },
+);
 
 describe("deleting a chat", () => {
   it.each([

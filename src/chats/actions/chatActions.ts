@@ -11,6 +11,7 @@ import { serverClock } from "../../session/serverClock";
 import type { ConversationType } from "../../wire/chat";
 import { leaveHere } from "./leftHere";
 import { type MuteOption, muteUntilFor } from "./mute";
+import { showAnswer } from "./showAnswer";
 
 export type ChatDeleteMode = "forMe" | "forBoth" | "group";
 
@@ -41,35 +42,56 @@ export function createChatActions({ api, memory, refreshLimits, now = serverCloc
     /** `null` unmutes. */
     async setMute(conversationId: string, option: MuteOption | null): Promise<void> {
       const until = option && new Date(muteUntilFor(option, now())).toISOString();
-      const { data } = await api.updateNotifySettings(conversationId, until);
-      await memory().setMuteUntil(conversationId, parseMuteUntil(data.muteUntil));
+      await showAnswer(
+        conversationId,
+        "muteUntil",
+        () => api.updateNotifySettings(conversationId, until),
+        ({ data }) => memory().setMuteUntil(conversationId, parseMuteUntil(data.muteUntil)),
+      );
     },
 
     async setPinned(conversationId: string, pinned: boolean): Promise<void> {
-      const { data } = await api.toggleConversationPin(conversationId, pinned);
-      await memory().setPinnedAt(conversationId, parsePinnedAt(data.pinnedAt));
+      await showAnswer(
+        conversationId,
+        "pinnedAt",
+        () => api.toggleConversationPin(conversationId, pinned),
+        ({ data }) => memory().setPinnedAt(conversationId, parsePinnedAt(data.pinnedAt)),
+      );
     },
 
     async setStreakStyle(conversationId: string, style: string): Promise<void> {
-      await api.updateStreakStyle(conversationId, style);
-      await memory().setStreakStyle(conversationId, style);
+      await showAnswer(
+        conversationId,
+        "streak",
+        () => api.updateStreakStyle(conversationId, style),
+        () => memory().setStreakStyle(conversationId, style),
+      );
     },
 
     /** A retry, such as the one after the payment, passes the same `randomId`. */
     async restoreStreak(conversationId: string, randomId: string): Promise<StreakRestoreResult> {
-      const { data } = await api.restoreStreak(conversationId, randomId);
+      const { data } = await showAnswer(
+        conversationId,
+        "streak",
+        () => api.restoreStreak(conversationId, randomId),
+        (answer) => {
+          const streak = answer.data.type === "streakRestored" && parseStreak(answer.data.streak);
+          return streak ? memory().setStreak(conversationId, streak) : undefined;
+        },
+      );
       if (data.type === "streakRestorePaymentRequired") return { kind: "paymentRequired" };
       if (data.type !== "streakRestored") throw updateRequired(data, "chat.restoreStreak");
-      // The line that tells of it comes with the update log, to this device too.
-      const streak = parseStreak(data.streak);
-      if (streak) await memory().setStreak(conversationId, streak);
       await refreshLimits();
       return { kind: "restored" };
     },
 
     async setStreakHidden(conversationId: string, hidden: boolean): Promise<void> {
-      await api.toggleStreakHidden(conversationId, hidden);
-      await memory().setStreakHidden(conversationId, hidden);
+      await showAnswer(
+        conversationId,
+        "streakHidden",
+        () => api.toggleStreakHidden(conversationId, hidden),
+        () => memory().setStreakHidden(conversationId, hidden),
+      );
     },
 
     async deleteChat(conversationId: string, mode: ChatDeleteMode): Promise<void> {

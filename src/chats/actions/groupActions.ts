@@ -1,5 +1,4 @@
 import { useChatStore } from "../../chatdata/chatData";
-import type { ConversationMeta } from "../../chatdata/model/conversation";
 import type { ChatMemoryState } from "../../chatdata/store/chatState";
 import type { ChatWrites } from "../../chatdata/store/chatWrites";
 import { membersAfter } from "../../chatdata/store/membership";
@@ -13,6 +12,7 @@ import { StayOverError } from "../../foundation/errors/stayOverError";
 import { useAuthStore } from "../../session/account/authStore";
 import type { ParticipantAction } from "../../wire/updates";
 import { leaveHere } from "./leftHere";
+import { showAnswer } from "./showAnswer";
 
 export interface NamedMember {
   userId: string;
@@ -49,28 +49,20 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     });
   }
 
-  /**
-   * The update log brings every change with its line, to this device too; the answer only shows it sooner.
-   * Once the log has touched the group, the answer may be the older news, and is left to it.
-   */
-  async function change(
+  const changeMembers = (
     conversationId: string,
     call: () => Promise<void>,
-    show: (group: ConversationMeta) => Promise<void>,
-  ): Promise<void> {
-    const before = memory().conversations[conversationId];
-    await call();
-    const group = memory().conversations[conversationId];
-    if (group && group.title === before?.title && group.members === before?.members) await show(group);
-  }
-
-  const showMembers =
-    (changed: readonly NamedMember[], action: ParticipantAction) =>
-    ({ id, members = [] }: ConversationMeta) =>
-      memory().applyMembers(
-        id,
-        changed.reduce((list, { userId, name }) => membersAfter(list, userId, action, name), members),
+    changed: readonly NamedMember[],
+    action: ParticipantAction,
+  ) =>
+    showAnswer(conversationId, "members", call, () => {
+      const before = memory().conversations[conversationId]?.members ?? [];
+      const after = changed.reduce(
+        (list, { userId, name }) => membersAfter(list, userId, action, name),
+        before,
       );
+      return memory().applyMembers(conversationId, after);
+    });
 
   return {
     /** Gives the group's id. A retry passes the same `randomId`, and so makes no second group. */
@@ -85,8 +77,9 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     },
 
     rename: (conversationId: string, title: string) =>
-      change(
+      showAnswer(
         conversationId,
+        "title",
         () => api.updateTitle(conversationId, title.trim()),
         () => memory().setTitle(conversationId, title.trim()),
       ),
@@ -94,40 +87,47 @@ export function createGroupActions({ api, memory, resetGroupSession, hydrate, me
     async addMembers(conversationId: string, members: readonly NamedMember[]): Promise<void> {
       if (members.length === 0) return;
       const userIds = members.map(({ userId }) => userId);
-      await change(
+      await changeMembers(
         conversationId,
         () => api.addParticipants(conversationId, userIds),
-        showMembers(members, "added"),
+        members,
+        "added",
       );
     },
 
     /** Fails when the session could not be reset, though the member is gone by then. */
     async removeMember(conversationId: string, member: NamedMember): Promise<void> {
-      await change(
+      await changeMembers(
         conversationId,
         () => api.deleteParticipants(conversationId, [member.userId]),
-        showMembers([member], "deleted"),
+        [member],
+        "deleted",
       );
       await resetGroupSession(conversationId);
     },
 
     setMemberRole: (conversationId: string, member: NamedMember, role: "admin" | "member") =>
-      change(
+      changeMembers(
         conversationId,
         () => api.updateParticipantRole(conversationId, member.userId, role),
-        showMembers([member], role === "admin" ? "promoted" : "demoted"),
+        [member],
+        role === "admin" ? "promoted" : "demoted",
       ),
 
     /** The picture has been uploaded already. */
-    async setAvatar(conversationId: string, avatarId: string): Promise<void> {
-      await api.updateAvatar(conversationId, avatarId);
-      await memory().applyAvatar(conversationId, avatarId);
-    },
+    setAvatar: (conversationId: string, avatarId: string) =>
+      showAnswer(
+        conversationId,
+        "avatarId",
+        () => api.updateAvatar(conversationId, avatarId),
+        () => memory().applyAvatar(conversationId, avatarId),
+      ),
 
     async leave(conversationId: string): Promise<void> {
       const seenUpTo = memory().conversations[conversationId]?.lastMessageAt;
-      await change(
+      await showAnswer(
         conversationId,
+        "members",
         () =>
           leaveHere(conversationId, () =>
             api.deleteParticipants(conversationId, [me().userId]).catch(unlessAlreadyOut),

@@ -27,6 +27,7 @@ export const appDeps: ChatProtocolDeps = {
   state: {
     myUserId: () => useAuthStore.getState().user?.id ?? "",
     myDeviceId: getOrCreateDeviceId,
+    conversations: () => useChatStore.getState().conversations,
     conversation: (id) => useChatStore.getState().conversations[id],
     ensureHydrated: () => useChatStore.getState().hydrate(),
     ensureThreadLoaded: (id) => useChatStore.getState().hydrateConversation(id),

@@ -130,6 +130,25 @@ it("the next user's encryption status is not that of the last, which was still o
   expect(fetchStatus).toHaveBeenCalledTimes(2);
 });
 
+it("the server's list takes back nothing that has changed since it was asked for", async () => {
+  const { anna } = await annaAndBoris();
+  const streak = { style: "fire", length: 2, best: 2 };
+  const listed = { ...listedGroup, muteUntil: null, pinnedAt: null, streak } as ListedConversation;
+  anna.api.getConversations.mockResolvedValue(answerOf({ conversations: [listed], users: [] }));
+  const list = holdNextCall(anna.api.getConversations);
+  const fetching = anna.protocol.fetchConversations();
+  const since = {
+    muteUntil: 4_000_000_000_000,
+    pinnedAt: 5,
+    streak: { ...streak, style: "ice" },
+    streakHidden: true,
+  };
+  await anna.writer.updateStoreColumns(GROUP, () => since);
+  list.proceed();
+  await fetching;
+  expect(anna.store.conversations[GROUP]).toMatchObject(since);
+});
+
 describe("an answer for a user who has signed out", () => {
   it("is dropped when it is the list, and the next user's connect fetches their own", async () => {
     const { protocol, api, store } = await setUp();

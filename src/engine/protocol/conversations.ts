@@ -19,15 +19,16 @@ export async function fetchConversations(period: Period): Promise<void> {
 
 /** Completes with false when the list could not be had, or came for a user who has since signed out. */
 export async function mergeServerList(period: Period): Promise<boolean> {
-  const { api, sink, writer } = period;
+  const { api, sink, state, writer } = period;
   // This also runs while the chat is stopped, when a sign-out does not end the period.
   const stay = currentStay();
+  const askedWith = state.conversations();
   let listed: Set<string>;
   try {
     const { data } = await api.getConversations();
     listed = new Set(data.conversations.map(({ id }) => id));
     sink.usersSeen(data.users);
-    await writer.mergeServerConversations(data.conversations);
+    await writer.mergeServerConversations(data.conversations, { askedWith });
   } catch (error) {
     console.warn("[chat] не удалось получить список чатов с сервера:", error);
     if (!stay.isOver)

@@ -23,6 +23,7 @@ export interface ChatProtocolState {
   /** Empty while nobody is signed in. */
   myUserId(): string;
   myDeviceId(): Promise<string>;
+  conversations(): Record<string, ConversationMeta>;
   /** A conversation that the store does not hold is treated as direct. */
   conversation(id: string): ConversationMeta | undefined;
   ensureHydrated(): Promise<void>;

@@ -1,6 +1,7 @@
+import { chatDbLazy } from "../../chatdata/db/handle";
 import { now } from "../../platform/clock";
 import { getNetworkState } from "../../platform/networkState";
-import { currentStay } from "../../session/account/stay";
+import { currentStay, type Stay } from "../../session/account/stay";
 import { backupStoreOf, useBackupStore } from "./backupStore";
 import { type BackupRunOptions, type BackupRunResult, createBackup } from "./createBackup";
 import { isRecoveryKeyNew } from "./keys/recoveryKeyStorage";
@@ -31,7 +32,9 @@ export async function runBackupNow(options?: BackupRunOptions): Promise<BackupOu
     // Whoever has asked for a new key is shown it at once.
     if (!options?.rotateRecoveryKey)
       atStart.setHasNewRecoveryKey(await stay.within(isRecoveryKeyNew(stay.userId)));
-    await atStart.update({ lastSuccessAt: now(), failedRuns: 0, lastFailureAt: null });
+    // An empty history must not hold up the backup of the first chats for a day.
+    const lastSuccessAt = result.counts.messages > 0 ? now() : null;
+    await atStart.update({ lastSuccessAt, failedRuns: 0, lastFailureAt: null });
     logSaved(result);
     return result;
   } catch (error) {
@@ -73,6 +76,8 @@ export async function backUpUnasked(): Promise<void> {
     if (isSavedBackupProtected({ ...current, remote, now: now() })) {
       return console.log("[backup] автокопия пропущена: сохранённая копия ещё защищена от перезаписи");
     }
+    // An empty version would be offered before the saved ones.
+    if (savedBackupOf(remote) && !(await hasMessages(stay))) return;
     await runBackupNow();
   } catch (error) {
     if (error instanceof BackupPinRequiredError)
@@ -81,6 +86,10 @@ export async function backUpUnasked(): Promise<void> {
     const failedRuns = (store()?.failedRuns ?? 0) + 1;
     await store()?.update({ failedRuns, lastFailureAt: now() });
   }
+}
+
+async function hasMessages(stay: Stay): Promise<boolean> {
+  return (await stay.guard(chatDbLazy).exportPage("messages", 0, 1)).length > 0;
 }
 
 /** A cable costs as little as Wi-Fi, and some devices have nothing else. */

@@ -6,7 +6,7 @@ import { chatDbLazy } from "../../chatdata/db/handle";
 import type { ChatMessage, MessageRef } from "../../chatdata/model/message";
 import { findMessageByAddress } from "../../chatdata/thread/threadLookup";
 import { ChatList } from "../../chats/list/ChatList";
-import { alertError } from "../../foundation/errors/alertFailure";
+import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { t } from "../../foundation/i18n/translate";
 import { fontSize, makeStyles, spacing, useTheme } from "../../foundation/theme";
 import { ActivityIndicator, StyleSheet, Text, View } from "../../foundation/trackedToolkit";
@@ -24,7 +24,10 @@ export function ForwardPickerScreen() {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const limit = useLimitsStore(({ limits }) => limits?.forwardMaxChats ?? 1);
-  const [selected, setSelected] = useState<readonly string[]>([]);
+  const [picked, setPicked] = useState<readonly string[]>([]);
+  const conversations = useChatStore((state) => state.conversations);
+  // A chat may be deleted while it is picked.
+  const selected = useMemo(() => picked.filter((id) => conversations[id]), [picked, conversations]);
   const selectedIds = useMemo(() => new Set(selected), [selected]);
   const [hideAuthor, setHideAuthor] = useState(false);
   const { progress, forward } = useForwarding();
@@ -37,7 +40,7 @@ export function ForwardPickerScreen() {
         tabs={TABS}
         selectedIds={selectedIds}
         disabled={progress !== undefined}
-        onPressChat={({ id }) => setSelected((before) => toggled(before, id, limit))}
+        onPressChat={({ id }) => setPicked(toggled(selected, id, limit))}
       />
       <View style={[styles.footer, { paddingBottom: bottom + spacing.md }]}>
         {progress ? (
@@ -84,7 +87,6 @@ function useForwarding() {
     setProgress({ done: 0, total: conversationIds.length * addresses.length });
     try {
       const messages = await findMessages(sourceConversationId, addresses);
-      if (messages.length === 0) return;
       const { conversations } = useChatStore.getState();
       const targets = conversationIds.map((id) => ({
         conversationId: id,
@@ -93,12 +95,14 @@ function useForwarding() {
       const report = (done: number, total: number) => setProgress({ done, total });
       report(0, targets.length * messages.length);
       const { mediaFailures, unwritten } = await forwardMessages(targets, messages, hideAuthor, report);
-      if (mediaFailures > 0) alertError(t("chats.forward.mediaUnavailable"));
+      if (messages.length === 0) alertError(t("chats.jump.notFound"));
+      else if (mediaFailures > 0) alertError(t("chats.forward.mediaUnavailable"));
       else if (unwritten > 0) alertError(t("chats.commandFailed"));
       // The user may have left meanwhile, and going back would then close another screen.
       if (navigation.isFocused()) navigation.goBack();
     } catch (error) {
       console.warn("[chat] пересылка не удалась:", error);
+      alertFailure(error, t("chats.commandFailed"));
     } finally {
       setProgress(undefined);
     }
@@ -117,9 +121,7 @@ async function findMessages(
     addresses.map(
       ({ senderId, msgId }) =>
         findMessageByAddress(loaded, senderId, msgId) ??
-        chatDbLazy
-          .getMessageByAddress(conversationId, senderId, msgId)
-          .catch((error) => void console.warn("[chat] сообщение для пересылки не прочитано:", error)),
+        chatDbLazy.getMessageByAddress(conversationId, senderId, msgId),
     ),
   );
   return found.flatMap((message) => (message && !message.deleted ? message : []));

@@ -111,6 +111,19 @@ describe("changing", () => {
     expect([pins.shown(), pins.stored()]).toEqual([["new"], ["new"]]);
   });
 
+  it("takes no news back when the server's answer is late", async () => {
+    const pins = device();
+    await pins.load("chat");
+    const answer = later<unknown>();
+    pins.api.updatePinnedMessage.mockReturnValueOnce(answer.promise);
+    const pinned = pins.setPinned("chat", target("new"), "all", true);
+    pins.apply("chat", pinning("new"));
+    pins.apply("chat", { ...pinning("new"), pin: null });
+    answer.resolve({ data: { pinnedAt: PINNED_AT } });
+    await pinned;
+    expect(pins.shown()).toEqual(["server"]);
+  });
+
   it("stops at the first scope that fails", async () => {
     const pins = device();
     pins.api.updatePinnedMessage.mockRejectedValueOnce(new Error("refused"));

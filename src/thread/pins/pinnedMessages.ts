@@ -81,7 +81,10 @@ export function createPinnedMessages({ get, set, kv, api }: Collaborators): PinO
 
   const setPinned: PinOperations["setPinned"] = async (conversationId, target, scope, pinned) => {
     const { senderId, msgId } = target;
+    const before = get().pins[conversationId];
     const { data } = await api.updatePinnedMessage(conversationId, { senderId, msgId }, scope, pinned);
+    // The update log brings the change too. Once the list has changed meanwhile, the answer may be the older news.
+    if (get().pins[conversationId] !== before) return;
     const pin = parsePinnedMessage({ ...data, senderId, msgId, scope });
     apply(conversationId, { senderId, msgId, scope, pin });
   };

@@ -111,7 +111,8 @@ export async function expectSignedIn(page: Page): Promise<void> {
   await page.addLocatorHandler(
     later,
     async () => {
-      if (await pinOffer(page).isVisible()) await putOffPinOffer(page);
+      // The offer of a backup may cover this one at any moment. It then comes back, and is put off again.
+      if (await pinOffer(page).isVisible()) await later.click({ timeout: 2000 }).catch(() => undefined);
     },
     { noWaitAfter: true },
   );
