@@ -127,6 +127,7 @@ export interface Account {
   /** An intruder got in with the password, or through these providers, and the owner has denied it. */
   isPasswordRevoked?: true;
   disabledProviders?: Set<string>;
+  latestDenial?: { switchId: string; entry: SignInEntry };
   pin?: Pin;
   pinRequired: boolean;
   isDeleted?: true;
