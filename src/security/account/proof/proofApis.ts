@@ -1,11 +1,13 @@
 import { type ApiTransport, apiTransport, lastingTransport } from "../../../session/transport/apiTransport";
+import { untilAnswered } from "../../../session/transport/untilAnswered";
 import type { AccountProof } from "../../../wire/accountProof";
 
 export function createAccountPasswordApi({ post }: ApiTransport) {
   return {
     requestCode: () => post("/api/account.requestPasswordChangeCode", {}),
     checkProof: (proof: AccountProof) => post("/api/account.checkPasswordChangeProof", proof),
-    change: (body: AccountProof & { newPassword: string }) => post("/api/account.changePassword", body),
+    change: (body: AccountProof & { newPassword: string }) =>
+      untilAnswered(() => post("/api/account.changePassword", body)),
   };
 }
 
