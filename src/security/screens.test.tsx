@@ -307,7 +307,14 @@ it("a new password closes the notice of a denial that has asked for it", async (
   expect(stack()).toEqual(["Main"]);
 });
 
-it("a deleted account is signed out even when its wipe fails twice", async () => {
+it.each([
+  ["when its wipe fails twice", ok()],
+  [
+    "when only the refusal of a repeated call tells",
+    refusal(403, "SESSION_REVOKED", { reason: "account_deleted" }),
+  ],
+])("a deleted account is signed out even %s", async (_, answer) => {
+  answers["account.deleteAccount"] = answer;
   const clearAuth = vi.fn(() => Promise.reject(new Error("no storage")));
   useAuthStore.setState({ clearAuth });
   await deleteAccount({ pin: "1234" });

@@ -15,7 +15,7 @@ export function createAccountDeletionApi({ post }: ApiTransport) {
   return {
     requestCode: () => post("/api/account.requestDeleteAccountCode", {}),
     checkProof: (proof: AccountProof) => post("/api/account.checkDeleteAccountProof", proof),
-    deleteAccount: (proof: AccountProof) => post("/api/account.deleteAccount", proof),
+    deleteAccount: (proof: AccountProof) => untilAnswered(() => post("/api/account.deleteAccount", proof)),
   };
 }
 
