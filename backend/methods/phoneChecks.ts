@@ -4,13 +4,7 @@ import type { Caller } from "../backend";
 import { id, object, text } from "../core/checks";
 import { refuse } from "../core/refusal";
 import { DAY_MS, MINUTE_MS } from "../core/time";
-import {
-  callStatus,
-  checkSmsCode,
-  closePhoneChallenge,
-  phoneChallengeOf,
-  startPhoneChallenge,
-} from "../phoneChecks/challenge";
+import { callStatus, checkSmsCode, phoneChallengeOf, startPhoneChallenge } from "../phoneChecks/challenge";
 import {
   e164,
   linkPhoneNumber,
@@ -21,6 +15,7 @@ import {
 } from "../phoneChecks/numbers";
 import { reserveTry, triesLeft } from "../phoneChecks/tries";
 import { renewSession } from "../sessions/renewal";
+import type { PhoneChallenge } from "../state/phoneCheck";
 import type { Service } from "./method";
 
 const REPEAT_WINDOW_MS = MINUTE_MS;
@@ -30,8 +25,11 @@ const REPEAT_WINDOW_MS = MINUTE_MS;
  */
 const NUMBER_DELAY_MS = 7 * DAY_MS;
 
-function confirmNumber(caller: Caller, phoneNumber: string): PhoneConfirmation {
+function confirmNumber(caller: Caller, challenge: PhoneChallenge): PhoneConfirmation {
   const { backend, account, session } = caller;
+  const { phoneNumber } = challenge;
+  // The challenge stays for a little while, because the phone asks again when this answer is lost.
+  challenge.expiresAt = Math.min(challenge.expiresAt, backend.now() + REPEAT_WINDOW_MS);
   const formerPhoneNumber = vouchingNumber(backend, account);
   linkPhoneNumber(backend, account, phoneNumber);
   if (session.role !== "primary")
@@ -80,9 +78,7 @@ export const phoneCheckMethods: Service<keyof PhoneCheckMethods> = {
       const status = callStatus(caller.backend, challenge);
       if (status === "pending") return { type: "phoneStatusPending" };
       if (status === "expired") return { type: "phoneStatusExpired" };
-      // The challenge stays for a little while, because the phone asks again when this answer is lost.
-      challenge.expiresAt = Math.min(challenge.expiresAt, caller.backend.now() + REPEAT_WINDOW_MS);
-      return { type: "phoneStatusConfirmed", ...confirmNumber(caller, challenge.phoneNumber) };
+      return { type: "phoneStatusConfirmed", ...confirmNumber(caller, challenge) };
     },
   },
   "account.confirmPhone": {
@@ -91,8 +87,7 @@ export const phoneCheckMethods: Service<keyof PhoneCheckMethods> = {
     run(caller, { authHash, code }) {
       const challenge = phoneChallengeOf(caller, authHash, "confirmPhone");
       checkSmsCode(caller.backend, challenge, code);
-      closePhoneChallenge(caller.backend, authHash);
-      return confirmNumber(caller, challenge.phoneNumber);
+      return confirmNumber(caller, challenge);
     },
   },
 };

@@ -9,7 +9,9 @@ export function createMoodPhotoApi(transport: ApiTransport) {
     save: (moodId: string, kind: string) =>
       mutation(transport.postUntilAnswered("/api/account.saveMoodPhoto", { moodId, kind })),
     setMood: (moodId: string | null, hours?: number) =>
-      mutation(transport.post("/api/account.setMood", moodId === null ? { moodId } : { moodId, hours })),
+      mutation(
+        transport.postUntilAnswered("/api/account.setMood", moodId === null ? { moodId } : { moodId, hours }),
+      ),
     remove: (moodId: string) => mutation(transport.post("/api/account.deleteMoodPhoto", { moodId })),
     list: () => mutation(transport.get("/api/account.getMoodPhotos")),
   };
