@@ -78,7 +78,9 @@ async function bySms(): Promise<void> {
   const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "sms" });
   const confirm = (code: string) => next.call("account.confirmPrimarySwitchCode", { authHash, code });
   await expect(confirm("wrong")).rejects.toMatchObject({ error: "CODE_INVALID" });
-  await confirm(await backend.latestCode(NUMBER));
+  const code = await backend.latestCode(NUMBER);
+  for (const _time of ["confirmed", "and again, after a lost answer"])
+    expect(await confirm(code)).toEqual({ type: "primarySwitchCompleted" });
 }
 
 it("keeps a new phone out, and shows each of the two its own view", async () => {

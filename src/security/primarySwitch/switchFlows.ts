@@ -4,7 +4,6 @@ import { setCredential } from "../../platform/credentialStore";
 import { getItem, removeItem, setItem } from "../../platform/keyValueStore";
 import { createSerialQueue } from "../../platform/serialQueue";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
-import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { PrimarySwitchPending } from "../../wire/account";
 import type { PrimarySwitchDenial } from "../../wire/primarySwitch";
 import type { ReadyTransfer } from "../../wire/transfer";
@@ -92,7 +91,7 @@ export async function approveWithoutTransfer({ switchId }: PrimarySwitchPending)
 
 /** The new phone withdraws its request with this. The old one denies it, and gets the denial. */
 export async function cancelSwitch({ switchId }: PrimarySwitchPending): Promise<PrimarySwitchDenial | null> {
-  const { data } = await untilAnswered(() => primarySwitchApi.cancel(switchId));
+  const { data } = await primarySwitchApi.cancel(switchId);
   const isDenial = data.type === "primarySwitchDenied";
   usePrimarySwitchStore.getState().setState(isDenial ? { type: "primarySwitchNone" } : data);
   return isDenial ? data : null;
