@@ -15,8 +15,24 @@ export function hashNewPassword({ guards }: Backend, password: string): Promise<
   return slowHash(password, guards.hashCost);
 }
 
-export function replacePassword(backend: Backend, account: Account, password: SlowHash): void {
+/** A phone that got no answer to its change of the password sends the same one again, with a code that is used up. */
+export async function isInForceBy(
+  account: Account,
+  code: string | undefined,
+  password: string,
+): Promise<boolean> {
+  if (!code || !account.password || account.isPasswordRevoked) return false;
+  if (account.passwordCodeDigest !== digest(code)) return false;
+  if (await matchesHash(password, account.password)) return true;
+  // Or the old code would let its holder try one password after another.
+  account.passwordCodeDigest = undefined;
+  return false;
+}
+
+/** A mailed code is given where it has proved the right to the change. */
+export function replacePassword(backend: Backend, account: Account, password: SlowHash, code?: string): void {
   account.password = password;
+  account.passwordCodeDigest = code && digest(code);
   account.isPasswordRevoked = undefined;
   for (const fingerprint of account.knownHardware ?? [])
     forgetTries(backend, "password", triesOn(account, fingerprint));

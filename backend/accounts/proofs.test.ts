@@ -37,12 +37,19 @@ it("changes the password once for the account's own code, which a check or a bad
     "INPUT_INVALID",
   ]);
   expect(await change(own, "short")).toBe("PASSWORD_TOO_SHORT");
-  expect((await Promise.all([change(own), change(own)])).sort()).toEqual(["AUTH_HASH_INVALID", "ok"]);
-  await apiOf(backend)("auth.signIn", {
-    login: "alice",
-    password: "battery staple",
-    deviceId: alice.deviceId,
-  });
+  const passwords = ["battery staple", "another staple"];
+  const answers = await Promise.all(passwords.map((password) => change(own, password)));
+  expect([...answers].sort()).toEqual(["AUTH_HASH_INVALID", "ok"]);
+  const password = String(passwords[answers.indexOf("ok")]);
+  await apiOf(backend)("auth.signIn", { login: "alice", password, deviceId: alice.deviceId });
+});
+
+it("confirms a new password to a phone that sends it again, and tells the holder of its code no other", async () => {
+  const proof = await mailedProof(alice, "PasswordChange");
+  const tries = ["battery staple", "battery staple", "another guess", "battery staple"];
+  const answers = [];
+  for (const password of tries) answers.push(await change(proof, password));
+  expect(answers).toEqual(["ok", "ok", "AUTH_HASH_INVALID", "AUTH_HASH_INVALID"]);
 });
 
 it("takes only the PIN where one is set, and nothing for the reviewers' account", async () => {

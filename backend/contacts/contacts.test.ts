@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { backendPerTest, befriend, type Person, signUp } from "../../tests/support/wireClient";
+import { MINUTE_MS } from "../core/time";
 
 const backend = backendPerTest();
 let alice: Person;
@@ -21,7 +22,6 @@ async function relations() {
 it("lets only the one who was asked accept, also by asking back", async () => {
   await add(alice, boris);
   expect(await relations()).toEqual(["RequestSent", "RequestReceived"]);
-  await expect(add(alice, boris)).rejects.toMatchObject({ error: "CONTACT_REQUEST_PENDING" });
   await expect(alice.call("contacts.acceptContact", { id: boris.asInput })).rejects.toMatchObject({
     error: "CONTACT_NOT_FOUND",
   });
@@ -32,6 +32,23 @@ it("lets only the one who was asked accept, also by asking back", async () => {
   expect((await alice.call("contacts.getContacts")).users).toMatchObject([
     { id: boris.userId, isContact: true },
   ]);
+});
+
+it("answers a request, an acceptance and a refusal again to whoever has missed the answer", async () => {
+  const to = (person: Person) => ({ id: person.asInput });
+  const twice = async (call: () => Promise<unknown>) => [await call(), await call()];
+  await twice(() => add(alice, boris));
+  await twice(() => boris.call("contacts.rejectContact", to(alice)));
+  expect(await relations()).toEqual(["None", "None"]);
+
+  await add(alice, boris);
+  await backend.shiftClock(2 * MINUTE_MS);
+  await expect(add(alice, boris)).rejects.toMatchObject({ error: "CONTACT_REQUEST_PENDING" });
+  await twice(() => boris.call("contacts.acceptContact", to(alice)));
+  await expect(alice.call("contacts.rejectContact", to(boris))).rejects.toMatchObject({
+    error: "CONTACT_NOT_FOUND",
+  });
+  expect(await relations()).toEqual(["Contact", "Contact"]);
 });
 
 it("after a removal makes the chat read-only, until the removed one asks again", async () => {

@@ -6,11 +6,14 @@ import { hangUpBetween } from "../calls/directCalls";
 import { announceReadOnly } from "../chats/direct";
 import { forgetTries, hasTryLeft } from "../core/flood";
 import { refuse } from "../core/refusal";
+import { MINUTE_MS } from "../core/time";
 import { pushToAccount } from "../push/pushes";
 import type { Account } from "../state/account";
 import { appendUpdate } from "../updates/log";
 
 const MAX_CONTACTS = 1000;
+/** For this long, somebody who asks again may not have heard that it worked. */
+const REPEAT_WINDOW_MS = MINUTE_MS;
 
 export function relationTo(self: Account, otherId: string): RelationType {
   if (self.blocked.has(otherId)) return "contactRelationBlocked";
@@ -86,6 +89,8 @@ function requireRoom(account: Account): void {
 export function requestContact(backend: Backend, self: Account, other: Account): void {
   if (self === other) refuse("CONTACT_SELF_FORBIDDEN");
   if (other.isDeleted) refuse("USER_NOT_FOUND");
+  const since = self.contacts.get(other.id) ?? self.outgoingRequests.get(other.id);
+  if (since !== undefined && backend.now() < since + REPEAT_WINDOW_MS) return;
   if (self.contacts.has(other.id)) refuse("CONTACT_ALREADY_EXISTS");
   if (self.outgoingRequests.has(other.id)) refuse("CONTACT_REQUEST_PENDING");
   if (self.incomingRequests.has(other.id)) {
@@ -111,6 +116,7 @@ export function requestContact(backend: Backend, self: Account, other: Account):
 }
 
 export function acceptContact(backend: Backend, self: Account, asker: Account): void {
+  if (self.contacts.has(asker.id)) return;
   if (!self.incomingRequests.has(asker.id)) refuse("CONTACT_NOT_FOUND");
   requireRoom(self);
   requireRoom(asker);
@@ -141,10 +147,10 @@ export function tellOfNumbers(backend: Backend, a: Account, b: Account): void {
   if (a.contacts.has(b.id)) tellBoth(backend, a, b, "imported");
 }
 
-/** Declines the other's request, or withdraws one's own. */
+/** Declines the other's request, or withdraws one's own. It cannot take back one that was accepted meanwhile. */
 export function rejectContact(backend: Backend, self: Account, other: Account): void {
-  if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id))
-    refuse("CONTACT_NOT_FOUND");
+  if (self.contacts.has(other.id)) refuse("CONTACT_NOT_FOUND");
+  if (!self.incomingRequests.has(other.id) && !self.outgoingRequests.has(other.id)) return;
   const isWithdrawal = self.outgoingRequests.has(other.id);
   const tellOther = isWithdrawal ? tellStranger : tell;
   if (!isWithdrawal) hearAgain(backend, self, other);

@@ -37,7 +37,7 @@ import { iso, SECOND_MS } from "../core/time";
 import { AVATAR_PROVIDER, openAvatarSlots, setAvatar } from "../files/avatars";
 import { pushToDevice } from "../push/pushes";
 import { requirePrimary } from "../sessions/authenticate";
-import { listAuthorizations, signedInDevices } from "../sessions/devices";
+import { listAuthorizations } from "../sessions/devices";
 import { registerDevice, signOutOther } from "../sessions/lifecycle";
 import { bindSessionKey } from "../sessions/sessionKey";
 import { withPts } from "../updates/log";
@@ -116,9 +116,7 @@ export const accountMethods: Served<Omit<AccountMethods, "account.getResourceTok
     verb: "POST",
     input: object({ deviceId: id }),
     run(caller, { deviceId }) {
-      const device =
-        signedInDevices(caller.account).find(({ id }) => id === deviceId) ?? refuse("DEVICE_NOT_FOUND");
-      signOutOther(caller, device);
+      signOutOther(caller, caller.account.devices.get(deviceId) ?? refuse("DEVICE_NOT_FOUND"));
       return withPts(caller);
     },
   },

@@ -1,6 +1,6 @@
 import type { AccountProof, AccountProofMethods } from "../../src/wire/accountProof";
 import { deleteAccount } from "../accounts/deletion";
-import { hashNewPassword, replacePassword } from "../accounts/passwords";
+import { hashNewPassword, isInForceBy, replacePassword } from "../accounts/passwords";
 import { checkProof, type ProofPurpose, requireRightTo, sendProofCode, spendProof } from "../accounts/proofs";
 import type { Caller } from "../backend";
 import { longText, nothing, object, optional, text } from "../core/checks";
@@ -37,8 +37,9 @@ export const accountProofMethods: Service<keyof AccountProofMethods> = {
       requireRightTo(caller, "passwordChange");
       // This comes first, so that a password that is refused does not use the code up.
       const password = await hashNewPassword(caller.backend, newPassword);
+      if (await isInForceBy(caller.account, proof.code, newPassword)) return {};
       await spendProof(caller, proof, "passwordChange");
-      replacePassword(caller.backend, caller.account, password);
+      replacePassword(caller.backend, caller.account, password, proof.code);
       return {};
     },
   },

@@ -6,13 +6,12 @@ import {
   awaitedCallStatus,
   confirmByPin,
   confirmBySms,
-  ownWait,
   requestSwitch,
   sendSwitchCode,
   setTransferKey,
 } from "../primarySwitch/newPhone";
 import { approveSwitch, askingPhone, denySwitch, expectPhone } from "../primarySwitch/oldPhone";
-import { closeSwitch, endHandOver } from "../primarySwitch/requests";
+import { closeSwitch, endHandOver, waitOf } from "../primarySwitch/requests";
 import { switchSeenBy } from "../primarySwitch/views";
 import { envelopeOrNull, openParcelUpload, readyTransfer } from "../transfers/parcels";
 import type { Service } from "./method";
@@ -43,8 +42,10 @@ export const primarySwitchMethods: Service<keyof PrimarySwitchMethods> = {
     input: object({ switchId: id }),
     run(caller, { switchId }) {
       if (caller.session.role !== "pending") return denySwitch(caller, switchId);
-      closeSwitch(caller.backend, caller.account, ownWait(caller, switchId).device);
-      return { type: "primarySwitchNone" };
+      // A phone that got no answer withdraws twice.
+      if (waitOf(caller.account, caller.device)?.request.id === switchId)
+        closeSwitch(caller.backend, caller.account, caller.device);
+      return switchSeenBy(caller);
     },
   },
 

@@ -33,6 +33,8 @@ it("links the number under a new session of the same role, and signs in by it", 
   await expect(tablet.call("account.getLimits")).rejects.toMatchObject({ status: 401 });
   const refresh = { refreshToken: tokens.refreshToken, proof: null };
   expect(await apiOf(backend)("auth.refreshAuthorization", refresh)).toMatchObject({ deviceRole: "linked" });
+  const repeated = await confirm(authHash, await refreshed(backend, tablet));
+  expect(repeated.user.phoneNumber, "asked again after a lost answer").toBe(phoneNumber);
   await expect(send("sms")).rejects.toThrow("PHONE_ALREADY_LINKED");
   expect((await signIn(backend, "+7 (916) 123-45-67", alice.deviceId)).userId).toBe(alice.userId);
 });

@@ -32,6 +32,9 @@ export function ownWait({ account, device }: Caller, switchId?: string): Waiting
     : refuse("PRIMARY_SWITCH_NOT_FOUND");
 }
 
+/** The answer that told of it may have been lost, and then the phone confirms again. */
+const hasCompleted = ({ session }: Caller) => session.role === "primary";
+
 /** Only the old phone's approval completes a switch whose chats are on their way. */
 function confirmableWait(caller: Caller, switchId?: string): WaitingPhone {
   const waiting = ownWait(caller, switchId);
@@ -59,6 +62,7 @@ export async function confirmByPin(
     const waiting = confirmableWait(caller, switchId);
     return waitingPhones(caller.account).length > 1 ? refuse("PRIMARY_SWITCH_CONTESTED") : waiting;
   };
+  if (hasCompleted(caller)) return COMPLETED;
   uncontestedWait();
   await verifyPin(caller.backend, caller.account, pin, "newcomer");
   // The switch may have been denied or contested while the hash was computed.
@@ -91,14 +95,14 @@ function confirmByNumber(caller: Caller, authHash: string): SwitchConfirmation {
 }
 
 export function confirmBySms(caller: Caller, authHash: string, code: string): SwitchConfirmation {
+  if (hasCompleted(caller)) return COMPLETED;
   confirmableWait(caller);
   checkSmsCode(caller.backend, challengeOf(caller, authHash), code);
   return confirmByNumber(caller, authHash);
 }
 
 export function awaitedCallStatus(caller: Caller, authHash: string): SwitchConfirmation {
-  // The answer that told of the completion may have been lost.
-  if (caller.session.role === "primary") return COMPLETED;
+  if (hasCompleted(caller)) return COMPLETED;
   const status = callStatus(caller.backend, challengeOf(caller, authHash));
   // A call that has come meanwhile still counts should the chats not arrive.
   const isHeld = isHandedOver(caller.backend, ownWait(caller).request);

@@ -32,14 +32,18 @@ export function approveSwitch(caller: Caller, switchId: string, transfer: Transf
   completeSwitch(caller.backend, waiting, "confirmed");
 }
 
-/** The way by which the intruder got in stops working. */
+/** The way by which the intruder got in stops working. An owner who got no answer asks again, and learns the same. */
 export function denySwitch(caller: Caller, switchId: string): PrimarySwitchDenial {
   const { backend, account } = caller;
+  requirePrimary(caller);
+  if (account.latestDenial?.switchId === switchId)
+    return { type: "primarySwitchDenied", entry: account.latestDenial.entry };
   const { device } = askingPhone(caller, switchId);
   const entry = device.session?.entry ?? { type: "entryPassword" };
   if (entry.type === "entryExternal")
     account.disabledProviders = new Set(account.disabledProviders).add(entry.provider);
   else account.isPasswordRevoked = true;
+  account.latestDenial = { switchId, entry };
   revokeSession(backend, device, "denied");
   return { type: "primarySwitchDenied", entry };
 }

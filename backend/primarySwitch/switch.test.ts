@@ -78,7 +78,9 @@ async function bySms(): Promise<void> {
   const { authHash } = await next.call("account.sendPrimarySwitchCode", { codeType: "sms" });
   const confirm = (code: string) => next.call("account.confirmPrimarySwitchCode", { authHash, code });
   await expect(confirm("wrong")).rejects.toMatchObject({ error: "CODE_INVALID" });
-  await confirm(await backend.latestCode(NUMBER));
+  const code = await backend.latestCode(NUMBER);
+  for (const _time of ["confirmed", "and again, after a lost answer"])
+    expect(await confirm(code)).toEqual({ type: "primarySwitchCompleted" });
 }
 
 it("keeps a new phone out, and shows each of the two its own view", async () => {
@@ -148,7 +150,10 @@ it("completes by nothing else", async () => {
   });
   await pass(DAY_MS - HOUR_MS);
 
-  await next.call("account.cancelPrimarySwitch", { switchId });
+  for (const _time of ["withdrawn", "and again, after a lost answer"])
+    expect(await next.call("account.cancelPrimarySwitch", { switchId })).toEqual({
+      type: "primarySwitchNone",
+    });
   await pass(DAY_MS);
   expect(await old.call("account.getPrimarySwitch")).toEqual({ type: "primarySwitchNone" });
   expect(await fatesOf(old, next)).toEqual(["primary", "pending"]);
@@ -265,17 +270,17 @@ describe("what is written during a switch", () => {
 });
 
 describe("a denial", () => {
-  it("ends the session, and voids the password until a new one is set", async () => {
-    expect(await old.call("account.cancelPrimarySwitch", { switchId })).toEqual({
-      type: "primarySwitchDenied",
-      entry: { type: "entryPassword" },
-    });
+  it("ends the session, and voids the password until a new one is set, also when it comes twice", async () => {
+    const deny = () => old.call("account.cancelPrimarySwitch", { switchId });
+    const denial = { type: "primarySwitchDenied", entry: { type: "entryPassword" } };
+    expect(await deny()).toEqual(denial);
     expect(await fateOf(next)).toBe("denied");
     await expect(signIn(backend, "alice", "next")).rejects.toMatchObject({
       status: 403,
       error: "PASSWORD_REVOKED",
     });
     await old.call("account.changePassword", { newPassword: "battery staple", pin: "2468" });
+    expect(await deny()).toEqual(denial);
     await apiOf(backend)("auth.signIn", { login: "alice", password: "battery staple", deviceId: "next" });
   });
 

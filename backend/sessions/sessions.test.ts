@@ -167,7 +167,8 @@ describe("the end of a session", () => {
 
   it("is never told to the device's next session", async () => {
     const first = await addTablet(backend, phone);
-    await phone.call("account.resetAuthorization", { deviceId: first.deviceId });
+    for (const _time of ["ended", "and again, after a lost answer"])
+      await phone.call("account.resetAuthorization", { deviceId: first.deviceId });
     const second = await addTablet(backend, phone);
 
     const revocation = { type: "updateDevice", deviceId: first.deviceId, action: { type: "revoked" } };

@@ -15,10 +15,10 @@ export function createChatApi(transport: ApiTransport) {
     deleteConversation: (conversationId: string, revoke: boolean) =>
       change(transport.post("/api/chat.deleteConversation", { conversationId, revoke })),
     toggleConversationPin: (conversationId: string, pinned: boolean) =>
-      transport.post("/api/chat.toggleConversationPin", { conversationId, pinned }),
+      transport.postUntilAnswered("/api/chat.toggleConversationPin", { conversationId, pinned }),
     /** `null` unmutes. */
     updateNotifySettings: (conversationId: string, muteUntil: IsoTime | null) =>
-      transport.post("/api/chat.updateNotifySettings", { conversationId, muteUntil }),
+      transport.postUntilAnswered("/api/chat.updateNotifySettings", { conversationId, muteUntil }),
 
     ackMessages: (ids: string[]) => transport.post("/api/chat.ackMessages", { ids }),
     readHistory: (conversationId: string, maxDate: IsoTime) =>
@@ -28,7 +28,7 @@ export function createChatApi(transport: ApiTransport) {
     getPinnedMessages: (conversationId: string) =>
       transport.get("/api/chat.getPinnedMessages", { params: { conversationId } }),
     updatePinnedMessage: (conversationId: string, target: MessageTarget, scope: PinScope, pinned: boolean) =>
-      transport.post("/api/chat.updatePinnedMessage", {
+      transport.postUntilAnswered("/api/chat.updatePinnedMessage", {
         conversationId,
         // Callers may pass a whole message as the target, so only its address is copied: its text must not
         // reach the server.
@@ -38,40 +38,57 @@ export function createChatApi(transport: ApiTransport) {
       }),
 
     updateStreakStyle: (conversationId: string, style: string) =>
-      transport.post("/api/chat.updateStreakStyle", { conversationId, style }),
+      transport.postUntilAnswered("/api/chat.updateStreakStyle", { conversationId, style }),
     restoreStreak: (conversationId: string, randomId: string) =>
-      transport.post("/api/chat.restoreStreak", { conversationId, randomId }),
+      transport.postUntilAnswered("/api/chat.restoreStreak", { conversationId, randomId }),
     toggleStreakHidden: (conversationId: string, hidden: boolean) =>
-      transport.post("/api/chat.toggleStreakHidden", { conversationId, hidden }),
+      transport.postUntilAnswered("/api/chat.toggleStreakHidden", { conversationId, hidden }),
 
     createGroup: (randomId: string, title: string, userIds: readonly string[]) =>
-      mutation(transport.post("/api/chat.createGroup", { randomId, title, userIds: inputUsers(userIds) })),
+      mutation(
+        transport.postUntilAnswered("/api/chat.createGroup", {
+          randomId,
+          title,
+          userIds: inputUsers(userIds),
+        }),
+      ),
     addParticipants: (conversationId: string, userIds: readonly string[]) =>
-      change(transport.post("/api/chat.addParticipants", { conversationId, userIds: inputUsers(userIds) })),
+      change(
+        transport.postUntilAnswered("/api/chat.addParticipants", {
+          conversationId,
+          userIds: inputUsers(userIds),
+        }),
+      ),
     deleteParticipants: (conversationId: string, userIds: readonly string[]) =>
       change(
-        transport.post("/api/chat.deleteParticipants", { conversationId, userIds: inputUsers(userIds) }),
+        transport.postUntilAnswered("/api/chat.deleteParticipants", {
+          conversationId,
+          userIds: inputUsers(userIds),
+        }),
       ),
     updateParticipantRole: (conversationId: string, userId: string, role: ParticipantRole) =>
       change(
-        transport.post("/api/chat.updateParticipantRole", {
+        transport.postUntilAnswered("/api/chat.updateParticipantRole", {
           conversationId,
           userId: inputUser(userId),
           role,
         }),
       ),
     updateTitle: (conversationId: string, title: string) =>
-      change(transport.post("/api/chat.updateTitle", { conversationId, title })),
+      change(transport.postUntilAnswered("/api/chat.updateTitle", { conversationId, title })),
     uploadAvatar: (
       conversationId: string,
       { sizeFull, sizeSmall }: { sizeFull: number; sizeSmall: number },
     ) => transport.post("/api/chat.uploadAvatar", { conversationId, sizeFull, sizeSmall }),
     updateAvatar: (conversationId: string, avatarId: string) =>
-      change(transport.post("/api/chat.updateAvatar", { conversationId, avatarId })),
+      change(transport.postUntilAnswered("/api/chat.updateAvatar", { conversationId, avatarId })),
 
-    exportInvite: (conversationId: string) => transport.post("/api/chat.exportInvite", { conversationId }),
-    resetInvite: (conversationId: string) => transport.post("/api/chat.resetInvite", { conversationId }),
-    importInvite: (token: string) => mutation(transport.post("/api/chat.importInvite", { token })),
+    exportInvite: (conversationId: string) =>
+      transport.postUntilAnswered("/api/chat.exportInvite", { conversationId }),
+    resetInvite: (conversationId: string) =>
+      transport.postUntilAnswered("/api/chat.resetInvite", { conversationId }),
+    importInvite: (token: string) =>
+      mutation(transport.postUntilAnswered("/api/chat.importInvite", { token })),
   };
 }
 

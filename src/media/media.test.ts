@@ -13,7 +13,7 @@ import { requestCameraPermission, requestPermission, requestPermissionAfter } fr
 import { computeWaveformForEnvelope, getAudioAnalysis } from "./prepare/audioAnalysis";
 import { pickVideoTranscodeParams, videoDimensions } from "./prepare/video";
 import { sweepQueueTempFiles } from "./queue/uploadStep";
-import { createChatMediaApi } from "./transfer/chatMediaApi";
+import { chatMediaApi } from "./transfer/chatMediaApi";
 import {
   clearUnsentFiles,
   discardPickedCopy,
@@ -46,11 +46,12 @@ it.each([
 
 it("a file is forwarded although the first answer was lost", async () => {
   vi.useFakeTimers();
-  const post = vi.fn().mockRejectedValueOnce(new Error("Network Error")).mockResolvedValue("copy");
-  const copying = createChatMediaApi({ ...apiTransport, post }).forwardMedia("film", "group");
+  const post = vi.spyOn(apiTransport, "post").mockRejectedValueOnce(new Error("Network Error"));
+  post.mockResolvedValueOnce({ status: 200, data: { blobId: "copy" }, headers: {} });
+  const copying = chatMediaApi.forwardMedia("film", "group");
   await vi.runAllTimersAsync();
   vi.useRealTimers();
-  expect(await copying).toBe("copy");
+  expect((await copying).data).toEqual({ blobId: "copy" });
 });
 
 const photo = { mediaKind: "photo", size: AUTO_DOWNLOAD_MAX_BYTES } as const;

@@ -2,10 +2,11 @@ import { type ApiTransport, apiTransport } from "../session/transport/apiTranspo
 import { change } from "../session/transport/pts";
 import type { ProfileFields } from "../wire/profile";
 
-export function createAccountApi(transport: Pick<ApiTransport, "post">) {
+export function createAccountApi({ postUntilAnswered }: ApiTransport) {
   return {
-    updateProfile: (fields: ProfileFields) => change(transport.post("/api/account.updateProfile", fields)),
-    updateUsername: (userName: string) => change(transport.post("/api/account.updateUsername", { userName })),
+    updateProfile: (fields: ProfileFields) => change(postUntilAnswered("/api/account.updateProfile", fields)),
+    updateUsername: (userName: string) =>
+      change(postUntilAnswered("/api/account.updateUsername", { userName })),
   };
 }
 

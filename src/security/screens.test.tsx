@@ -1,5 +1,5 @@
 import { fireEvent, screen } from "@testing-library/react";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { renderScreen } from "../../tests/support/renderScreen";
 import { later, ok, refusal } from "../../tests/support/scriptedPhone";
 import { resetShell, settle, user } from "../../tests/support/shellState";
@@ -317,7 +317,14 @@ it("a new password closes the notice of a denial that has asked for it", async (
   expect(stack()).toEqual(["Main"]);
 });
 
-it("a deleted account is signed out even when its wipe fails twice", async () => {
+it.each([
+  ["when its wipe fails twice", ok()],
+  [
+    "when only the refusal of a repeated call tells",
+    refusal(403, "SESSION_REVOKED", { reason: "account_deleted" }),
+  ],
+])("a deleted account is signed out even %s", async (_, answer) => {
+  answers["account.deleteAccount"] = answer;
   const clearAuth = vi.fn(() => Promise.reject(new Error("no storage")));
   useAuthStore.setState({ clearAuth });
   await deleteAccount({ pin: "1234" });
@@ -334,6 +341,33 @@ it.each([
   await open(PrimarySwitchRequestScreen);
   await press("Не переносить");
   expect(testPlatform.alerts.shown).toMatchObject([{ message: expect.stringMatching(text) }]);
+});
+
+it("a denial without an answer can be repeated although the switch is gone, and ends in what the intruder knew", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 });
+  onTestFinished(() => void vi.useRealTimers());
+  const deny = async () => {
+    await press("Это не я");
+    await settle(() => testPlatform.alerts.press("Это не я"));
+  };
+  answers["account.cancelPrimarySwitch"] = "network";
+  usePrimarySwitchStore.getState().setState(REQUEST);
+  const { stack } = await open(PrimarySwitchRequestScreen, {
+    name: "PrimarySwitchRequest",
+    over: ["Main"],
+    routes: { PrimarySwitchDenied: null },
+  });
+  await deny();
+  await settle(() => usePrimarySwitchStore.getState().setState({ type: "primarySwitchNone" }));
+  await vi.waitFor(() => expect(alertTitles()).toEqual(["Не получилось"]));
+  await settle(() => testPlatform.alerts.press("OK"));
+
+  answers["account.cancelPrimarySwitch"] = ok({
+    type: "primarySwitchDenied",
+    entry: { type: "entryPassword" },
+  });
+  await deny();
+  expect(stack()).toEqual(["Main", "PrimarySwitchDenied"]);
 });
 
 it("the old phone tells when it has stopped sending its chats, so that the new one can be confirmed otherwise", async () => {

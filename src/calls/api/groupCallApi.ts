@@ -1,10 +1,9 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { change, mutation } from "../../session/transport/pts";
-import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { GroupCallRing } from "../../wire/phone";
 import { newRandomId } from "./randomId";
 
-export function createGroupCallApi({ get, post }: ApiTransport) {
+export function createGroupCallApi({ get, post, postUntilAnswered }: ApiTransport) {
   return {
     /**
      * Joins the conversation's call instead when one runs already. By its random id the server knows a request that
@@ -12,9 +11,9 @@ export function createGroupCallApi({ get, post }: ApiTransport) {
      */
     create(conversationId: string, ring: GroupCallRing, randomId = newRandomId()) {
       const call = { conversationId, randomId, video: false, ring };
-      return mutation(untilAnswered(() => post("/api/phone.createGroupCall", call)));
+      return mutation(postUntilAnswered("/api/phone.createGroupCall", call));
     },
-    join: (callId: string) => mutation(untilAnswered(() => post("/api/phone.joinGroupCall", { callId }))),
+    join: (callId: string) => mutation(postUntilAnswered("/api/phone.joinGroupCall", { callId })),
     async ping(callId: string): Promise<void> {
       await post("/api/phone.pingGroupCall", { callId });
     },

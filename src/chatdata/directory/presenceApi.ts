@@ -5,7 +5,7 @@ export function createPresenceApi(transport: ApiTransport) {
   return {
     getStatuses: (userIds: string[]) => transport.post("/api/users.getStatuses", { userIds }),
     getPrivacy: () => transport.get("/api/account.getPrivacy"),
-    setPrivacy: (settings: Privacy) => transport.post("/api/account.setPrivacy", settings),
+    setPrivacy: (settings: Privacy) => transport.postUntilAnswered("/api/account.setPrivacy", settings),
   };
 }
 

@@ -15,7 +15,7 @@ export interface BlockedPageRequest {
 
 export type ContactsApi = ReturnType<typeof createContactsApi>;
 
-export function createContactsApi({ get, post }: ApiTransport) {
+export function createContactsApi({ get, post, postUntilAnswered }: ApiTransport) {
   return {
     search: (q: string, limit = DEFAULT_SEARCH_LIMIT) => post("/api/contacts.search", { q, limit }),
     getRelation: (userId: string) => get("/api/contacts.getRelation", { params: { userId } }),
@@ -27,14 +27,18 @@ export function createContactsApi({ get, post }: ApiTransport) {
         params: { offsetDate: offsetDate ?? undefined, offsetId: offsetId ?? undefined, limit },
       }),
 
-    addContact: (userId: string) => change(post("/api/contacts.addContact", { id: inputUser(userId) })),
-    acceptContact: (userId: string) => change(post("/api/contacts.acceptContact", { id: inputUser(userId) })),
+    addContact: (userId: string) =>
+      change(postUntilAnswered("/api/contacts.addContact", { id: inputUser(userId) })),
+    acceptContact: (userId: string) =>
+      change(postUntilAnswered("/api/contacts.acceptContact", { id: inputUser(userId) })),
     /** Declines a received request, and withdraws a sent one. */
-    rejectContact: (userId: string) => change(post("/api/contacts.rejectContact", { id: inputUser(userId) })),
+    rejectContact: (userId: string) =>
+      change(postUntilAnswered("/api/contacts.rejectContact", { id: inputUser(userId) })),
     deleteContacts: (userIds: readonly string[]) =>
-      change(post("/api/contacts.deleteContacts", { id: inputUsers(userIds) })),
-    block: (userId: string) => change(post("/api/contacts.block", { id: inputUser(userId) })),
-    unblock: (userId: string) => change(post("/api/contacts.unblock", { id: inputUser(userId) })),
+      change(postUntilAnswered("/api/contacts.deleteContacts", { id: inputUsers(userIds) })),
+    block: (userId: string) => change(postUntilAnswered("/api/contacts.block", { id: inputUser(userId) })),
+    unblock: (userId: string) =>
+      change(postUntilAnswered("/api/contacts.unblock", { id: inputUser(userId) })),
   };
 }
 

@@ -3,9 +3,10 @@ import type { ReportPeerRequest } from "../../wire/reports";
 
 export type ReportsApi = ReturnType<typeof createReportsApi>;
 
-export function createReportsApi({ post }: ApiTransport) {
+export function createReportsApi({ postUntilAnswered }: ApiTransport) {
   return {
-    reportPeer: async (request: ReportPeerRequest) => (await post("/api/account.reportPeer", request)).data,
+    reportPeer: async (request: ReportPeerRequest) =>
+      (await postUntilAnswered("/api/account.reportPeer", request)).data,
   };
 }
 

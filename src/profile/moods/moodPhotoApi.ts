@@ -1,6 +1,5 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 import { mutation } from "../../session/transport/pts";
-import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { MoodFileSizes } from "../../wire/moods";
 
 export function createMoodPhotoApi(transport: ApiTransport) {
@@ -8,9 +7,11 @@ export function createMoodPhotoApi(transport: ApiTransport) {
     requestUploadUrls: async (sizes: MoodFileSizes) =>
       (await transport.post("/api/account.uploadMoodPhoto", sizes)).data,
     save: (moodId: string, kind: string) =>
-      mutation(untilAnswered(() => transport.post("/api/account.saveMoodPhoto", { moodId, kind }))),
+      mutation(transport.postUntilAnswered("/api/account.saveMoodPhoto", { moodId, kind })),
     setMood: (moodId: string | null, hours?: number) =>
-      mutation(transport.post("/api/account.setMood", moodId === null ? { moodId } : { moodId, hours })),
+      mutation(
+        transport.postUntilAnswered("/api/account.setMood", moodId === null ? { moodId } : { moodId, hours }),
+      ),
     remove: (moodId: string) => mutation(transport.post("/api/account.deleteMoodPhoto", { moodId })),
     list: () => mutation(transport.get("/api/account.getMoodPhotos")),
   };

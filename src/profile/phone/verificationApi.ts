@@ -1,12 +1,13 @@
 import { type ApiTransport, apiTransport } from "../../session/transport/apiTransport";
 
-export function createVerificationApi({ get, post }: ApiTransport) {
+export function createVerificationApi({ get, post, postUntilAnswered }: ApiTransport) {
   return {
     getOptions: (phoneNumber: string) => post("/api/account.getPhoneVerificationOptions", { phoneNumber }),
     sendCode: (phoneNumber: string, codeType: string, tier: string) =>
       post("/api/account.sendConfirmPhoneCode", { phoneNumber, codeType, tier }),
     getStatus: (authHash: string) => get("/api/account.getConfirmPhoneStatus", { params: { authHash } }),
-    confirm: (authHash: string, code: string) => post("/api/account.confirmPhone", { authHash, code }),
+    confirm: (authHash: string, code: string) =>
+      postUntilAnswered("/api/account.confirmPhone", { authHash, code }),
   };
 }
 

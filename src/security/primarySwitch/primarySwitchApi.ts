@@ -2,7 +2,7 @@ import { type ApiTransport, apiTransport } from "../../session/transport/apiTran
 import type { PhoneMethod } from "../../wire/phoneCheck";
 import type { TransferEnvelope } from "../../wire/transfer";
 
-export function createPrimarySwitchApi({ get, post }: ApiTransport) {
+export function createPrimarySwitchApi({ get, post, postUntilAnswered }: ApiTransport) {
   return {
     get: () => get("/api/account.getPrimarySwitch"),
     request: () => post("/api/account.requestPrimarySwitch"),
@@ -12,17 +12,17 @@ export function createPrimarySwitchApi({ get, post }: ApiTransport) {
       post("/api/account.getTransferUploadUrl", { switchId, size }),
     cancelTransfer: (switchId: string) => post("/api/account.cancelTransfer", { switchId }),
     approve: (switchId: string, transfer: TransferEnvelope | null) =>
-      post("/api/account.approvePrimarySwitch", { switchId, transfer }),
-    cancel: (switchId: string) => post("/api/account.cancelPrimarySwitch", { switchId }),
+      postUntilAnswered("/api/account.approvePrimarySwitch", { switchId, transfer }),
+    cancel: (switchId: string) => postUntilAnswered("/api/account.cancelPrimarySwitch", { switchId }),
     getTransferDownloadUrl: (switchId: string) =>
       get("/api/account.getTransferDownloadUrl", { params: { switchId } }),
     sendCode: (codeType: PhoneMethod) => post("/api/account.sendPrimarySwitchCode", { codeType }),
     getCodeStatus: (authHash: string) =>
       get("/api/account.getPrimarySwitchCodeStatus", { params: { authHash } }),
     confirmCode: (authHash: string, code: string) =>
-      post("/api/account.confirmPrimarySwitchCode", { authHash, code }),
+      postUntilAnswered("/api/account.confirmPrimarySwitchCode", { authHash, code }),
     confirmPin: (switchId: string, pin: string) =>
-      post("/api/account.confirmPrimarySwitchPin", { switchId, pin }),
+      postUntilAnswered("/api/account.confirmPrimarySwitchPin", { switchId, pin }),
   };
 }
 

@@ -2,7 +2,7 @@ import type { DeviceRegistration } from "../../wire/account";
 import { type ApiTransport, apiTransport } from "../transport/apiTransport";
 import { mutation } from "../transport/pts";
 
-export function createDevicesApi({ get, post }: ApiTransport) {
+export function createDevicesApi({ get, post, postUntilAnswered }: ApiTransport) {
   return {
     list: () => get("/api/account.getAuthorizations"),
     bindSessionKey: (publicKey: string) => post("/api/account.bindSessionKey", { publicKey }),
@@ -12,10 +12,10 @@ export function createDevicesApi({ get, post }: ApiTransport) {
       await mutation(post("/api/account.registerDevice", registration));
     },
     async remove(deviceId: string) {
-      await mutation(post("/api/account.resetAuthorization", { deviceId }));
+      await mutation(postUntilAnswered("/api/account.resetAuthorization", { deviceId }));
     },
     async revokeOthers() {
-      await mutation(post("/api/auth.resetAuthorizations"));
+      await mutation(postUntilAnswered("/api/auth.resetAuthorizations"));
     },
   };
 }

@@ -2,6 +2,7 @@ import type { AnswerOf, GetName, InputOf, MethodName, PostName } from "../../wir
 import type { Empty } from "../../wire/method";
 import { currentStay } from "../account/stay";
 import { apiClient } from "./apiClient";
+import { untilAnswered } from "./untilAnswered";
 
 export interface ApiResponse<Answer> {
   /** 304 when `data` comes from the cache. */
@@ -23,6 +24,11 @@ export interface ApiTransport {
     path: `/api/${Name}`,
     ...body: ArgumentOf<Name, InputOf<Name>>
   ): Promise<ApiResponse<AnswerOf<Name>>>;
+  /**
+   * For what must not be said to have failed when only the answer was lost. The server has to answer a repeat as it did
+   * the first, and the repeat has to change nothing that the user would notice.
+   */
+  postUntilAnswered: ApiTransport["post"];
 }
 
 /**
@@ -32,10 +38,12 @@ export interface ApiTransport {
 export const lastingTransport: ApiTransport = {
   get: (path, ...[options]) => apiClient.get(path, options),
   post: (path, ...[body]) => apiClient.post(path, body),
+  postUntilAnswered: (...call) => untilAnswered(() => lastingTransport.post(...call)),
 };
 
 /** A call fails when the account that made it has signed out before the answer, so no answer reaches the next one. */
 export const apiTransport: ApiTransport = {
   get: (...call) => currentStay().within(lastingTransport.get(...call)),
   post: (...call) => currentStay().within(lastingTransport.post(...call)),
+  postUntilAnswered: (...call) => untilAnswered(() => apiTransport.post(...call)),
 };

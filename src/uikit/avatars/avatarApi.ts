@@ -10,10 +10,11 @@ export function createAvatarApi(transport: ApiTransport) {
       return (await transport.post("/api/account.uploadProfilePhoto", sizes)).data;
     },
     async confirmAvatar(avatarId: string): Promise<FullUser> {
-      return (await mutation(transport.post("/api/account.updateProfilePhoto", { avatarId }))).user;
+      return (await mutation(transport.postUntilAnswered("/api/account.updateProfilePhoto", { avatarId })))
+        .user;
     },
     async deleteAvatar(): Promise<FullUser> {
-      return (await mutation(transport.post("/api/account.deleteProfilePhoto"))).user;
+      return (await mutation(transport.postUntilAnswered("/api/account.deleteProfilePhoto"))).user;
     },
     async getProviders(): Promise<{ providers: AvatarProviders }> {
       return (await transport.get("/api/account.getAvatarProviders")).data;

@@ -1,3 +1,4 @@
+import { getErrorParams } from "../../../foundation/errors/apiError";
 import { useAuthStore } from "../../../session/account/authStore";
 import { endStay } from "../../../session/account/stay";
 import type { AccountProof } from "../../../wire/accountProof";
@@ -5,7 +6,7 @@ import { accountDeletionApi } from "./proofApis";
 
 /** It fails only when the server has refused. After that the app ends up signed out, whatever else goes wrong. */
 export async function deleteAccount(proof: AccountProof): Promise<void> {
-  await accountDeletionApi.deleteAccount(proof);
+  await accountDeletionApi.deleteAccount(proof).catch(unlessAlreadyDeleted);
   useAuthStore.setState({ sessionEndReason: "account_deleted" });
 
   const wipe = () => useAuthStore.getState().clearAuth({ notifyServer: false, wipeData: true });
@@ -19,4 +20,9 @@ export async function deleteAccount(proof: AccountProof): Promise<void> {
       endStay();
       useAuthStore.setState({ user: null, accessToken: null, linked: false, deviceRole: null });
     });
+}
+
+/** After a lost answer the repeated call meets a session that has ended with the account. */
+function unlessAlreadyDeleted(error: unknown): void {
+  if (getErrorParams(error).reason !== "account_deleted") throw error;
 }

@@ -1,19 +1,20 @@
 import { type ApiTransport, apiTransport, lastingTransport } from "../../../session/transport/apiTransport";
 import type { AccountProof } from "../../../wire/accountProof";
 
-export function createAccountPasswordApi({ post }: ApiTransport) {
+export function createAccountPasswordApi({ post, postUntilAnswered }: ApiTransport) {
   return {
     requestCode: () => post("/api/account.requestPasswordChangeCode", {}),
     checkProof: (proof: AccountProof) => post("/api/account.checkPasswordChangeProof", proof),
-    change: (body: AccountProof & { newPassword: string }) => post("/api/account.changePassword", body),
+    change: (body: AccountProof & { newPassword: string }) =>
+      postUntilAnswered("/api/account.changePassword", body),
   };
 }
 
-export function createAccountDeletionApi({ post }: ApiTransport) {
+export function createAccountDeletionApi({ post, postUntilAnswered }: ApiTransport) {
   return {
     requestCode: () => post("/api/account.requestDeleteAccountCode", {}),
     checkProof: (proof: AccountProof) => post("/api/account.checkDeleteAccountProof", proof),
-    deleteAccount: (proof: AccountProof) => post("/api/account.deleteAccount", proof),
+    deleteAccount: (proof: AccountProof) => postUntilAnswered("/api/account.deleteAccount", proof),
   };
 }
 

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { untilDone } from "../../../foundation/async/retries";
 import { t } from "../../../foundation/i18n/translate";
 import { Alert } from "../../../foundation/trackedToolkit";
@@ -6,6 +6,7 @@ import { useIsFocused } from "../../../platform/navigation";
 import { useMainNavigation } from "../../../routes/routes";
 import { useAuthStore } from "../../../session/account/authStore";
 import { deviceTitle, switchView } from "../../../session/account/primarySwitchView";
+import { isRefused } from "../../../session/transport/untilAnswered";
 import { useBackKey } from "../../../uikit/frames/useBackKey";
 import { confirmDestructive } from "../../../uikit/modals/confirmDestructive";
 import { BrandMascot, InlineNotice, PrimaryButton, SecondaryButton } from "../../../uikit/UiKit";
@@ -26,25 +27,41 @@ export function PrimarySwitchRequestScreen() {
   const userId = useAuthStore((state) => state.user?.id);
   const view = switchView(usePrimarySwitchStore((store) => store.state));
   const action = useSwitchAction();
+  const [unansweredDenial, setUnansweredDenial] = useState<PrimarySwitchPending>();
   useBackKey(true, () => undefined);
 
+  // The switch is gone as soon as the server has heard of the denial, but the answer tells what the intruder knew.
+  const pending = view.kind === "asked" ? view.pending : unansweredDenial;
   // After a denial the screen that took this one's place is in front, and must stay.
-  const isOver = useIsFocused() && view.kind !== "asked" && !action.busy;
+  const isOver = useIsFocused() && !pending && !action.busy;
   useEffect(() => {
     if (isOver && navigation.canGoBack()) navigation.goBack();
   }, [isOver, navigation]);
 
-  if (view.kind !== "asked" || !userId) return null;
-  return <Question pending={view.pending} action={action} />;
+  if (!pending || !userId) return null;
+
+  const deny = () =>
+    action.run(async () => {
+      setUnansweredDenial(pending);
+      try {
+        const denied = await cancelSwitch(pending);
+        if (denied) navigation.replace("PrimarySwitchDenied", { denied });
+        else setUnansweredDenial(undefined);
+      } catch (error) {
+        if (isRefused(error)) setUnansweredDenial(undefined);
+        throw error;
+      }
+    });
+  return <Question pending={pending} action={action} deny={deny} />;
 }
 
 interface QuestionProps {
   pending: PrimarySwitchPending;
   action: SwitchAction;
+  deny(): Promise<void>;
 }
 
-function Question({ pending, action }: QuestionProps) {
-  const navigation = useMainNavigation();
+function Question({ pending, action, deny }: QuestionProps) {
   const { run } = action;
   const code = useSafetyCode(pending.transferKey);
   const isTransferring = usePrimarySwitchStore((store) => store.progress !== null);
@@ -54,11 +71,6 @@ function Question({ pending, action }: QuestionProps) {
 
   const moveChats = () => run(() => approveWithTransfer(pending).then(signOutAsReplaced));
   const leaveChats = () => run(() => approveWithoutTransfer(pending).then(signOutAsReplaced));
-  const deny = () =>
-    run(async () => {
-      const denied = await cancelSwitch(pending);
-      if (denied) navigation.replace("PrimarySwitchDenied", { denied });
-    });
 
   return (
     <FlowPage>
