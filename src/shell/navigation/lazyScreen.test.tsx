@@ -9,6 +9,9 @@ it("fetches a screen again by itself when the connection is back", async () => {
   const importer = vi.fn(async () => () => "the backup").mockRejectedValueOnce(new TypeError("offline"));
   renderScreen(lazyScreen(importer), { name: "RestoreBackup" });
   await screen.findByText("Повторить");
-  act(announceConnection);
-  await waitFor(() => expect(screen.queryByText("the backup")).not.toBeNull());
+  await waitFor(() => {
+    // The screen may begin to listen only after its first frame.
+    act(announceConnection);
+    expect(screen.queryByText("the backup")).not.toBeNull();
+  });
 });
