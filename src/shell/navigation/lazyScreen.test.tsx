@@ -9,9 +9,6 @@ it("fetches a screen again by itself when the connection is back", async () => {
   const importer = vi.fn(async () => () => "the backup").mockRejectedValueOnce(new TypeError("offline"));
   renderScreen(lazyScreen(importer), { name: "RestoreBackup" });
   await screen.findByText("Повторить");
-  await waitFor(() => {
-    // The screen may begin to listen only after its first frame.
-    act(announceConnection);
-    expect(screen.queryByText("the backup")).not.toBeNull();
-  });
+  act(announceConnection);
+  await waitFor(() => expect(screen.queryByText("the backup")).not.toBeNull());
 });
