@@ -22,6 +22,10 @@ export interface Guards {
    * all its linked devices together.
    */
   newsPerDay: number;
+  /** Edits, deletions and reactions, counted as `newsPerDay`. A phone is through with so many in a few seconds. */
+  changesPerHour: number;
+  /** From one user for one device. A key that was left out is asked for when a message needs it. */
+  unreadKeys: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -49,6 +53,8 @@ export const DEFAULT_GUARDS: Guards = {
   phoneNumbersPerDay: 20,
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
   newsPerDay: 1000,
+  changesPerHour: 400,
+  unreadKeys: 300,
   strangerNoticesPerHour: 1,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
@@ -68,6 +74,8 @@ export const NO_GUARDS: Guards = {
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   newsPerDay: 0,
+  changesPerHour: 0,
+  unreadKeys: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,

@@ -2,7 +2,7 @@ import type { Backend, Caller } from "../backend";
 import type { Guards } from "../settings";
 import type { Account, Session } from "../state/account";
 import { type RefusalCode, refuse } from "./refusal";
-import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
+import { DAY_MS, ENVELOPE_LIFE_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
 
 interface FloodRule {
   /** 0: no limit. */
@@ -27,6 +27,8 @@ const RULES = {
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   news: (guards) => upTo(guards.newsPerDay, DAY_MS),
+  change: (guards) => upTo(guards.changesPerHour, HOUR_MS),
+  unreadKey: (guards) => upTo(guards.unreadKeys, ENVELOPE_LIFE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
@@ -70,6 +72,15 @@ export const newsCountOf = ({ id }: Account, { role }: Session): string => `${id
  */
 export const countNews = ({ backend, account, session }: Caller, changes = 1): void =>
   countTry(backend, "news", newsCountOf(account, session), changes);
+
+/** For what counts only until it has been dealt with. */
+export function giveTryBack({ state }: Backend, purpose: Purpose, whose: string): void {
+  const key = `${purpose}:${whose}`;
+  const window = state.floodWindows.get(key);
+  if (!window) return;
+  window.tries -= 1;
+  if (window.tries === 0) state.floodWindows.delete(key);
+}
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);
