@@ -12,6 +12,8 @@ export function createHealing(deps: HealDeps) {
     lastResendAnswerAt: new Map<string, number>(),
     /** How many group keys each sender has sent, by sender and day. */
     receivedKeys: new Map<string, number>(),
+    /** The keys that were tried on the waiting messages of a group session, by who sent them and session. */
+    triedKeys: new Map<string, Set<string>>(),
     /** The indexes of group messages that have been decrypted wait here, and are stored with the batch. */
     seenIndexes: [] as MegolmIndexRecord[],
   };
