@@ -249,6 +249,27 @@ describe("a group key", () => {
     expect(await boris.bodies(GROUP)).toEqual(["hello"]);
   });
 
+  it("is given out while messages arrive, and to each who asks in a line of their own", async () => {
+    const { world, anna, boris } = await annaAndBoris();
+    const clara = await world.addDevice("clara");
+    await anna.write("hello", GROUP);
+    const { senderKey, sessionId } = parseMegolmPayload(boris.inbox.splice(0)[1]!.encryptedPayload);
+    clara.inbox.splice(0);
+    const ask = (asker: Device) =>
+      tell(asker, anna, GROUP, encodeRoomKeyRequestEnvelope(GROUP, "request", senderKey, sessionId, 0));
+
+    const slow = holdNextCall(anna.api.getConversation);
+    for (const asker of [boris, boris, clara]) await ask(asker);
+    await boris.write("hi");
+    await anna.receive();
+    expect(await anna.bodies()).toEqual(["hi"]);
+    await until(() => expect(clara.inbox).toHaveLength(1));
+    expect(boris.inbox).toEqual([]);
+
+    slow.proceed();
+    await until(() => expect(boris.inbox).toHaveLength(2));
+  });
+
   it.each([
     ["the owner's late key", 0, true],
     ["the owner's answer", 0, false],
