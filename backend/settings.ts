@@ -11,7 +11,7 @@ export interface Guards {
   /** For one address and purpose. */
   codesPerDay: number;
   recoveriesPerDay: number;
-  /** Sign-ins to one account that make a new phone wait. */
+  /** Sign-ins to one account that make a new phone wait, and apart from those the times that each such phone asks again. */
   switchesPerDay: number;
   /** Texted codes with which the new phones of one account may confirm themselves. */
   switchCodesPerDay: number;

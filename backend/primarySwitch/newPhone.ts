@@ -14,6 +14,7 @@ import { vouchingNumber } from "../phoneChecks/numbers";
 import { changeRole, completeSwitch, mustWait } from "../sessions/lifecycle";
 import {
   announceSwitch,
+  countRequest,
   isHandedOver,
   openSwitch,
   type WaitingPhone,
@@ -44,8 +45,13 @@ function confirmableWait(caller: Caller, switchId?: string): WaitingPhone {
 export function requestSwitch({ backend, account, device, session }: Caller): void {
   if (session.role === "linked") refuse("DEVICE_NOT_PRIMARY");
   if (session.role === "primary" || waitOf(account, device)) return;
-  if (mustWait(account, device)) openSwitch(backend, account, device);
-  else changeRole(backend, device, "primary");
+  if (mustWait(account, device)) {
+    // Apart from the sign-ins, or a thief's phone that asks again and again would lock out the owner's new one.
+    countRequest(backend, account, `${account.id}:${device.id}`);
+    openSwitch(backend, account, device);
+  } else {
+    changeRole(backend, device, "primary");
+  }
 }
 
 export function setTransferKey(caller: Caller, switchId: string, publicKey: string): void {
