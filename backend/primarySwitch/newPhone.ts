@@ -2,6 +2,7 @@ import type { PhoneMethod, SentCode } from "../../src/wire/phoneCheck";
 import type { SwitchConfirmation } from "../../src/wire/primarySwitch";
 import { verifyPin } from "../accounts/pin";
 import type { Caller } from "../backend";
+import { countDeviceChange } from "../core/flood";
 import { refuse } from "../core/refusal";
 import {
   callStatus,
@@ -55,7 +56,10 @@ export function requestSwitch({ backend, account, device, session }: Caller): vo
 }
 
 export function setTransferKey(caller: Caller, switchId: string, publicKey: string): void {
-  ownWait(caller, switchId).request.transferKey = publicKey;
+  const { request } = ownWait(caller, switchId);
+  if (request.transferKey === publicKey) return;
+  countDeviceChange(caller);
+  request.transferKey = publicKey;
   announceSwitch(caller.backend, caller.account);
 }
 

@@ -8,7 +8,7 @@ import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
 import { hangUpFor } from "../calls/directCalls";
-import { hasTryLeft, newsCountOf } from "../core/flood";
+import { countDeviceChange, hasTryLeft, newsCountOf } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
@@ -225,6 +225,7 @@ export function registerDevice(caller: Caller, registration: DeviceRegistration)
   const { backend, account, device, session } = caller;
   if (registration.deviceId !== device.id) refuse("E2EE_DEVICE_MISMATCH");
   if (JSON.stringify(registration) === JSON.stringify(session.registration)) return;
+  countDeviceChange(caller);
 
   if (registration.push?.token !== session.registration?.push?.token) {
     releasePushToken(backend, device);
