@@ -23,6 +23,7 @@ const RULES = {
   mailedCode: (guards) => upTo(guards.codesPerDay, DAY_MS, "EMAIL_CODE_LIMIT_EXCEEDED"),
   recovery: (guards) => upTo(guards.recoveriesPerDay, DAY_MS, "PASSWORD_RECOVERY_LIMIT_EXCEEDED"),
   switch: (guards) => upTo(guards.switchesPerDay, DAY_MS, "PRIMARY_SWITCH_LIMIT_EXCEEDED"),
+  deviceChange: (guards) => upTo(guards.deviceChangesPerDay, DAY_MS),
   switchCode: (guards) => upTo(guards.switchCodesPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
@@ -70,6 +71,10 @@ export const newsCountOf = ({ id }: Account, { role }: Session): string => `${id
  */
 export const countNews = ({ backend, account, session }: Caller, changes = 1): void =>
   countTry(backend, "news", newsCountOf(account, session), changes);
+
+/** Each device has its own count: a thief's phone that waits must not use up what the owner's new one needs. */
+export const countDeviceChange = ({ backend, account, device }: Caller): void =>
+  countTry(backend, "deviceChange", `${account.id}:${device.id}`);
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);

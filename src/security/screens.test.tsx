@@ -370,6 +370,23 @@ it("a denial without an answer can be repeated although the switch is gone, and 
   expect(stack()).toEqual(["Main", "PrimarySwitchDenied"]);
 });
 
+it("a denial tells what the intruder knew, though their phone withdrew while the owner was asked to confirm it", async () => {
+  answers["account.cancelPrimarySwitch"] = ok({
+    type: "primarySwitchDenied",
+    entry: { type: "entryPassword" },
+  });
+  usePrimarySwitchStore.getState().setState(REQUEST);
+  const { stack } = await open(PrimarySwitchRequestScreen, {
+    name: "PrimarySwitchRequest",
+    over: ["Main"],
+    routes: { PrimarySwitchDenied: null },
+  });
+  await press("Это не я");
+  await settle(() => usePrimarySwitchStore.getState().setState({ type: "primarySwitchNone" }));
+  await settle(() => testPlatform.alerts.press("Это не я"));
+  expect(stack()).toEqual(["Main", "PrimarySwitchDenied"]);
+});
+
 it("the old phone tells when it has stopped sending its chats, so that the new one can be confirmed otherwise", async () => {
   usePrimarySwitchStore.setState({
     state: { ...REQUEST, isHandedOver: true },
