@@ -1,6 +1,6 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import type { MethodName } from "../../src/wire/api";
-import { backendForMessengers, groupChat, type Messenger, newUser } from "../support/messengers";
+import { backendForMessengers, groupChat, type Messenger, newUser, soon } from "../support/messengers";
 
 // A change whose answer was lost is asked for once more. By then it may no longer be wanted.
 
@@ -78,4 +78,19 @@ it.each<[string, MethodName, Act, Act, Act, unknown]>([
   await takeBack(anna.app, named, chat);
   await changed;
   expect(await outcome(anna.app, named, chat)).toEqual(wanted);
+});
+
+it("a phone that slept before the answer came does not undo what others have changed meanwhile", async () => {
+  const { anna, boris, chat } = await setUp();
+  await anna.app.groupActions.setMemberRole(chat, { userId: boris.userId, name: boris.userName }, "admin");
+  const isOut = loseAnswer(anna, "chat.updateTitle");
+  const renamed = expect(anna.app.groupActions.rename(chat, "Old")).rejects.toThrow();
+  await isOut;
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000);
+
+  await soon(() => expect(boris.conversation(chat)?.title).toBe("Old"));
+  await boris.app.groupActions.rename(chat, "New");
+  await renamed;
+  expect((await onServer(anna.app, chat)).title).toBe("New");
 });
