@@ -19,6 +19,12 @@ async function letTurnsPass(count: number) {
   for (let turn = 0; turn < count; turn++) await new Promise(setImmediate);
 }
 
+/** The next messages and commands arrive, but their sender does not hear of it. */
+function loseAnswers({ app }: Messenger, count: number) {
+  let left = count;
+  app.testPlatform.failCalls((call) => (call === "hub SendMessage" && left-- > 0 ? "unanswered" : undefined));
+}
+
 /** Each message that is left counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
 async function expectSettled(reader: Messenger, writer: Messenger, chat: string) {
   const received = (await reader.messages(chat)).filter(
@@ -71,6 +77,16 @@ describe.each([
     expect(await anna.bodies(chat)).toEqual(await boris.bodies(chat));
     const repeats = vi.mocked(console.log).mock.calls.filter(([line]) => String(line).includes("повторю"));
     expect(repeats.length, "sends that a cut has hit").toBeGreaterThan(0);
+  });
+
+  it("an edit and a deletion whose answers were lost are made by both", async () => {
+    const { anna, boris, chat } = await setUp();
+    for (const body of ["typo", "regretted"]) await anna.write(chat, body);
+    loseAnswers(anna, 1);
+    await anna.edit(chat, "typo", "fixed");
+    loseAnswers(anna, 1);
+    await anna.deleteForAll(chat, "regretted");
+    await expectBodies(chat, ["fixed", ""], anna, boris);
   });
 
   it("a first message that is written offline goes out at the next connection", async () => {
