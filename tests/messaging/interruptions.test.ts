@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
+import { draftConversationId } from "../../src/chatdata/conversations/draftConversation";
 import {
   backendForMessengers,
+  befriend,
   directChat,
   expectBodies,
   groupChat,
@@ -177,6 +179,35 @@ describe.each([
     await expectSettled(boris, again, chat);
   });
 });
+
+it.each([
+  ["corrected", (anna: Messenger, chat: string) => anna.edit(chat, "typo", "fixed"), ["fixed"], ["fixed"]],
+  [
+    "taken back",
+    async ({ app, find }: Messenger, chat: string) => app.cancelUnsent(chat, await find(chat, "typo")),
+    [],
+    [""],
+  ],
+])(
+  "a first message that has arrived without an answer can be %s offline",
+  async (_, change, left, arrived) => {
+    const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    await befriend(anna, boris);
+    loseAnswers(anna, Infinity);
+    await anna.app.sendTextMessage(draftConversationId(boris.userId), boris.userId, { body: "typo" });
+    anna.app.sendFirstMessages();
+    const chat = await boris.app.resolveDirectConversation(anna.userId);
+    await boris.find(chat, "typo");
+    await anna.goOffline();
+    await soon(async () => expect(await anna.messages(chat)).toMatchObject([{ status: "queued" }]));
+
+    await change(anna, chat);
+    loseAnswers(anna, 0);
+    anna.goOnline();
+    await expectBodies(chat, arrived, boris);
+    await expectBodies(chat, left, anna);
+  },
+);
 
 it.each([
   ["before its commit", false],

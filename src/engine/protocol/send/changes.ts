@@ -26,9 +26,11 @@ export async function sendEditMessage(
   async function editInTurn(): Promise<void> {
     const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
     const status = row && statusOf(period, row);
-    if (status === "failed") await noteCorrection(period, msgId);
-    // The next flush or retry sends the new text as the message itself.
-    if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
+    if (status === "queued" || status === "failed") {
+      await noteCorrection(period, msgId);
+      // The next flush or retry sends the new text as the message itself.
+      return period.writer.applyEdit(edit);
+    }
 
     const envelope = encodeEditEnvelope(conversationId, msgId, text);
     const answer = await untilTaken(period, () => transmitCommand(period, route, envelope, WAKES_NOBODY));
