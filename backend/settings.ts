@@ -52,7 +52,8 @@ export const DEFAULT_GUARDS: Guards = {
   phoneNumbersPerDay: 20,
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
   newsPerDay: 1000,
-  strangerNoticesPerHour: 1,
+  // Somebody who tries the app out withdraws an invitation, and sends it again.
+  strangerNoticesPerHour: 3,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
   roomEntriesPerMinute: 30,

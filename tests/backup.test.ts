@@ -1,12 +1,13 @@
-import { describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "../src/platform/random";
 import { message } from "./support/chatDatabase";
 import { backendForMessengers } from "./support/messengers";
-import { startPhone } from "./support/phone";
+import { startPhone, stopPhones } from "./support/phone";
 import { later } from "./support/scriptedPhone";
 import { PASSWORD, signIn, signUp } from "./support/signIn";
 
 const backend = backendForMessengers();
+afterEach(stopPhones);
 
 async function load() {
   (await import("../src/shell/startup/wiring")).wireSubsystems();

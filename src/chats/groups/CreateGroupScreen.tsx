@@ -8,6 +8,7 @@ import { uuid } from "../../platform/random";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
+import { serverClock } from "../../session/serverClock";
 import { KeyboardFrame } from "../../uikit/frames/KeyboardFrame";
 import { PrimaryButton } from "../../uikit/UiKit";
 import { canCreateGroup, groupActions } from "../actions/groupActions";
@@ -30,7 +31,7 @@ export function CreateGroupScreen() {
   // A retry after a lost answer must not make a second group, nor open the first for another choice.
   const [requestIds] = useState(() => new Map<string, string>());
 
-  const restriction = activeCalmDown(calmDowns, CalmDownKind.ChatCreate);
+  const restriction = activeCalmDown(calmDowns, CalmDownKind.ChatCreate, serverClock.now());
   const canCreate = canCreateGroup(title, chosenIds) && !restriction;
 
   function submit() {

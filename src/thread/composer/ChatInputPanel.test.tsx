@@ -223,13 +223,16 @@ describe("a voice message", () => {
     expect(calls.at(-1)).toBe("send");
   });
 
-  it("says that the microphone is not open yet, and can be thrown away meanwhile", async () => {
+  it.each([
+    ["can be thrown away meanwhile", () => press("Отменить запись")],
+    ["records no call that begins meanwhile", () => act(async () => giveWayToCall())],
+  ])("says that the microphone is not open yet, and %s", async (_, end) => {
     const { calls, container } = renderWithRecorder();
     const opening = later<void>();
     vi.mocked(voiceRecorder.startRecording).mockReturnValueOnce(opening.promise);
     await press(RECORD);
     expect([container.textContent, screen.queryByLabelText(SEND)]).toEqual(["Включаем микрофон…", null]);
-    await press("Отменить запись");
+    await end();
     screen.getByLabelText(RECORD);
     await act(async () => opening.resolve());
     expect(calls).toEqual(["cancel"]);

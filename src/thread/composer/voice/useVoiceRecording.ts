@@ -57,14 +57,18 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     const limitMs = MAX_RECORDING_MS;
     current.current = take;
     setProgress({ limitMs, limitReached: false });
+    // A microphone that opens only during a call would record it.
+    const stopWaitingForCalls = onCallBegins(() => current.current === take && leave());
     try {
       await startRecording();
     } catch {
       if (current.current !== take) return;
       leave();
       return alertError(t("chats.voice.microphonePermissionDenied"));
+    } finally {
+      stopWaitingForCalls();
     }
-    // The user may have thought better of it, or left the screen, while the microphone was being opened.
+    // The user may have thought better of it, left the screen or taken a call while the microphone was being opened.
     if (current.current !== take) return cancelRecording();
 
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
