@@ -15,6 +15,7 @@ import {
   relaunch,
   soon,
 } from "../support/messengers";
+import { signIn } from "../support/signIn";
 
 const backend = backendForMessengers();
 
@@ -330,6 +331,18 @@ it.each([
 
 it("a phone that got no chats tells that the recovery key is another, though it never had one", async () => {
   const second = await moveWithoutChats(await newUser(backend, "boris"));
+  await nextDay(second);
+  expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
+});
+
+it("the first backup tells of its recovery key when another phone may have shown one before", async () => {
+  const [first, second] = [await newUser(backend, "boris"), await newUser(backend, "annabel")];
+  await first.app.recoveryKeyToShow(first.app.fetchBackupState, true);
+  await first.app.noteRecoveryKeySeen(first.userId);
+  for (const { app } of [first, second]) await app.auth().clearAuth();
+
+  await signIn(second.app, "boris");
+  await soon(() => expect(second.app.makesBackups()).toBe(true));
   await nextDay(second);
   expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
 });
