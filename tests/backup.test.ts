@@ -376,8 +376,9 @@ it("deletes one version when the user presses again, be it after a lost answer o
 
 describe("the recovery key", () => {
   it("is no news to a user who has merely signed out and in again, though there is no backup", async () => {
-    const { app, backUp, saved, store } = await annasPhone();
+    const { app, userId, backUp, saved, store } = await annasPhone();
     await backUp();
+    await app.noteRecoveryKeySeen(userId);
     await app.deleteBackup((await saved()).versions[0]!.backupId);
     await app.auth().clearAuth();
     await signIn(app, "annika");

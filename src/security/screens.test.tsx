@@ -189,6 +189,20 @@ it("the restore offer keeps the field for the recovery key when the backup's sta
   screen.getByPlaceholderText("XXXX-XXXX-…");
 });
 
+it("the restore offer leads back from the recovery key to the PIN, and does not claim that the key is needed", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  await open(RestoreBackupScreen);
+  for (const goBack of [() => press("Назад"), () => settle(testPlatform.back)]) {
+    await press("Ввести ключ восстановления");
+    expect(screen.queryByText(/^Ключ от копии не приехал/)).toBeNull();
+    await goBack();
+    expect(screen.queryByPlaceholderText("XXXX-XXXX-…")).toBeNull();
+  }
+  await press("Восстановить");
+  await screen.findByLabelText("Введите PIN Zuna");
+});
+
 it("the restore offer blames no PIN for a broken line, and keeps it typed", async () => {
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);

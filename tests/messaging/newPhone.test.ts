@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import { DAY_MS } from "../../backend/core/time";
 import { uuid } from "../../src/platform/random";
 import { message } from "../support/chatDatabase";
 import {
@@ -14,6 +15,7 @@ import {
   relaunch,
   soon,
 } from "../support/messengers";
+import { signIn } from "../support/signIn";
 
 const backend = backendForMessengers();
 
@@ -333,6 +335,18 @@ it("a phone that got no chats tells that the recovery key is another, though it 
   expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
 });
 
+it("the first backup tells of its recovery key when another phone may have shown one before", async () => {
+  const [first, second] = [await newUser(backend, "boris"), await newUser(backend, "annabel")];
+  await first.app.recoveryKeyToShow(first.app.fetchBackupState, true);
+  await first.app.noteRecoveryKeySeen(first.userId);
+  for (const { app } of [first, second]) await app.auth().clearAuth();
+
+  await signIn(second.app, "boris");
+  await soon(() => expect(second.app.makesBackups()).toBe(true));
+  await nextDay(second);
+  expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
+});
+
 it("a phone that gets the account back tells of its recovery key, when no saved backup confirms it", async () => {
   const first = await newUser(backend, "boris");
   const saved = await nextDay(first);
@@ -380,6 +394,12 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   expect(await newPhone.bodies(chat)).toEqual(["before"]);
 });
 
+it("a moved history waits for a phone that is not opened for weeks", async () => {
+  const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
+  await backend.shiftClock(29 * DAY_MS);
+  expect(await app.takeTransferIfAny()).not.toBeNull();
+});
+
 it("a moved history takes a new address when its download breaks off", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
   const { transfers } = app.testPlatform;
@@ -393,9 +413,9 @@ it("a moved history takes a new address when its download breaks off", async () 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
   const take = () => app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
-  const gone = { response: { status: 410 } };
-  vi.spyOn(app.primarySwitchApi, "getTransferDownloadUrl").mockRejectedValue(gone);
-  for (let start = 0; start < 2; start++) await expect(take()).rejects.toBe(gone);
+  await backend.shiftClock(30 * DAY_MS);
+  for (let start = 0; start < 2; start++)
+    await expect(take()).rejects.toMatchObject({ response: { status: 410 } });
   expect(app.useLateHistoryStore.getState().isLost).toBe(true);
 
   await app.resolveRestore("restored");
