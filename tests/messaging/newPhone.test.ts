@@ -239,6 +239,39 @@ it("a backup brings back a chat that its user has deleted, but no group that the
   await expectBodies(direct, ["before"], boris);
 });
 
+it("a deleted chat that a backup has brought back is there for good, also on an earlier phone that hears late of its deletion", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const { userId } = boris;
+  const cursor = await boris.app.loadUpdatesCursor(userId);
+
+  const inBetween = await handOverAccount(backend, boris);
+  const { app } = inBetween;
+  await app.takeTransferIfAny();
+  await nextDay(inBetween);
+  await app.chatActions.deleteChat(chat, "forMe");
+  await app.catchUp("manual");
+  await expectBodies(chat, [], inBetween);
+  const saved = await app.fetchBackupState();
+  if (saved.type !== "backup.backup") expect.fail("there is no backup");
+  await app.restoreBackup(app.currentStay(), saved, { kind: "cloud" });
+
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  await returned.app.saveUpdatesCursor(userId, cursor!);
+  await returned.app.takeTransferIfAny();
+  await returned.app.catchUp("manual");
+  await expectBodies(chat, ["before"], returned);
+
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 3_600_000);
+  const body = new URLSearchParams({ userId, action: "Make an administrator" });
+  await fetch(backend.operatorUrl(), { method: "POST", body });
+  await returned.app.catchUp("manual");
+  expect(await returned.bodies(chat)).toEqual(["before"]);
+});
+
 /** The user has lost sight of the old phone, and confirms the new one without it. */
 const moveWithoutChats = (old: Messenger, phone?: string) =>
   moveAccount(
