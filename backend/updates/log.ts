@@ -39,6 +39,9 @@ function isLasting({ id }: Account, update: Update): boolean {
       return true;
     case "updateChatMediaDeleted":
       return update.reason === "moderation";
+    case "updateChatCreated":
+      // A warning goes into the direct chat, which may have been deleted before.
+      return update.conversationType === "direct";
     case "updateChatParticipants":
       return update.userId === id && update.action.type === "deleted";
     default:
@@ -46,7 +49,7 @@ function isLasting({ id }: Account, update: Update): boolean {
   }
 }
 
-/** Such a device is told these first. Of a chat, the latest deletion and the latest removal are enough. */
+/** Such a device is told these first, and of a chat only the latest of each type. */
 export function lastingEntries(account: Account): LastingEntry[] {
   const { start, entries, lasting = [] } = account.log;
   const recent = entries.flatMap((entry, index) =>
@@ -55,7 +58,7 @@ export function lastingEntries(account: Account): LastingEntry[] {
   const latest = new Map<string | number, LastingEntry>();
   for (const entry of [...lasting, ...recent]) {
     const { update, position } = entry;
-    const isOfChat = update.type === "updateChatDeleted" || update.type === "updateChatParticipants";
+    const isOfChat = "conversationId" in update && update.type !== "updateMessagesHidden";
     latest.set(isOfChat ? `${update.type} ${update.conversationId}` : position, entry);
   }
   return [...latest.values()].sort((one, other) => one.position - other.position);

@@ -76,11 +76,14 @@ it.each(interruptions)(
     const risk = { event: "accountCompromised", level: "compromised" };
     await backend.control("peerSecurity", { userId: anna.userId, ...risk });
 
+    // The news come before the messages.
+    boris.app.stopChat();
     boris.goOnline();
-    await expectBodies(chat, ["after"], boris);
     await soon(async () =>
       expect(await boris.systemLines(direct)).toContainEqual(expect.stringContaining("annushka")),
     );
+    boris.app.startChat();
+    await expectBodies(chat, ["after"], boris);
   },
 );
 
