@@ -210,6 +210,26 @@ it("the author of a first message that came late can read what a returned phone 
   await expectBodies(chat, ["first", "second"], anna);
 });
 
+it("a deleted chat does not come back on a new phone when a friend changes an old message there", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const group = await groupChat(anna, boris);
+  const chat = await anna.app.resolveDirectConversation(boris.userId);
+  for (const body of ["mistyped", "regretted", "liked"]) await anna.write(chat, body);
+  await expectBodies(chat, ["mistyped", "regretted", "liked"], boris);
+  await boris.app.chatActions.deleteChat(chat, "forMe");
+  const newPhone = await handOverAccount(backend, boris);
+  await newPhone.app.takeTransferIfAny();
+
+  await anna.edit(chat, "mistyped", "correct");
+  await anna.deleteForAll(chat, "regretted");
+  await anna.react(chat, "liked", "👍");
+  await anna.write(group, "marker");
+  await expectBodies(group, ["marker"], newPhone);
+  expect(newPhone.conversation(chat)).toBeUndefined();
+  await anna.write(chat, "new");
+  await expectBodies(chat, ["new"], newPhone);
+});
+
 /** A day with a message has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
 async function nextDay({ app }: Messenger): Promise<string[]> {
   await app.chatDbLazy.insertMessagesWithIds([message(uuid(), { conversationId: "of another day" })]);
