@@ -35,8 +35,9 @@ function isLasting({ id }: Account, update: Update): boolean {
   switch (update.type) {
     case "updatePeerSecurity":
     case "updateMessagesHidden":
-    case "updateChatDeleted":
       return true;
+    case "updateChatDeleted":
+      return update.date !== undefined;
     case "updateChatMediaDeleted":
       return update.reason === "moderation";
     case "updateChatCreated":

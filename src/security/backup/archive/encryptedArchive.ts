@@ -92,7 +92,7 @@ export async function importEncryptedArchive(
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
-    // The news of an earlier deletion would take a chat that has been restored since.
+    // Read later, the news of a deletion would take a chat that has been restored since.
     await catchUp("manual");
     const merge = createMerge(stay);
     const counts = await readArchive(lines(), merge, stay.userId, report);
