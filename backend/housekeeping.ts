@@ -26,6 +26,7 @@ export async function sweep(backend: Backend): Promise<void> {
     state.providerVisits,
     state.floodWindows,
     state.links,
+    state.endedSwitches,
     state.consoleLogins,
     state.identityKeys,
     state.directCalls,

@@ -11,8 +11,10 @@ export interface Guards {
   /** For one address and purpose. */
   codesPerDay: number;
   recoveriesPerDay: number;
-  /** Sign-ins to one account that make a new phone wait. */
+  /** Sign-ins to one account that make a new phone wait. Apart from them, each such phone may ask again as often. */
   switchesPerDay: number;
+  /** Changes of what one device says of itself: its name, its push token, the key for its chats. */
+  deviceChangesPerDay: number;
   /** Texted codes with which the new phones of one account may confirm themselves. */
   switchCodesPerDay: number;
   /** Numbers that one account may ask to take: each answer tells whether somebody has it. */
@@ -49,13 +51,15 @@ export const DEFAULT_GUARDS: Guards = {
   codesPerDay: 20,
   recoveriesPerDay: 5,
   switchesPerDay: 10,
+  deviceChangesPerDay: 50,
   switchCodesPerDay: 5,
   phoneNumbersPerDay: 20,
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
   newsPerDay: 1000,
   changesPerHour: 400,
   unreadKeys: 300,
-  strangerNoticesPerHour: 1,
+  // Somebody who tries the app out withdraws an invitation, and sends it again.
+  strangerNoticesPerHour: 3,
   reportsPerDay: 50,
   keyPublicationsPerHour: 20,
   roomEntriesPerMinute: 30,
@@ -71,6 +75,7 @@ export const NO_GUARDS: Guards = {
   codesPerDay: 0,
   recoveriesPerDay: 0,
   switchesPerDay: 0,
+  deviceChangesPerDay: 0,
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   newsPerDay: 0,

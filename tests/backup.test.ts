@@ -1,12 +1,13 @@
-import { describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "../src/platform/random";
 import { message } from "./support/chatDatabase";
 import { backendForMessengers } from "./support/messengers";
-import { startPhone } from "./support/phone";
+import { startPhone, stopPhones } from "./support/phone";
 import { later } from "./support/scriptedPhone";
 import { PASSWORD, signIn, signUp } from "./support/signIn";
 
 const backend = backendForMessengers();
+afterEach(stopPhones);
 
 async function load() {
   (await import("../src/shell/startup/wiring")).wireSubsystems();
@@ -375,8 +376,9 @@ it("deletes one version when the user presses again, be it after a lost answer o
 
 describe("the recovery key", () => {
   it("is no news to a user who has merely signed out and in again, though there is no backup", async () => {
-    const { app, backUp, saved, store } = await annasPhone();
+    const { app, userId, backUp, saved, store } = await annasPhone();
     await backUp();
+    await app.noteRecoveryKeySeen(userId);
     await app.deleteBackup((await saved()).versions[0]!.backupId);
     await app.auth().clearAuth();
     await signIn(app, "annika");

@@ -32,6 +32,7 @@ export async function isInForceBy(
 /** A mailed code is given where it has proved the right to the change. */
 export function replacePassword(backend: Backend, account: Account, password: SlowHash, code?: string): void {
   account.password = password;
+  account.passwordReplacedAt = backend.now();
   account.passwordCodeDigest = code && digest(code);
   account.isPasswordRevoked = undefined;
   for (const fingerprint of account.knownHardware ?? [])

@@ -1,4 +1,5 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, onTestFinished } from "vitest";
+import { startTestBackend, USERS_GUARDS } from "../../tests/support/backend";
 import { backendPerTest, type Person, refreshed, refusalOf, signUp } from "../../tests/support/wireClient";
 import { HOUR_MS } from "../core/time";
 
@@ -110,4 +111,15 @@ it.each<[string, (id: Person["asInput"]) => Promise<unknown>]>([
   expect(await alice.news()).toEqual([
     { type: "updateContact", userId: mallory.userId, action: { type: "requested" } },
   ]);
+});
+
+it("is heard again at once under the usual limits when an invitation was withdrawn by mistake", async () => {
+  const usual = await startTestBackend({ guards: USERS_GUARDS });
+  onTestFinished(usual.stop);
+  const [annika, bobby] = await Promise.all([signUp(usual, "annika"), signUp(usual, "bobby")]);
+  await add(annika, bobby);
+  await annika.call("contacts.rejectContact", { id: bobby.asInput });
+  await bobby.news();
+  await add(annika, bobby);
+  expect(await bobby.news()).toMatchObject([{ action: { type: "requested" } }]);
 });

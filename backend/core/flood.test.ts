@@ -7,14 +7,18 @@ import {
   refusalOf,
   signIn,
   signUp,
+  switchIdSeenBy,
 } from "../../tests/support/wireClient";
 import { iso, SECOND_MS } from "./time";
 
 const CHANGES = 6;
 const REPEATS = 12;
 
-const backend = backendPerTest({ guards: { newsPerDay: CHANGES } });
+const backend = backendPerTest({
+  guards: { newsPerDay: CHANGES, switchesPerDay: CHANGES, deviceChangesPerDay: CHANGES },
+});
 let mallory: Person;
+let next: Person;
 let boris: Person;
 let conversationId: string;
 let groupId: string;
@@ -117,6 +121,20 @@ describe("a modified client that repeats a change cannot push all else out of a 
         mallory = await signIn(backend, "mallory", mallory.deviceId);
       },
     ],
+    [
+      "phones to which it is about to hand over",
+      async (turn) => {
+        if (turn === 0) {
+          next = await signIn(backend, "mallory", "next");
+          await next.publishKeys();
+        } else {
+          await next.call("account.requestPrimarySwitch");
+        }
+        const switchId = await switchIdSeenBy(next);
+        await mallory.call("account.getTransferUploadUrl", { switchId, size: 1 });
+        await next.call("account.cancelPrimarySwitch", { switchId });
+      },
+    ],
   ])("%s", async (_, change) => {
     for (let turn = 0; turn < CHANGES; turn++) await change(turn);
     const [told, seen] = [await boris.news(), await seenByBoris()];
@@ -135,6 +153,37 @@ it("a thief with a tablet cannot keep the owner's phone from changing back what 
   for (let turn = 0; turn < CHANGES; turn++) expect(await rename(tablet, `${turn}`)).toBe("ok");
   expect([await rename(tablet, "more"), await rename(boris, "boris")]).toEqual(["FLOOD_WAIT", "ok"]);
 });
+
+it.each<[string, (phone: Person, turn: number) => Promise<unknown>]>([
+  [
+    "its name",
+    ({ call, deviceId }, turn) =>
+      call("account.registerDevice", {
+        ...{ deviceId, deviceName: `${turn}`, platform: "Android", appVersion: "1" },
+        ...{ push: null, voipPushToken: null, pushDiagnostics: null },
+      }),
+  ],
+  [
+    "the key for its chats",
+    async (phone, turn) =>
+      phone.call("account.setPrimarySwitchKey", {
+        switchId: await switchIdSeenBy(phone),
+        publicKey: `${turn}`,
+      }),
+  ],
+])(
+  "a thief's phone that waits and keeps changing %s neither fills the owner's log nor hinders their new phone",
+  async (_, change) => {
+    next = await signIn(backend, "boris", "stolen");
+    await boris.news();
+    for (let turn = 0; turn < CHANGES + REPEATS; turn++) await refusalOf(change(next, turn));
+    expect((await boris.news()).length).toBeLessThanOrEqual(2 * CHANGES);
+
+    const own = await signIn(backend, "boris", "own");
+    expect(await boris.news()).toContainEqual({ type: "updatePrimarySwitch" });
+    expect(await refusalOf(change(own, 0))).toBe("ok");
+  },
+);
 
 it("a mark that creeps through the time between two messages soon moves in silence, until all is read", async () => {
   const hub = await boris.connect();

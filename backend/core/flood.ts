@@ -1,8 +1,9 @@
+import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { Backend, Caller } from "../backend";
 import type { Guards } from "../settings";
 import type { Account, Session } from "../state/account";
 import { type RefusalCode, refuse } from "./refusal";
-import { DAY_MS, ENVELOPE_LIFE_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
+import { DAY_MS, findUnexpired, HOUR_MS, MINUTE_MS, secondsUntil } from "./time";
 
 interface FloodRule {
   /** 0: no limit. */
@@ -23,12 +24,13 @@ const RULES = {
   mailedCode: (guards) => upTo(guards.codesPerDay, DAY_MS, "EMAIL_CODE_LIMIT_EXCEEDED"),
   recovery: (guards) => upTo(guards.recoveriesPerDay, DAY_MS, "PASSWORD_RECOVERY_LIMIT_EXCEEDED"),
   switch: (guards) => upTo(guards.switchesPerDay, DAY_MS, "PRIMARY_SWITCH_LIMIT_EXCEEDED"),
+  deviceChange: (guards) => upTo(guards.deviceChangesPerDay, DAY_MS),
   switchCode: (guards) => upTo(guards.switchCodesPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   news: (guards) => upTo(guards.newsPerDay, DAY_MS),
   change: (guards) => upTo(guards.changesPerHour, HOUR_MS),
-  unreadKey: (guards) => upTo(guards.unreadKeys, ENVELOPE_LIFE_MS),
+  unreadKey: (guards) => upTo(guards.unreadKeys, SIGN_IN_LIFE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
@@ -81,6 +83,10 @@ export function giveTryBack({ state }: Backend, purpose: Purpose, whose: string)
   window.tries -= 1;
   if (window.tries === 0) state.floodWindows.delete(key);
 }
+
+/** Each device has its own count: a thief's phone that waits must not use up what the owner's new one needs. */
+export const countDeviceChange = ({ backend, account, device }: Caller): void =>
+  countTry(backend, "deviceChange", `${account.id}:${device.id}`);
 
 export function forgetTries({ state }: Backend, purpose: Purpose, whose: string): void {
   state.floodWindows.delete(`${purpose}:${whose}`);

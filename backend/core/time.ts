@@ -5,9 +5,6 @@ export const MINUTE_MS = 60 * SECOND_MS;
 export const HOUR_MS = 60 * MINUTE_MS;
 export const DAY_MS = 24 * HOUR_MS;
 
-/** For so long an envelope waits for its device. */
-export const ENVELOPE_LIFE_MS = 30 * DAY_MS;
-
 export interface Expiring {
   expiresAt: number;
 }

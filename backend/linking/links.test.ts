@@ -5,6 +5,7 @@ import {
   backendPerTest,
   type Person,
   personOf,
+  refreshed,
   signUp,
 } from "../../tests/support/wireClient";
 import { DAY_MS, MINUTE_MS } from "../core/time";
@@ -90,8 +91,13 @@ describe("a link", () => {
 });
 
 describe("a linked tablet's history", () => {
-  it("is awaited, outlives a restart, and is kept for a day", async () => {
-    const { tablet, linkId } = await linkTablet();
+  it("is awaited for a day, taken later too, outlives a restart, and is kept for a month", async () => {
+    const { linkId, ...link } = await linkTablet();
+    let { tablet } = link;
+    async function passUntil(day: number) {
+      await backend.shiftClock(day * DAY_MS);
+      [alice, tablet] = await Promise.all([refreshed(backend, alice), refreshed(backend, tablet)]);
+    }
     expect(await alice.call("account.getLinkState", { linkId })).toEqual({
       status: "linked",
       keysReady: false,
@@ -100,16 +106,19 @@ describe("a linked tablet's history", () => {
     await tablet.publishKeys();
     expect(await alice.call("account.getLinkState", { linkId })).toMatchObject({ keysReady: true });
 
-    const transfer = await upload(linkId);
+    await upload(linkId);
     expect(await tablet.call("account.getLinkTransfer")).toEqual({ type: "account.linkTransferWaiting" });
+    await passUntil(1);
+    expect(await tablet.call("account.getLinkTransfer")).toEqual({ type: "account.linkTransferNone" });
+    const transfer = await upload(linkId);
     await alice.call("account.setLinkTransfer", { linkId, transfer });
     await backend.restart();
+    await passUntil(29);
     const ready = await tablet.call("account.getLinkTransfer");
     expect(ready).toMatchObject(transfer);
     expect("downloadUrl" in ready && (await (await fetch(ready.downloadUrl)).text())).toBe("archive");
 
-    await backend.shiftClock(DAY_MS);
-    await backend.shiftClock(0);
+    await passUntil(30);
     expect(await tablet.call("account.getLinkTransfer")).toEqual({ type: "account.linkTransferNone" });
   });
 

@@ -16,7 +16,7 @@ import { accountOf } from "../accounts/accounts";
 import type { Backend, Caller } from "../backend";
 import { refuse } from "../core/refusal";
 import { digest, randomToken, sameSecret } from "../core/secrets";
-import { findUnexpired, iso, MINUTE_MS } from "../core/time";
+import { DAY_MS, findUnexpired, iso, MINUTE_MS } from "../core/time";
 import { isListed } from "../messaging/keys";
 import { requirePrimary } from "../sessions/authenticate";
 import { devicesWithRole, liveSession, primaryOf } from "../sessions/devices";
@@ -28,6 +28,8 @@ import { randomCode } from "./codes";
 const TOKEN_LIFE_MS = 2 * MINUTE_MS;
 /** For this long the tablet may collect its session again, since the answer may have been lost. */
 const REPEAT_WINDOW_MS = MINUTE_MS;
+/** After this the tablet is told that nothing has come. A phone that is opened later still sends its history. */
+const HISTORY_WAIT_MS = DAY_MS;
 const MAX_LINKED_DEVICES = 3;
 
 const livingLinks = ({ state, now }: Backend) =>
@@ -136,7 +138,8 @@ export function openParcelOf(caller: Caller, linkId: string): Parcel {
 
 export function linkTransfer({ backend, session }: Caller, origin: string): LinkTransfer {
   const link = findUnexpired(backend.state.links, session.linkId ?? "", backend.now());
-  if (link && link.parcel.content === undefined) return { type: "account.linkTransferWaiting" };
+  const isAwaited = link?.linkedAt && backend.now() < link.linkedAt + HISTORY_WAIT_MS;
+  if (isAwaited && link.parcel.content === undefined) return { type: "account.linkTransferWaiting" };
   const ready = link && readyTransfer(backend, origin, link.parcel);
   return ready ? { type: "account.linkTransfer", ...ready } : { type: "account.linkTransferNone" };
 }

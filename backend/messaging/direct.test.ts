@@ -8,6 +8,7 @@ import {
   type Hub,
   keyNamed,
   type Person,
+  refreshed,
   signedKeys,
   signIn,
   signUp,
@@ -106,9 +107,11 @@ describe("delivery", () => {
     expect(await backlogOf(back)).toEqual(["before"]);
   });
 
-  it("gives up on an envelope after thirty days", async () => {
+  it("keeps an envelope for as long as its device stays signed in", async () => {
     await send("old");
-    await backend.shiftClock(31 * DAY_MS);
+    await backend.shiftClock(89 * DAY_MS);
+    expect(await backlogOf(await refreshed(backend, boris))).toEqual(["old"]);
+    await backend.shiftClock(91 * DAY_MS);
     expect(await backlogOf(await signIn(backend, "boris", boris.deviceId))).toEqual([]);
   });
 

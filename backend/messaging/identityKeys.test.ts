@@ -4,7 +4,6 @@ import {
   backendPerTest,
   keyNamed,
   type Person,
-  refreshed,
   refusalOf,
   signedKeys,
   signIn,
@@ -73,15 +72,15 @@ it.each<[string, () => Promise<unknown>]>([
   ["its owner has made a new one", () => alice.publishKeys("new")],
   ["its owner has dropped it", () => alice.call("e2ee.dropKeys")],
   ["its owner has signed out", () => alice.call("auth.logOut")],
-])("still refuses it after %s, for a month", async (_, happen) => {
+])("still refuses it after %s, for three months", async (_, happen) => {
   await happen();
   expect(await claim(mallory)).toBe("INPUT_INVALID");
 });
 
 it("lets go of a former key once nothing that was encrypted with it can be on its way", async () => {
   await alice.publishKeys("new");
-  await backend.shiftClock(31 * DAY_MS);
-  const later = await refreshed(backend, mallory);
+  await backend.shiftClock(91 * DAY_MS);
+  const later = await signIn(backend, "mallory", mallory.deviceId);
   expect([await claim(later), await claim(later, keyNamed("new"))]).toEqual(["ok", "INPUT_INVALID"]);
 });
 

@@ -1,13 +1,11 @@
 import { createPrivateKey, createPublicKey, diffieHellman } from "node:crypto";
+import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { Backend } from "../backend";
-import { DAY_MS, findUnexpired } from "../core/time";
+import { findUnexpired } from "../core/time";
 import type { Device, PublishedKeys } from "../state/account";
 
 // An identity key belongs to one account. Whoever could publish another's would be sent what only that person can open, and
 // could pass it on to them: their phone would then take its true sender for a forger.
-
-/** A message that was encrypted with a former key may be on its way for so long. */
-const KEPT_AFTER_USE_MS = 30 * DAY_MS;
 
 const WHILE_IN_USE = Number.POSITIVE_INFINITY;
 
@@ -42,10 +40,13 @@ export function belongsToAnother({ state, now }: Backend, { userId }: Device, ke
   return holder !== undefined && holder.userId !== userId;
 }
 
-/** A device gets, changes and loses its keys in no other way. */
+/**
+ * A device gets, changes and loses its keys in no other way. What was encrypted with a former key may still wait for a device
+ * that is off.
+ */
 export function setKeys({ state, now }: Backend, device: Device, published?: PublishedKeys): void {
   const { userId, published: former } = device;
-  if (former) state.identityKeys.set(secretWith(former), { userId, expiresAt: now() + KEPT_AFTER_USE_MS });
+  if (former) state.identityKeys.set(secretWith(former), { userId, expiresAt: now() + SIGN_IN_LIFE_MS });
   if (published) state.identityKeys.set(secretWith(published), { userId, expiresAt: WHILE_IN_USE });
   device.published = published;
 }
@@ -63,7 +64,7 @@ export function enterIdentityKeys({ state, now }: Pick<Backend, "state" | "now">
     const holder = state.identityKeys.get(key);
     if (!holder) state.identityKeys.set(key, { userId, expiresAt: WHILE_IN_USE });
     else if (holder.userId !== userId)
-      state.identityKeys.set(key, { userId: NOBODY, expiresAt: now() + KEPT_AFTER_USE_MS });
+      state.identityKeys.set(key, { userId: NOBODY, expiresAt: now() + SIGN_IN_LIFE_MS });
   }
   for (const { device, userId, key } of keyed)
     if (state.identityKeys.get(key)?.userId !== userId) device.published = undefined;

@@ -1,9 +1,10 @@
+import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
 import { giveTryBack, hasTryLeft } from "../core/flood";
 import { dropSurplus } from "../core/surplus";
-import { ENVELOPE_LIFE_MS, iso } from "../core/time";
+import { iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
 import { isAdmitted } from "../sessions/devices";
 import type { Device } from "../state/account";
@@ -57,7 +58,7 @@ export function passOnQueue({ state }: Backend, from: Device, to: Device): void 
 }
 
 export function dropExpiredEnvelopes({ queue }: Device, now: number): void {
-  const oldestKept = iso(now - ENVELOPE_LIFE_MS);
+  const oldestKept = iso(now - SIGN_IN_LIFE_MS);
   for (const { id, createdAt } of queue.values()) {
     if (createdAt >= oldestKept) return;
     queue.delete(id);

@@ -79,7 +79,9 @@ export const primarySwitchMethods: Service<keyof PrimarySwitchMethods> = {
     input: object({ switchId: id }),
     run({ backend, origin, device: { switchRequest } }, { switchId }) {
       if (switchRequest?.id !== switchId) refuse("NOT_FOUND");
-      return readyTransfer(backend, origin, switchRequest.parcel) ?? refuse("NOT_FOUND");
+      const { parcel } = switchRequest;
+      // The phone tells its user of a history that has expired, but not that there was none.
+      return readyTransfer(backend, origin, parcel) ?? refuse("NOT_FOUND", {}, parcel.content ? 410 : 404);
     },
   },
 

@@ -2,6 +2,7 @@ import type { PhoneMethod, SentCode } from "../../src/wire/phoneCheck";
 import type { SwitchConfirmation } from "../../src/wire/primarySwitch";
 import { verifyPin } from "../accounts/pin";
 import type { Caller } from "../backend";
+import { countDeviceChange } from "../core/flood";
 import { refuse } from "../core/refusal";
 import {
   callStatus,
@@ -14,6 +15,7 @@ import { vouchingNumber } from "../phoneChecks/numbers";
 import { changeRole, completeSwitch, mustWait } from "../sessions/lifecycle";
 import {
   announceSwitch,
+  countRequest,
   isHandedOver,
   openSwitch,
   type WaitingPhone,
@@ -44,12 +46,20 @@ function confirmableWait(caller: Caller, switchId?: string): WaitingPhone {
 export function requestSwitch({ backend, account, device, session }: Caller): void {
   if (session.role === "linked") refuse("DEVICE_NOT_PRIMARY");
   if (session.role === "primary" || waitOf(account, device)) return;
-  if (mustWait(account, device)) openSwitch(backend, account, device);
-  else changeRole(backend, device, "primary");
+  if (mustWait(account, device)) {
+    // Apart from the sign-ins, or a thief's phone that asks again and again would lock out the owner's new one.
+    countRequest(backend, account, `${account.id}:${device.id}`);
+    openSwitch(backend, account, device);
+  } else {
+    changeRole(backend, device, "primary");
+  }
 }
 
 export function setTransferKey(caller: Caller, switchId: string, publicKey: string): void {
-  ownWait(caller, switchId).request.transferKey = publicKey;
+  const { request } = ownWait(caller, switchId);
+  if (request.transferKey === publicKey) return;
+  countDeviceChange(caller);
+  request.transferKey = publicKey;
   announceSwitch(caller.backend, caller.account);
 }
 

@@ -3,14 +3,16 @@
 
 import { randomUUID } from "node:crypto";
 import type { Backend } from "../backend";
+import { countTry } from "../core/flood";
 import { DAY_MS, MINUTE_MS, SECOND_MS } from "../core/time";
 import { pushToDevice } from "../push/pushes";
-import { devicesWithRole, primaryOf } from "../sessions/devices";
+import { addressOf, devicesWithRole, primaryOf } from "../sessions/devices";
 import type { Account, Device } from "../state/account";
 import type { SwitchRequest } from "../state/moreDevices";
 import { appendUpdate } from "../updates/log";
 
 const SWITCH_WAIT_MS = DAY_MS;
+const DENIABLE_AFTER_END_MS = DAY_MS;
 /** The old phone may be silent for this long while it prepares its history. */
 const PREPARATION_MS = 5 * MINUTE_MS;
 /** A phone that uploads fewer bytes in a second counts as gone. */
@@ -36,6 +38,19 @@ export const waitOf = (account: Account, device: Device): WaitingPhone | undefin
 
 export function announceSwitch(backend: Backend, account: Account): void {
   appendUpdate(backend, account, { type: "updatePrimarySwitch" });
+}
+
+function restartWaits(backend: Backend, account: Account): void {
+  for (const { request } of waitingPhones(account)) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
+}
+
+/**
+ * Must be called before a phone asks. Whoever is refused knows the password and may be the owner, so nobody gets the
+ * account by waiting until the owner may ask again.
+ */
+export function countRequest(backend: Backend, account: Account, whose: string): void {
+  restartWaits(backend, account);
+  countTry(backend, "switch", whose);
 }
 
 export function openSwitch(backend: Backend, account: Account, device: Device): void {
@@ -68,8 +83,16 @@ export function endHandOver(backend: Backend, account: Account, request: SwitchR
 
 /** A rival's wait begins anew, or an owner who steps back for a moment would hand the account to an intruder. */
 export function closeSwitch(backend: Backend, account: Account, device: Device): void {
-  if (!waitOf(account, device)) return;
+  const waiting = waitOf(account, device);
+  if (!waiting || !device.session) return;
+  const { entry = { type: "entryPassword" }, createdAt: signedInAt } = device.session;
+  backend.state.endedSwitches.set(waiting.request.id, {
+    ...addressOf(device),
+    entry,
+    signedInAt,
+    expiresAt: backend.now() + DENIABLE_AFTER_END_MS,
+  });
   device.switchRequest = undefined;
-  for (const { request } of waitingPhones(account)) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
+  restartWaits(backend, account);
   announceSwitch(backend, account);
 }

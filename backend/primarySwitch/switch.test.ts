@@ -11,13 +11,15 @@ import {
   PASSWORD,
   type Person,
   personOf,
+  refusalOf,
   signIn,
   signUp,
   switchIdSeenBy,
 } from "../../tests/support/wireClient";
 import { DAY_MS, HOUR_MS, MINUTE_MS } from "../core/time";
 
-const backend = backendPerTest();
+const LIMIT = 4;
+const backend = backendPerTest({ guards: { switchesPerDay: LIMIT } });
 const NUMBER = "+79161234567";
 let old: Person;
 let next: Person;
@@ -284,6 +286,48 @@ describe("a denial", () => {
     await apiOf(backend)("auth.signIn", { login: "alice", password: "battery staple", deviceId: "next" });
   });
 
+  it.each([
+    [
+      "withdraws and asks again as often as it may",
+      async () => {
+        const ask = async () => {
+          await next.call("account.cancelPrimarySwitch", { switchId: await switchIdSeenBy(next) });
+          return refusalOf(next.call("account.requestPrimarySwitch"));
+        };
+        for (let turn = 0; turn < LIMIT; turn++) expect(await ask()).toBe("ok");
+        expect(await ask()).toBe("PRIMARY_SWITCH_LIMIT_EXCEEDED");
+        // The owner's new phone may still sign in.
+        await signIn(backend, "alice", "own");
+      },
+      "denied",
+    ],
+    [
+      "signs in again",
+      async () => {
+        next = await signIn(backend, "alice", next.deviceId);
+      },
+      "denied",
+    ],
+    ["signs out", () => next.call("auth.logOut"), undefined],
+  ])("reaches a phone that %s before the owner has answered", async (_, slipAway, fate) => {
+    await slipAway();
+    expect(await old.call("account.cancelPrimarySwitch", { switchId })).toMatchObject({
+      type: "primarySwitchDenied",
+    });
+    expect(await fateOf(next)).toBe(fate);
+    expect(await refusalOf(signIn(backend, "alice", "next"))).toBe("PASSWORD_REVOKED");
+  });
+
+  it("of a second phone that came with the old password leaves the new one in force", async () => {
+    const rival = await signIn(backend, "alice", "rival");
+    const rivalId = await switchIdSeenBy(rival);
+    await old.call("account.cancelPrimarySwitch", { switchId });
+    await old.call("account.changePassword", { newPassword: "battery staple", pin: "2468" });
+    await old.call("account.cancelPrimarySwitch", { switchId: rivalId });
+    expect(await fateOf(rival)).toBe("denied");
+    await apiOf(backend)("auth.signIn", { login: "alice", password: "battery staple", deviceId: "own" });
+  });
+
   it("closes the provider through which the phone came", async () => {
     const call = apiOf(backend);
     const enter = (deviceId: string) =>
@@ -300,6 +344,14 @@ describe("a denial", () => {
     ).toMatchObject({ entry: { type: "entryExternal", provider: "yandex" } });
     await expect(enter("stolen")).rejects.toMatchObject({ status: 403, error: "EXTERNAL_LOGIN_DISABLED" });
   });
+});
+
+it("nobody gets the account by keeping the owner's new phone from signing in", async () => {
+  for (let turn = 1; turn < LIMIT; turn++) next = await signIn(backend, "alice", next.deviceId);
+  await backend.shiftClock(DAY_MS - HOUR_MS);
+  expect(await refusalOf(signIn(backend, "alice", "own"))).toBe("PRIMARY_SWITCH_LIMIT_EXCEEDED");
+  await backend.shiftClock(DAY_MS + HOUR_MS);
+  expect(await fateOf(next)).toBe("pending");
 });
 
 describe("two new phones", () => {

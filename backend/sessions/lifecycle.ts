@@ -8,13 +8,14 @@ import { ownFullUser } from "../accounts/cards";
 import { announcePeerSecurity } from "../accounts/peerSecurity";
 import type { Backend, Caller } from "../backend";
 import { hangUpFor } from "../calls/directCalls";
-import { countTry, hasTryLeft, newsCountOf } from "../core/flood";
+import { countDeviceChange, hasTryLeft, newsCountOf } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { announceKeys } from "../messaging/keys";
 import { passOnQueue } from "../messaging/queue";
 import {
   announceSwitch,
   closeSwitch,
+  countRequest,
   openSwitch,
   type WaitingPhone,
   waitingPhones,
@@ -95,7 +96,7 @@ export function signIn(
     for (const rival of siblingsWithRole(backend, device, "pending"))
       if (rival.session?.entry?.type === "entryPassword") revokeSession(backend, rival, "superseded");
   } else {
-    countTry(backend, "switch", account.id);
+    countRequest(backend, account, account.id);
   }
   const authorization = admit("pending");
   openSwitch(backend, account, device);
@@ -224,6 +225,7 @@ export function registerDevice(caller: Caller, registration: DeviceRegistration)
   const { backend, account, device, session } = caller;
   if (registration.deviceId !== device.id) refuse("E2EE_DEVICE_MISMATCH");
   if (JSON.stringify(registration) === JSON.stringify(session.registration)) return;
+  countDeviceChange(caller);
 
   if (registration.push?.token !== session.registration?.push?.token) {
     releasePushToken(backend, device);

@@ -1,9 +1,10 @@
 import type { AnswerOf, InputOf } from "../../src/wire/api";
+import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { Tokens } from "../../src/wire/records";
 import type { Backend } from "../backend";
 import { refuse } from "../core/refusal";
 import { digest, randomToken } from "../core/secrets";
-import { DAY_MS, findUnexpired, MINUTE_MS } from "../core/time";
+import { findUnexpired, MINUTE_MS } from "../core/time";
 import type { Device, Session } from "../state/account";
 import type { RefreshGrant } from "../state/state";
 import { issueAccessToken } from "./accessToken";
@@ -11,7 +12,6 @@ import { callerOf, requireLiveSession } from "./authenticate";
 import { addressOf } from "./devices";
 import { verifyProof } from "./sessionKey";
 
-const REFRESH_TOKEN_LIFE_MS = 90 * DAY_MS;
 /** A call with the old token may still be under way when the new one is first used. */
 const RETIRED_TOKEN_LIFE_MS = 2 * MINUTE_MS;
 
@@ -22,7 +22,7 @@ export function issueTokens(backend: Backend, device: Device, session: Session):
   refreshGrants.set(key, {
     ...addressOf(device),
     sessionId: session.id,
-    expiresAt: backend.now() + REFRESH_TOKEN_LIFE_MS,
+    expiresAt: backend.now() + SIGN_IN_LIFE_MS,
   });
   session.grantKeys = [...(session.grantKeys ?? []).filter((old) => refreshGrants.has(old)), key];
   return { accessToken: issueAccessToken(backend, device, session), refreshToken };

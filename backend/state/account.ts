@@ -117,6 +117,8 @@ export interface Account {
   role: UserRole;
   /** Missing when the account was made through an outside identity. */
   password?: SlowHash;
+  /** Missing while the first one is in force. */
+  passwordReplacedAt?: number;
   /** That of the mailed code with which the password was set. */
   passwordCodeDigest?: string;
   /** The digests of the hardware ids of all phones and tablets that were ever let in. */
@@ -129,7 +131,6 @@ export interface Account {
   /** An intruder got in with the password, or through these providers, and the owner has denied it. */
   isPasswordRevoked?: true;
   disabledProviders?: Set<string>;
-  latestDenial?: { switchId: string; entry: SignInEntry };
   pin?: Pin;
   pinRequired: boolean;
   isDeleted?: true;

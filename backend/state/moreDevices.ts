@@ -1,4 +1,6 @@
 import type { LinkApplication } from "../../src/wire/linking";
+import type { SignInEntry } from "../../src/wire/primarySwitch";
+import type { DeviceAddress } from "../../src/wire/records";
 import type { TransferEnvelope } from "../../src/wire/transfer";
 import type { Expiring } from "../core/time";
 
@@ -34,6 +36,13 @@ export interface SwitchRequest {
   handedOverUntil?: number;
   isGranted?: true;
   parcel: Parcel;
+}
+
+/** A request that came to nothing. The owner may still deny it, after a thief's phone has withdrawn it. */
+export interface EndedSwitch extends DeviceAddress, Expiring {
+  entry: SignInEntry;
+  signedInAt: number;
+  isDenied?: true;
 }
 
 /** A browser that waits to be let into the admin console. */

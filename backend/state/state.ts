@@ -9,7 +9,7 @@ import type { DirectCall } from "./directCall";
 import type { ChatMedia, DownloadTicket, MediaUpload, StoredBlob, UploadTicket } from "./files";
 import type { GroupCall } from "./groupCall";
 import type { LiveSession } from "./liveSession";
-import type { ConsoleLogin, Link } from "./moreDevices";
+import type { ConsoleLogin, EndedSwitch, Link } from "./moreDevices";
 import type { PhoneChallenge } from "./phoneCheck";
 import type { Report } from "./report";
 
@@ -100,8 +100,9 @@ export interface State {
   /** By the digest of the token in the address. */
   cabinetVisits: Map<string, Expiring & { userId: string; product: Product; profile?: string }>;
 
-  /** Both go by id. */
+  /** All three go by id. */
   links: Map<string, Link>;
+  endedSwitches: Map<string, EndedSwitch>;
   consoleLogins: Map<string, ConsoleLogin>;
 
   /** Whose each identity key is, or was lately, by its bytes. */
@@ -171,6 +172,7 @@ export function emptyState(secrets = newSecrets()): State {
     floodWindows: new Map(),
     cabinetVisits: new Map(),
     links: new Map(),
+    endedSwitches: new Map(),
     consoleLogins: new Map(),
     identityKeys: new Map(),
     conversations: new Map(),

@@ -10,8 +10,10 @@ import { DAY_MS } from "../core/time";
 import { keepBlobUntil, openDownload, openUpload, uploadedSize } from "../files/blobs";
 import type { Parcel } from "../state/moreDevices";
 
-/** Nothing acknowledges an import, so a history is simply kept for this long. */
-export const PARCEL_LIFE_MS = DAY_MS;
+/** Nothing acknowledges an import, so a history is simply kept for this long. Its receiver may be closed for weeks. */
+export const PARCEL_LIFE_MS = 30 * DAY_MS;
+/** An upload that is never announced leaves its file behind. */
+const UNANNOUNCED_LIFE_MS = DAY_MS;
 
 export const envelopeOrNull = nullable(object({ size: positive, iv: id, sha256: id, wrappedKey: id }));
 
@@ -26,7 +28,7 @@ export function openParcelUpload({ backend, account }: Caller, origin: string, p
   expire(backend, parcel.uploadName);
   const name = randomHex();
   parcel.uploadName = name;
-  const blob = { name, size, expiresAt: backend.now() + PARCEL_LIFE_MS, historyOf: account.id };
+  const blob = { name, size, expiresAt: backend.now() + UNANNOUNCED_LIFE_MS, historyOf: account.id };
   return { uploadUrl: openUpload(backend, origin, blob) };
 }
 

@@ -1,6 +1,6 @@
 import type { Update } from "../../src/wire/updates";
 import type { Backend, Caller } from "../backend";
-import type { Account, LogEntry, UpdateLog } from "../state/account";
+import type { Account, LastingEntry, UpdateLog } from "../state/account";
 
 /** A device that is further behind reads everything anew. */
 const KEPT_ENTRIES = 10000;
@@ -22,25 +22,54 @@ export function appendUpdate(backend: Backend, account: Account, update: Update,
 
 /** Makes every device of the account read everything anew. No entry can tell of a new role or of the demand for a PIN. */
 export function restartLog(backend: Backend, account: Account): void {
-  const { log } = account;
-  forgetOldest(log, log.entries.length);
-  log.start++;
+  forgetOldest(account, account.log.entries.length);
+  account.log.start++;
   nudgeDevices(backend, account);
 }
 
-/** A device that reads everything anew learns of warnings and of a moderator's measures from nowhere else. */
-const isLasting = ({ update }: LogEntry) =>
-  update.type === "updatePeerSecurity" ||
-  update.type === "updateMessagesHidden" ||
-  (update.type === "updateChatMediaDeleted" && update.reason === "moderation");
+/**
+ * A device that reads everything anew learns what there is now, but of no warning, of no moderator's measure, and not that a
+ * chat had been gone for a time.
+ */
+function isLasting({ id }: Account, update: Update): boolean {
+  switch (update.type) {
+    case "updatePeerSecurity":
+    case "updateMessagesHidden":
+      return true;
+    case "updateChatDeleted":
+      return update.date !== undefined;
+    case "updateChatMediaDeleted":
+      return update.reason === "moderation";
+    case "updateChatCreated":
+      // A warning goes into the direct chat, which may have been deleted before.
+      return update.conversationType === "direct";
+    case "updateChatParticipants":
+      return update.userId === id && update.action.type === "deleted";
+    default:
+      return false;
+  }
+}
+
+/** Such a device is told these first, and of a chat only the latest of each type. */
+export function lastingEntries(account: Account): LastingEntry[] {
+  const { start, entries, lasting = [] } = account.log;
+  const recent = entries.flatMap((entry, index) =>
+    isLasting(account, entry.update) ? [{ ...entry, position: start + index + 0.5 }] : [],
+  );
+  const latest = new Map<string | number, LastingEntry>();
+  for (const entry of [...lasting, ...recent]) {
+    const { update, position } = entry;
+    const isOfChat = "conversationId" in update && update.type !== "updateMessagesHidden";
+    latest.set(isOfChat ? `${update.type} ${update.conversationId}` : position, entry);
+  }
+  return [...latest.values()].sort((one, other) => one.position - other.position);
+}
 
 /** Others fill the log too, and must not push out what it says against them. */
-function forgetOldest(log: UpdateLog, count: number): void {
-  const lasting = log.entries
-    .splice(0, count)
-    .map((entry, index) => ({ ...entry, position: log.start + index + 0.5 }))
-    .filter(isLasting);
-  if (lasting.length > 0) log.lasting = [...(log.lasting ?? []), ...lasting];
+function forgetOldest(account: Account, count: number): void {
+  const { log } = account;
+  log.lasting = lastingEntries(account).filter(({ position }) => position < log.start + count);
+  log.entries.splice(0, count);
   log.start += count;
 }
 
@@ -51,6 +80,7 @@ function nudgeDevices(backend: Backend, account: Account): void {
   }
 }
 
-export function trimLog({ log }: Account): void {
-  if (log.entries.length >= KEPT_ENTRIES + TRIM_STEP) forgetOldest(log, log.entries.length - KEPT_ENTRIES);
+export function trimLog(account: Account): void {
+  const { length } = account.log.entries;
+  if (length >= KEPT_ENTRIES + TRIM_STEP) forgetOldest(account, length - KEPT_ENTRIES);
 }

@@ -36,7 +36,7 @@ it.each(["0", "999", "1.5", "soon"])("asks for a resync from the unknown positio
   });
 });
 
-it("tells a device that was away of a takeover, however much a contact has put behind the warning", () => {
+it("tells a device that was away of takeovers and of a chat's last deletion, however much a contact has put behind them", () => {
   const account = { id: "alice", devices: new Map(), log: emptyLog() };
   const device = { id: "phone" };
   const caller = { account, device, session: {}, backend: { state: emptyState() } } as unknown as Caller;
@@ -52,11 +52,12 @@ it("tells a device that was away of a takeover, however much a contact has put b
 
   for (const update of [warning, { ...warning, userId: "boris" }]) {
     tell(update);
+    tell({ type: "updateChatDeleted", conversationId: "c", date: update.userId });
     for (let n = 0; n < 11_000; n++)
       tell({ type: "updateChatStreakStyle", conversationId: "c", style: `${n}` });
     trimLog(caller.account);
   }
   const first = readPage(caller, "1", 100);
-  expect(first).toMatchObject({ updates: [warning, { userId: "boris" }], hasMore: true });
+  expect(first).toMatchObject({ updates: [warning, { userId: "boris" }, { date: "boris" }], hasMore: true });
   expect(readPage(caller, first.state.pts, 100).type).toBe("updates.differenceTooLong");
 });

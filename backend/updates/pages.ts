@@ -3,7 +3,7 @@ import type { DifferencePage, Update } from "../../src/wire/updates";
 import { cardsOf } from "../accounts/cards";
 import type { Caller } from "../backend";
 import type { LogEntry } from "../state/account";
-import { ptsOf } from "./log";
+import { lastingEntries, ptsOf } from "./log";
 
 const USER_FIELDS = new Set(["userId", "byUserId", "peerUserId", "senderId", "pinnedById"]);
 
@@ -28,10 +28,11 @@ function pageOf(
   return { type: "updates.difference", updates, users, state: { pts: String(position) }, hasMore };
 }
 
-/** What has outlived the rest, for a device that has missed too much. */
+/** For a device that has missed too much, before it reads everything anew. */
 function lastingPage(caller: Caller, from: number, pageSize: number): DifferencePage | undefined {
-  const { lasting = [] } = caller.account.log;
-  const page = lasting.filter((entry) => entry.position > from && isFor(caller, entry)).slice(0, pageSize);
+  const page = lastingEntries(caller.account)
+    .filter((entry) => entry.position > from && isFor(caller, entry))
+    .slice(0, pageSize);
   const last = page.at(-1);
   const updates = page.map(({ update }) => update);
   return last && pageOf(caller, updates, last.position, true);
@@ -44,12 +45,11 @@ export function readPage(caller: Caller, pts: string | undefined, limit: number)
   if (!pts) return { type: "updates.differenceEmpty", state: present };
 
   const pageSize = Math.min(limit, UPDATES_PAGE_SIZE);
-  const lasting = lastingPage(caller, Number(pts), pageSize);
-  if (lasting) return lasting;
-
   let next = Number(pts) - start;
   if (!Number.isInteger(next) || next < 0 || next > entries.length)
-    return { type: "updates.differenceTooLong", state: present };
+    return (
+      lastingPage(caller, Number(pts), pageSize) ?? { type: "updates.differenceTooLong", state: present }
+    );
 
   const updates: Update[] = [];
   while (next < entries.length && updates.length < pageSize) {

@@ -1,6 +1,8 @@
 // The timers are looked up on globalThis at each call, so that a test's fake clock moves the app
 // and its libraries together.
 
+import { isAlive } from "./internal/lifetime";
+
 /** A longer delay overflows the runtime's timer, which then fires at once. */
 const MAX_DELAY_MS = 2147483647;
 
@@ -16,6 +18,7 @@ export function launchedAt(): number {
 export function setTimer(run: () => void, ms: number): () => void {
   let handle: ReturnType<typeof setTimeout>;
   const arm = (left: number) => {
+    if (!isAlive()) return;
     handle =
       left > MAX_DELAY_MS ? setTimeout(() => arm(left - MAX_DELAY_MS), MAX_DELAY_MS) : setTimeout(run, left);
   };

@@ -1,11 +1,12 @@
 import { verify } from "node:crypto";
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { toProfileName } from "./internal/profile";
 
 async function start(name: string) {
   vi.resetModules();
   vi.stubEnv("PLATFORM_PROFILE", name);
   return {
+    ...(await import("./clock")),
     ...(await import("./keyValueStore")),
     ...(await import("./credentialStore")),
     ...(await import("./sessionKey")),
@@ -41,6 +42,15 @@ it("lets an app that was killed write nothing more", async () => {
   dead.setItem("late", "x").then(settled, settled);
   expect(await (await start("clara")).getItem("late")).toBeNull();
   expect(settled).not.toHaveBeenCalled();
+});
+
+it("leaves no timer of a killed app among those of the next test", async () => {
+  const { testPlatform, wait } = await start("fyodor");
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  testPlatform.kill();
+  void wait(1000);
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 it("never answers 'no entry' for a credential that it cannot read now", async () => {

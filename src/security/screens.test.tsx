@@ -189,6 +189,20 @@ it("the restore offer keeps the field for the recovery key when the backup's sta
   screen.getByPlaceholderText("XXXX-XXXX-…");
 });
 
+it("the restore offer leads back from the recovery key to the PIN, and does not claim that the key is needed", async () => {
+  await ensureCloudKey("anna");
+  useBackupStore.getState().setRemote(BACKUP);
+  await open(RestoreBackupScreen);
+  for (const goBack of [() => press("Назад"), () => settle(testPlatform.back)]) {
+    await press("Ввести ключ восстановления");
+    expect(screen.queryByText(/^Ключ от копии не приехал/)).toBeNull();
+    await goBack();
+    expect(screen.queryByPlaceholderText("XXXX-XXXX-…")).toBeNull();
+  }
+  await press("Восстановить");
+  await screen.findByLabelText("Введите PIN Zuna");
+});
+
 it("the restore offer blames no PIN for a broken line, and keeps it typed", async () => {
   await ensureCloudKey("anna");
   useBackupStore.getState().setRemote(BACKUP);
@@ -367,6 +381,23 @@ it("a denial without an answer can be repeated although the switch is gone, and 
     entry: { type: "entryPassword" },
   });
   await deny();
+  expect(stack()).toEqual(["Main", "PrimarySwitchDenied"]);
+});
+
+it("a denial tells what the intruder knew, though their phone withdrew while the owner was asked to confirm it", async () => {
+  answers["account.cancelPrimarySwitch"] = ok({
+    type: "primarySwitchDenied",
+    entry: { type: "entryPassword" },
+  });
+  usePrimarySwitchStore.getState().setState(REQUEST);
+  const { stack } = await open(PrimarySwitchRequestScreen, {
+    name: "PrimarySwitchRequest",
+    over: ["Main"],
+    routes: { PrimarySwitchDenied: null },
+  });
+  await press("Это не я");
+  await settle(() => usePrimarySwitchStore.getState().setState({ type: "primarySwitchNone" }));
+  await settle(() => testPlatform.alerts.press("Это не я"));
   expect(stack()).toEqual(["Main", "PrimarySwitchDenied"]);
 });
 

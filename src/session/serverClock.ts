@@ -10,7 +10,8 @@ export function createServerClock(now = deviceNow) {
     now: () => Math.trunc(now() + offsetMs),
 
     /** Turns a time that the server has written into this phone's; NaN when it is none. */
-    toPhoneTime: (serverTime: IsoTime | null | undefined) => Date.parse(serverTime ?? "") - offsetMs,
+    toPhoneTime: (serverTime: IsoTime | number | null | undefined) =>
+      new Date(serverTime ?? "").getTime() - offsetMs,
 
     /**
      * Call this when the server is asked, and what it returns with the time in the answer, which may have been cut to

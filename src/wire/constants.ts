@@ -7,6 +7,9 @@ export const CONFIG_VERSION_HEADER = "x-config-version";
 /** The calls that sign a phone in carry its hardware id in this header. */
 export const HARDWARE_HEADER = "X-App-Hardware";
 
+/** A device stays signed in for so long while it is off, and then gets all that was sent to it meanwhile. */
+export const SIGN_IN_LIFE_MS = 90 * 24 * 60 * 60 * 1000;
+
 /** A session proof signs this, followed by its time in decimal. */
 export const SESSION_PROOF_PREFIX = "zuna-session-v1:";
 export const FRANKING_LABEL = "zuna-franking-2:";

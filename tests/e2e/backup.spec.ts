@@ -111,6 +111,8 @@ test("a backup reaches the next phone by the PIN, through a crash, and a third b
       await second.goto("/?profile=second");
       await expect(second.getByText("Backup found")).toBeVisible(SLOW);
       expect(await archiveFilesOf(second, "second")).toEqual([]);
+      // A look at the other way costs nothing.
+      for (const name of ["Enter recovery key", "Back"]) await button(second, name).click();
       await restoreWithPin(second, "1357");
       await expect(second.getByText("Wrong Zuna PIN.", { exact: true }).last()).toBeVisible();
       await restoreWithPin(second, PIN);

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { DAY_MS } from "../../backend/core/time";
 import type { TestBackend } from "../support/backend";
 import { expect } from "./fixture";
 import {
@@ -12,7 +13,7 @@ import {
 } from "./steps/account";
 import { testWithCamera as test } from "./steps/camera";
 import { answerAlert, meet, openChatWith } from "./steps/contacts";
-import { askToBecomePrimary, openConsole, openDevices, openTablet, signInOnNewPhone } from "./steps/devices";
+import { askToBecomePrimary, openConsole, openDevices, openTablet } from "./steps/devices";
 import { operate } from "./steps/operator";
 import { leaveThread, message, sendMessage } from "./steps/thread";
 
@@ -20,6 +21,7 @@ import { leaveThread, message, sendMessage } from "./steps/thread";
 const SLOW = { timeout: 60_000 };
 
 test.describe.configure({ timeout: 300_000 });
+test.afterEach(({ backend }) => backend.shiftClock(0));
 
 /** Anna has written one message to Boris. She is left on the main tabs, and he in their chat. */
 async function annaWithHistory(phone: Page, borisPhone: Page, backend: TestBackend) {
@@ -155,8 +157,10 @@ test("the account moves with its chats, another switch is denied, and a third co
     await answerAlert(first, "OK");
   });
 
-  await test.step("the wait brings the account back to the first phone", async () => {
-    await signInOnNewPhone(first, backend, { ...anna, password: "battery staple" });
+  await test.step("the wait brings the account back to the first phone, which has watched it end", async () => {
+    await askToBecomePrimary(first, { ...anna, password: "battery staple" });
+    await backend.shiftClock(DAY_MS);
+    await expectSignedIn(first);
     await expect(second.getByText(/^You signed in to Zuna on another phone/)).toBeVisible();
     await openChatWith(first, boris);
     await sendMessage(first, "back on the first phone");

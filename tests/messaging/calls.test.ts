@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import {
   backendForMessengers,
   directChat,
@@ -60,4 +60,29 @@ it("ends on the callee's hidden tablet as it does on the phone", async () => {
   await tablet.app.catchUp("manual");
   expect(lastCall(tablet)).toMatchObject({ callId: taken, status: "answered" });
   expect(lastCall(tablet)?.durationSec).toBeUndefined();
+});
+
+it("a talk goes on, and nobody else's phone rings, when an earlier call's request had no answer", async () => {
+  const alice = await newUser(backend, "alice");
+  const [boris, clara] = [await newUser(backend, "boris"), await newUser(backend, "clarissa")];
+  for (const friend of [boris, clara]) await directChat(alice, friend);
+  clara.app.startOutgoingCall(alice.userId, "alice", false);
+  const { callId } = await soon(() => alice.app.useCallStore.getState().incomingCall ?? expect.fail());
+
+  const request = vi.spyOn(alice.app.phoneApi, "requestCall");
+  alice.app.testPlatform.failCalls((call) => {
+    if (!call.endsWith("phone.requestCall") || alice.app.useCallStore.getState().dialling === null)
+      return undefined;
+    alice.app.reportCall({ type: "accepted", callId });
+    return "refused";
+  });
+  alice.app.startOutgoingCall(boris.userId, "boris", false);
+  await soon(() => expect(request).toHaveBeenCalled());
+  await Promise.allSettled([request.mock.results[0]!.value]);
+
+  for (const { app } of [alice, boris]) await app.catchUp("manual");
+  await soon(() => expect(lastCall(alice)).toMatchObject({ callId, status: "answered" }));
+  expect(lastCall(alice)).not.toHaveProperty("endedAt");
+  expect(lastCall(boris)).toBeUndefined();
+  expect(alice.app.testPlatform.alerts.shown).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import {
   backendForMessengers,
   directChat,
@@ -135,6 +135,30 @@ it.each([
   await expectBodies(chat, ["0", ...bodies], anna, boris);
   await expectBodies(chat, bodies, tablet);
 });
+
+it.each([
+  ["a direct chat", directChat],
+  ["a group", groupChat],
+])(
+  "a tablet that was off for months has no gap in %s, and shows nothing that was deleted",
+  async (_, open) => {
+    const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    const tablet = await linkDevice(backend, boris);
+    const chat = await open(anna, boris);
+    for (const body of ["stays", "regretted"]) await anna.write(chat, body);
+    await expectBodies(chat, ["stays", "regretted"], boris, tablet);
+
+    tablet.kill();
+    await anna.deleteForAll(chat, "regretted");
+    await anna.app.e2ee.resetGroupSession(chat);
+    await anna.write(chat, "missed");
+    await expectBodies(chat, ["stays", "", "missed"], boris);
+    const realNow = Date.now;
+    vi.spyOn(Date, "now").mockImplementation(() => realNow() + 80 * 24 * 3_600_000);
+    await backend.shiftClock(0);
+    await expectBodies(chat, ["stays", "", "missed"], await relaunch(backend, tablet));
+  },
+);
 
 it("a page of the update log that is applied again tells of each change once", async () => {
   const anna = await newUser(backend, "annushka");

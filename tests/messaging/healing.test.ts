@@ -5,6 +5,7 @@ import {
   directChat,
   expectBodies,
   groupChat,
+  handOverAccount,
   type Messenger,
   newUser,
   soon,
@@ -87,3 +88,36 @@ it("the last message of a friend who has removed the user as a contact is sent a
   boris.goOnline();
   await expectHealed(boris, chat, ["hello", "hi", "goodbye"]);
 });
+
+it.each([
+  ["a direct chat", directChat, loseSessions],
+  [
+    "a group",
+    groupChat,
+    async (boris: Messenger, anna: Messenger, chat: string) => {
+      await anna.app.e2ee.resetGroupSession(chat);
+      vi.spyOn(boris.app.e2ee, "handleRoomKey").mockResolvedValueOnce();
+    },
+  ],
+])(
+  "an edit and a deletion in %s that wait for their key move along to a new phone",
+  async (_, open, loseKey) => {
+    const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    const chat = await open(anna, boris);
+    for (const body of ["mistyped", "regretted"]) await anna.write(chat, body);
+    await expectBodies(chat, ["mistyped", "regretted"], boris);
+
+    await loseKey(boris, anna, chat);
+    await anna.edit(chat, "mistyped", "correct");
+    await anna.deleteForAll(chat, "regretted");
+    await anna.goOffline();
+    boris.goOnline();
+    await soon(async () => expect(await boris.app.chatDbLazy.countAllUndecryptable()).toBe(2));
+    const newPhone = await handOverAccount(backend, boris);
+    await newPhone.app.takeTransferIfAny();
+    await expectBodies(chat, ["mistyped", "regretted"], newPhone);
+
+    anna.goOnline();
+    await expectHealed(newPhone, chat, ["correct", ""]);
+  },
+);

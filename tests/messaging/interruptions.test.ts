@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
+import { draftConversationId } from "../../src/chatdata/conversations/draftConversation";
 import {
   backendForMessengers,
+  befriend,
   directChat,
   expectBodies,
   groupChat,
@@ -17,6 +19,12 @@ const numbered = (prefix: string, count: number) => Array.from({ length: count }
 
 async function letTurnsPass(count: number) {
   for (let turn = 0; turn < count; turn++) await new Promise(setImmediate);
+}
+
+/** The next messages and commands arrive, but their sender does not hear of it. */
+function loseAnswers({ app }: Messenger, count: number) {
+  let left = count;
+  app.testPlatform.failCalls((call) => (call === "hub SendMessage" && left-- > 0 ? "unanswered" : undefined));
 }
 
 /** Each message that is left counts once, none waits to be decrypted, and its writer has heard of the last one's ACK. */
@@ -71,6 +79,16 @@ describe.each([
     expect(await anna.bodies(chat)).toEqual(await boris.bodies(chat));
     const repeats = vi.mocked(console.log).mock.calls.filter(([line]) => String(line).includes("повторю"));
     expect(repeats.length, "sends that a cut has hit").toBeGreaterThan(0);
+  });
+
+  it("an edit and a deletion whose answers were lost are made by both", async () => {
+    const { anna, boris, chat } = await setUp();
+    for (const body of ["typo", "regretted"]) await anna.write(chat, body);
+    loseAnswers(anna, 1);
+    await anna.edit(chat, "typo", "fixed");
+    loseAnswers(anna, 1);
+    await anna.deleteForAll(chat, "regretted");
+    await expectBodies(chat, ["fixed", ""], anna, boris);
   });
 
   it("a first message that is written offline goes out at the next connection", async () => {
@@ -161,6 +179,35 @@ describe.each([
     await expectSettled(boris, again, chat);
   });
 });
+
+it.each([
+  ["corrected", (anna: Messenger, chat: string) => anna.edit(chat, "typo", "fixed"), ["fixed"], ["fixed"]],
+  [
+    "taken back",
+    async ({ app, find }: Messenger, chat: string) => app.cancelUnsent(chat, await find(chat, "typo")),
+    [],
+    [""],
+  ],
+])(
+  "a first message that has arrived without an answer can be %s offline",
+  async (_, change, left, arrived) => {
+    const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+    await befriend(anna, boris);
+    loseAnswers(anna, Infinity);
+    await anna.app.sendTextMessage(draftConversationId(boris.userId), boris.userId, { body: "typo" });
+    anna.app.sendFirstMessages();
+    const chat = await boris.app.resolveDirectConversation(anna.userId);
+    await boris.find(chat, "typo");
+    await anna.goOffline();
+    await soon(async () => expect(await anna.messages(chat)).toMatchObject([{ status: "queued" }]));
+
+    await change(anna, chat);
+    loseAnswers(anna, 0);
+    anna.goOnline();
+    await expectBodies(chat, arrived, boris);
+    await expectBodies(chat, left, anna);
+  },
+);
 
 it.each([
   ["before its commit", false],

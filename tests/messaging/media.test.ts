@@ -151,6 +151,40 @@ it("an album brings its whole caption and its reply, though its first and its la
     expect(rows.filter((row) => row.replyTo)).toMatchObject([{ body: "From the hills", status: "sent" }]);
 });
 
+it("a photo that is refused when its sender is out of the group for a moment takes nothing else with it", async () => {
+  const chat = await groupChat(anna, boris);
+  const member = { userId: boris.userId, name: boris.userName };
+  const { uploadMedia } = boris.app.chatMediaApi;
+  vi.spyOn(boris.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async (request) => {
+    // The news of the removal comes later than the refusal.
+    boris.app.stopUpdates();
+    await anna.app.groupActions.removeMember(chat, member);
+    const refused = uploadMedia(request);
+    await expect(refused).rejects.toThrow();
+    await anna.app.groupActions.addMembers(chat, [member]);
+    await boris.write(chat, "back again");
+    return refused;
+  });
+  await send(boris, chat, "photo", item(boris, "photo", PHOTO));
+  await reaches(boris, chat, "photo", { status: "failed" });
+  await boris.write(chat, "still here");
+  await expectBodies(chat, ["photo", "back again", "still here"], boris);
+});
+
+it("a chat that is deleted during an upload does not come back", async () => {
+  const chat = await directChat(anna, boris);
+  const { uploadMedia } = anna.app.chatMediaApi;
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async (request) => {
+    await anna.app.chatActions.deleteChat(chat, "forMe");
+    return uploadMedia(request);
+  });
+  await send(anna, chat, "photo", item(anna, "photo", PHOTO));
+  const queued = () => Object.values(anna.app.useSendQueueStore.getState().items);
+  await soon(() => expect(queued()).toMatchObject([{ phase: "failed" }]));
+  await anna.app.catchUp("manual");
+  expect(anna.conversation(chat)).toBeUndefined();
+});
+
 it("what is sent to a new contact while offline waits in the thread, and arrives after a restart", async () => {
   await befriend(anna, boris);
   const draft = `draft:${boris.userId}`;

@@ -24,7 +24,7 @@ async function setUp(open: typeof directChat) {
   return { anna, boris, chat };
 }
 
-it.each([
+const interruptions = [
   [
     "removed from a group and added again",
     groupChat,
@@ -42,7 +42,9 @@ it.each([
       await app.resolveDirectConversation(boris.userId);
     },
   ],
-])(
+] as const;
+
+it.each(interruptions)(
   "someone %s while away keeps the later messages, though they come before the news",
   async (_, open, interrupt) => {
     const { anna, boris, chat } = await setUp(open);
@@ -58,6 +60,30 @@ it.each([
     await boris.app.catchUp("manual");
     expect(boris.conversation(chat)).toMatchObject({ unreadCount: 1, lastMessagePreview: "after" });
     expect(boris.app.useChatStore.getState().messages[chat]?.map(({ body }) => body)).toEqual(["after"]);
+  },
+);
+
+it.each(interruptions)(
+  "someone %s while away hears of that and of a takeover, though the server has dropped most of the news",
+  async (_, open, interrupt) => {
+    const { anna, boris, chat } = await setUp(open);
+    const direct = await boris.app.resolveDirectConversation(anna.userId);
+    await boris.goOffline();
+    await interrupt(anna, boris, chat);
+    await anna.write(chat, "after");
+    const body = new URLSearchParams({ userId: boris.userId, action: "Make an administrator" });
+    await fetch(backend.operatorUrl(), { method: "POST", body });
+    const risk = { event: "accountCompromised", level: "compromised" };
+    await backend.control("peerSecurity", { userId: anna.userId, ...risk });
+
+    // The news come before the messages.
+    boris.app.stopChat();
+    boris.goOnline();
+    await soon(async () =>
+      expect(await boris.systemLines(direct)).toContainEqual(expect.stringContaining("annushka")),
+    );
+    boris.app.startChat();
+    await expectBodies(chat, ["after"], boris);
   },
 );
 

@@ -1,4 +1,5 @@
 import { expect, it, vi } from "vitest";
+import { DAY_MS } from "../../backend/core/time";
 import { uuid } from "../../src/platform/random";
 import { message } from "../support/chatDatabase";
 import {
@@ -14,6 +15,7 @@ import {
   relaunch,
   soon,
 } from "../support/messengers";
+import { signIn } from "../support/signIn";
 
 const backend = backendForMessengers();
 
@@ -210,6 +212,26 @@ it("the author of a first message that came late can read what a returned phone 
   await expectBodies(chat, ["first", "second"], anna);
 });
 
+it("a deleted chat does not come back on a new phone when a friend changes an old message there", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const group = await groupChat(anna, boris);
+  const chat = await anna.app.resolveDirectConversation(boris.userId);
+  for (const body of ["mistyped", "regretted", "liked"]) await anna.write(chat, body);
+  await expectBodies(chat, ["mistyped", "regretted", "liked"], boris);
+  await boris.app.chatActions.deleteChat(chat, "forMe");
+  const newPhone = await handOverAccount(backend, boris);
+  await newPhone.app.takeTransferIfAny();
+
+  await anna.edit(chat, "mistyped", "correct");
+  await anna.deleteForAll(chat, "regretted");
+  await anna.react(chat, "liked", "👍");
+  await anna.write(group, "marker");
+  await expectBodies(group, ["marker"], newPhone);
+  expect(newPhone.conversation(chat)).toBeUndefined();
+  await anna.write(chat, "new");
+  await expectBodies(chat, ["new"], newPhone);
+});
+
 /** A day with a message has passed, and the phone is on Wi-Fi. Gives the ids of the saved versions, newest first. */
 async function nextDay({ app }: Messenger): Promise<string[]> {
   await app.chatDbLazy.insertMessagesWithIds([message(uuid(), { conversationId: "of another day" })]);
@@ -237,6 +259,39 @@ it("a backup brings back a chat that its user has deleted, but no group that the
   await boris.app.restoreBackup(boris.app.currentStay(), saved, { kind: "cloud" });
   await soon(() => expect(Object.keys(boris.app.useChatStore.getState().conversations)).toEqual([direct]));
   await expectBodies(direct, ["before"], boris);
+});
+
+it("a deleted chat that a backup has brought back is there for good, also on an earlier phone that hears late of its deletion", async () => {
+  const [anna, boris] = [await newUser(backend, "annabel"), await newUser(backend, "boris")];
+  const chat = await directChat(anna, boris);
+  await anna.write(chat, "before");
+  await expectBodies(chat, ["before"], boris);
+  const { userId } = boris;
+  const cursor = await boris.app.loadUpdatesCursor(userId);
+
+  const inBetween = await handOverAccount(backend, boris);
+  const { app } = inBetween;
+  await app.takeTransferIfAny();
+  await nextDay(inBetween);
+  await app.chatActions.deleteChat(chat, "forMe");
+  await app.catchUp("manual");
+  await expectBodies(chat, [], inBetween);
+  const saved = await app.fetchBackupState();
+  if (saved.type !== "backup.backup") expect.fail("there is no backup");
+  await app.restoreBackup(app.currentStay(), saved, { kind: "cloud" });
+
+  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  await returned.app.saveUpdatesCursor(userId, cursor!);
+  await returned.app.takeTransferIfAny();
+  await returned.app.catchUp("manual");
+  await expectBodies(chat, ["before"], returned);
+
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 3_600_000);
+  const body = new URLSearchParams({ userId, action: "Make an administrator" });
+  await fetch(backend.operatorUrl(), { method: "POST", body });
+  await returned.app.catchUp("manual");
+  expect(await returned.bodies(chat)).toEqual(["before"]);
 });
 
 /** The user has lost sight of the old phone, and confirms the new one without it. */
@@ -333,6 +388,18 @@ it("a phone that got no chats tells that the recovery key is another, though it 
   expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
 });
 
+it("the first backup tells of its recovery key when another phone may have shown one before", async () => {
+  const [first, second] = [await newUser(backend, "boris"), await newUser(backend, "annabel")];
+  await first.app.recoveryKeyToShow(first.app.fetchBackupState, true);
+  await first.app.noteRecoveryKeySeen(first.userId);
+  for (const { app } of [first, second]) await app.auth().clearAuth();
+
+  await signIn(second.app, "boris");
+  await soon(() => expect(second.app.makesBackups()).toBe(true));
+  await nextDay(second);
+  expect(second.app.useBackupStore.getState().hasNewRecoveryKey).toBe(true);
+});
+
 it("a phone that gets the account back tells of its recovery key, when no saved backup confirms it", async () => {
   const first = await newUser(backend, "boris");
   const saved = await nextDay(first);
@@ -380,6 +447,12 @@ it.each<[string, (phone: Messenger["app"]["testPlatform"], isFailing: boolean) =
   expect(await newPhone.bodies(chat)).toEqual(["before"]);
 });
 
+it("a moved history waits for a phone that is not opened for weeks", async () => {
+  const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
+  await backend.shiftClock(29 * DAY_MS);
+  expect(await app.takeTransferIfAny()).not.toBeNull();
+});
+
 it("a moved history takes a new address when its download breaks off", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
   const { transfers } = app.testPlatform;
@@ -393,9 +466,9 @@ it("a moved history takes a new address when its download breaks off", async () 
 it("a moved history that is lost for good is given up once the user has restored a backup", async () => {
   const { app } = await handOverAccount(backend, await newUser(backend, "boris"));
   const take = () => app.untilTaken(app.takeTransferIfAny, app.giveUpTransfer);
-  const gone = { response: { status: 410 } };
-  vi.spyOn(app.primarySwitchApi, "getTransferDownloadUrl").mockRejectedValue(gone);
-  for (let start = 0; start < 2; start++) await expect(take()).rejects.toBe(gone);
+  await backend.shiftClock(30 * DAY_MS);
+  for (let start = 0; start < 2; start++)
+    await expect(take()).rejects.toMatchObject({ response: { status: 410 } });
   expect(app.useLateHistoryStore.getState().isLost).toBe(true);
 
   await app.resolveRestore("restored");

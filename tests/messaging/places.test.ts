@@ -1,5 +1,12 @@
-import { expect, it, onTestFinished } from "vitest";
-import { backendForMessengers, directChat, newUser, relaunch, soon } from "../support/messengers";
+import { describe, expect, it, onTestFinished } from "vitest";
+import {
+  backendForMessengers,
+  directChat,
+  type Messenger,
+  newUser,
+  relaunch,
+  soon,
+} from "../support/messengers";
 
 const backend = backendForMessengers();
 
@@ -68,4 +75,44 @@ it.each([
     onTestFinished(alice.app.startForegroundChecks());
   } else alice.goOnline();
   await soon(async () => expect(await alice.app.liveLocationApi.getStates(chat)).toEqual({ session: null }));
+});
+
+describe("a live location that got no answer", () => {
+  const share = ({ app, conversation }: Messenger, chat: string) =>
+    app.shareLiveLocation(chat, conversation(chat)?.peerUserId, 30);
+
+  async function shareUnanswered(earlier: string[] = [], stop?: "refused") {
+    const [alice, boris] = [await newUser(backend, "alice"), await newUser(backend, "boris")];
+    const chat = await directChat(alice, boris);
+    for (const each of [alice, boris]) if (earlier.includes(each.userName)) await share(each, chat);
+    await alice.app.useLiveLocationStore.getState().refresh(chat);
+    alice.app.testPlatform.failCalls((call) => {
+      if (call.endsWith("liveLocation.share")) return "unanswered";
+      return call.endsWith("liveLocation.stop") ? stop : undefined;
+    });
+    await expect(share(alice, chat)).rejects.toThrow();
+    alice.app.testPlatform.failCalls(() => undefined);
+    return { alice, boris, chat };
+  }
+
+  it.each([[[]], [["alice"]], [["boris"]]])("leaves those sharing who did before: %j", async (earlier) => {
+    const { alice, boris, chat } = await shareUnanswered(earlier);
+    const { session } = await boris.app.liveLocationApi.getStates(chat);
+    const sharing = [alice, boris].filter((each) =>
+      session?.shares.some(({ userId }) => userId === each.userId),
+    );
+    expect(sharing.map(({ userName }) => userName)).toEqual(earlier);
+  });
+
+  it("is seen by the others at the second try, although the server has not heard of its end", async () => {
+    const { alice, boris, chat } = await shareUnanswered([], "refused");
+    await share(alice, chat);
+    const here = { lat: 52.5, lon: 13.4, accuracy: 5 };
+    await alice.app.testPlatform.location.event({ type: "position", ...here });
+    await soon(async () =>
+      expect(await boris.app.useLiveLocationStore.getState().refresh(chat)).toMatchObject({
+        shares: [{ userId: alice.userId, snapshot: here }],
+      }),
+    );
+  });
 });

@@ -34,6 +34,7 @@ async function loadApp() {
     ...(await import("../../src/engine/chatEngine")),
     ...(await import("../../src/engine/e2ee/e2ee")),
     ...(await import("../../src/engine/hub/appHub")),
+    ...(await import("../../src/engine/updates/cursor")),
     ...(await import("../../src/engine/updates/updatesService")),
     ...(await import("../../src/location/live/liveLocationApi")),
     ...(await import("../../src/location/live/liveLocationStore")),

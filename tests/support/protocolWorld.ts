@@ -8,7 +8,6 @@ import type { ChatProtocolDeps, ChatProtocolHooks, ProtocolChannel } from "../..
 import type { IncomingResult } from "../../src/engine/protocol/receive/incomingResult";
 import { ANSWER_WAIT_MS } from "../../src/engine/protocol/send/sendRows";
 import { currentStay } from "../../src/session/account/stay";
-import { createServerClock } from "../../src/session/serverClock";
 import type { ConversationDetails, ListedConversation, Participant } from "../../src/wire/chat";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import { openTestDb } from "./chatDatabase";
@@ -197,7 +196,7 @@ export function createWorld() {
       e2ee,
       hooks,
       appBuild,
-      clock: createServerClock(),
+      now: Date.now,
     });
     await protocol.fetchConversation(DIRECT);
     await protocol.fetchConversation(GROUP);

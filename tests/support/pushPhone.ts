@@ -1,6 +1,8 @@
 import { onTestFinished, vi } from "vitest";
 import { scriptedPhone } from "./scriptedPhone";
 
+export const HOUR_MS = 3_600_000;
+
 async function load() {
   return {
     ...(await import("../../src/foundation/trackedToolkit")),
@@ -9,6 +11,7 @@ async function load() {
     ...(await import("../../src/chatdata/chatData")),
     ...(await import("../../src/routes/pendingNavigation")),
     ...(await import("../../src/session/account/stay")),
+    ...(await import("../../src/session/serverClock")),
     ...(await import("../../src/platform/notifications")),
     ...(await import("../../src/notifications/push/broughtByHub")),
     ...(await import("../../src/notifications/push/handlers")),
@@ -43,6 +46,8 @@ export async function pushPhone() {
     shownIds: () => [...notifications.shown.keys()],
     push: (data: Record<string, string>, state: "active" | "background" = "background") => push(data, state),
     calls: phone.useCallStore.getState,
+    /** The phone's clock is an hour ahead, and the server has said so. */
+    runAnHourAhead: () => phone.serverClock.ask()(Date.now() - HOUR_MS),
     target: () => phone.usePendingNavStore.getState().target,
   };
 }

@@ -49,6 +49,12 @@ describe("an invite by push", () => {
     expect([phone.shownIds(), invite() !== null]).toEqual([shown, shown.length > 0]);
   });
 
+  it("rings for its time on a phone whose clock is known to be ahead", async () => {
+    phone.runAnHourAhead();
+    await ring({ expiresAt: inSeconds(60 - 3600) });
+    expect(phone.shown.get("g")?.android.timeoutAfter).toBeCloseTo(60_000, -4);
+  });
+
   it("names the group, whichever of the two roads has told of it", async () => {
     await ring({ title: "" });
     expect(phone.shown.get("g")?.title).toBe("Group");

@@ -6,10 +6,10 @@ import { quietly } from "../../foundation/async/quietly";
 import { isRefusal } from "../../foundation/errors/errorBody";
 import { isRecord } from "../../foundation/json";
 import { type PushPayload, positiveNumber } from "../../notifications/push/payload";
-import { now as currentTime } from "../../platform/clock";
 import { Notifications } from "../../platform/notifications";
 import { accountItem, keepForAccount } from "../../session/account/keepForAccount";
 import { myUserId } from "../../session/account/myUserId";
+import { serverClock } from "../../session/serverClock";
 import type { UpdateOf } from "../../wire/updates";
 import { groupCallApi } from "../api/groupCallApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
@@ -52,7 +52,7 @@ export function parseGroupCallIncoming(payload: PushPayload): GroupCallInvite | 
 
 export function isGroupCallStillRinging(
   { expiresAt }: IncomingGroupCallRecord,
-  now = currentTime(),
+  now = serverClock.now(),
 ): boolean {
   return isStillRinging(expiresAt, now);
 }

@@ -1,6 +1,6 @@
 // This folder holds group calls: what the device knows of them, invites, and the screen of a running call.
 
-import { now as currentTime } from "../../platform/clock";
+import { serverClock } from "../../session/serverClock";
 import { ApiErrorCode } from "../../wire/errors";
 import type { GroupCallState } from "../../wire/phone";
 import type { GroupCallSummary } from "./groupCallSnapshot";
@@ -46,8 +46,8 @@ export function incomingPresentation(invite: { silent: boolean; inOtherCall: boo
   return invite.silent ? "quiet" : "fullScreen";
 }
 
-/** `expiresAt` is in Unix seconds. */
-export function inviteBannerTtlMs(expiresAt: number | undefined, now = currentTime()): number {
+/** `expiresAt` is in Unix seconds, by the server's clock. */
+export function inviteBannerTtlMs(expiresAt: number | undefined, now = serverClock.now()): number {
   return expiresAt ? Math.max(0, expiresAt * 1000 - now) : DEFAULT_INVITE_MS;
 }
 

@@ -9,7 +9,7 @@ export interface IncomingCallRecord {
   callerName: string;
   callerAvatarId?: string;
   video: boolean;
-  /** Unix time in seconds. */
+  /** Unix time in seconds, by this phone's clock. */
   expiresAt?: number;
   /** When the caller dialled, as the update log tells it. */
   requestedAt?: number;
@@ -39,7 +39,7 @@ export interface IncomingGroupCallRecord {
   conversationId: string;
   inviterId: string;
   title: string;
-  /** Unix time in seconds. */
+  /** Unix time in seconds, by the server's clock: the end that it names tells one ring from the next. */
   expiresAt?: number;
   autoJoin?: boolean;
 }

@@ -8,6 +8,7 @@ import { uuid } from "../../platform/random";
 import { useSafeAreaInsets } from "../../platform/safeArea";
 import { useMainNavigation } from "../../routes/routes";
 import { useAuthStore } from "../../session/account/authStore";
+import { serverClock } from "../../session/serverClock";
 import { KeyboardFrame } from "../../uikit/frames/KeyboardFrame";
 import { PrimaryButton } from "../../uikit/UiKit";
 import { canCreateGroup, groupActions } from "../actions/groupActions";
@@ -27,14 +28,17 @@ export function CreateGroupScreen() {
   const [title, setTitle] = useState("");
   const { chosenIds, toggle } = useChosenPeople();
   const { busy, run } = useCommand({ once: true });
-  // A retry after a lost answer must not make a second group.
-  const [requestId] = useState(uuid);
+  // A retry after a lost answer must not make a second group, nor open the first for another choice.
+  const [requestIds] = useState(() => new Map<string, string>());
 
-  const restriction = activeCalmDown(calmDowns, CalmDownKind.ChatCreate);
+  const restriction = activeCalmDown(calmDowns, CalmDownKind.ChatCreate, serverClock.now());
   const canCreate = canCreateGroup(title, chosenIds) && !restriction;
 
   function submit() {
     if (!canCreate) return;
+    const choice = [title.trim(), ...chosenIds.toSorted()].join("\n");
+    const requestId = requestIds.get(choice) ?? uuid();
+    requestIds.set(choice, requestId);
     void run(async () => {
       const conversationId = await groupActions.create(requestId, title.trim(), chosenIds);
       replaceWithThread(navigation, { conversationId, title: title.trim() });

@@ -80,6 +80,16 @@ describe("creating a group", () => {
     expect(route().params).toEqual({ conversationId: "g", title: "Поход" });
   });
 
+  it("asks for another group once the people or the title have changed, and for the first with the first choice", async () => {
+    const create = vi.spyOn(groupActions, "create").mockRejectedValue(new Error());
+    await fillIn("Поход", "vera", "boris", "Создать", "vera", "Создать", "vera", "Создать");
+    fireEvent.change(screen.getByLabelText("Название группы"), { target: { value: "Ужин" } });
+    await press("Создать");
+    const [both, one, bothAgain, renamed] = create.mock.calls.map(([requestId]) => requestId);
+    expect(bothAgain).toBe(both);
+    expect(new Set([both, one, renamed]).size).toBe(3);
+  });
+
   it("leaves the stack alone when the user has gone back before the answer", async () => {
     const answer = later<string>();
     vi.spyOn(groupActions, "create").mockReturnValue(answer.promise);

@@ -22,7 +22,7 @@ export const appDeps: ChatProtocolDeps = {
   sink: chatSink,
   api: chatApi,
   e2ee,
-  clock: serverClock,
+  now: serverClock.now,
   appBuild: () => String(getAppBuild()),
   state: {
     myUserId: () => useAuthStore.getState().user?.id ?? "",

@@ -5,7 +5,6 @@ import type { E2eeState } from "../../chatdata/store/chatState";
 import type { ChatWriter } from "../../chatdata/writer/chatWriter";
 import type { PendingCounts } from "../../chatdata/writer/sink";
 import type { StickerRef } from "../../content/envelope/payloads";
-import type { ServerClock } from "../../session/serverClock";
 import type { TransportEnvelope } from "../../wire/hub";
 import type { UserCard } from "../../wire/records";
 import type { chatApi } from "../chatApi";
@@ -118,6 +117,6 @@ export interface ChatProtocolDeps {
   hooks: ChatProtocolHooks;
   /** Without it, messages of unknown kinds are never read again. */
   appBuild?(): string;
-  /** What is written here gets the server's time anew when it has been sent, and should not move by that. */
-  clock: ServerClock;
+  /** The server's time. What is written here gets it anew when it has been sent, and should not move by that. */
+  now(): number;
 }

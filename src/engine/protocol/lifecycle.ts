@@ -1,4 +1,5 @@
 import { quietly } from "../../foundation/async/quietly";
+import { SIGN_IN_LIFE_MS } from "../../wire/constants";
 import type { ProtocolChannel } from "./deps";
 import { RESEND_WINDOW_MS } from "./heal/healRules";
 import { markPlaceholdersUnavailable } from "./heal/placeholders";
@@ -8,7 +9,7 @@ import { markStatus } from "./send/status";
 import { sendHealRequest } from "./send/toDevice";
 
 /** As long as the server keeps an envelope that it could deliver again. */
-export const INGESTED_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
+export const INGESTED_RETENTION_MS = SIGN_IN_LIFE_MS;
 
 /** Neither connects nor waits for a connection. */
 export function start(period: Period, channel: ProtocolChannel): void {

@@ -19,8 +19,7 @@ export type Period = ReturnType<typeof createPeriod>;
  * `start` on, but takes pushes before.
  */
 export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknown>, owedDeletions: Debts) {
-  const { sink, hooks, appBuild, clock } = deps;
-  const { now } = clock;
+  const { sink, hooks, appBuild, now } = deps;
   const lifetime = new Lifetime();
   const db = lifetime.guardAnswers(deps.db);
   let channel: ProtocolChannel | undefined;
@@ -55,13 +54,7 @@ export function createPeriod(deps: ChatProtocolDeps, earlierWork: Promise<unknow
     e2ee: lifetime.guardAnswers(deps.e2ee),
     hub: lifetime.guardAnswers<Pick<ProtocolChannel, "whenConnected" | "send" | "sendRoomKeys" | "ping">>({
       whenConnected: async (request) => runningChannel().whenConnected(request),
-      async send(request) {
-        const noteServerTime = clock.ask();
-        const answer = await runningChannel().send(request);
-        const takenAt = parseIsoTime(answer.createdAt);
-        if (takenAt !== undefined) noteServerTime(takenAt);
-        return answer;
-      },
+      send: async (request) => runningChannel().send(request),
       sendRoomKeys: async (...message) => runningChannel().sendRoomKeys(...message),
       ping: async () => runningChannel().ping(),
     }),

@@ -12,7 +12,7 @@ it("finds the first restriction of the kind that is still running", () => {
     { kind: "messageSend", until: "2025-03-05T12:00:01Z" },
   ];
   expect(activeCalmDown(calmDowns, "messageSend", Date.parse(now))).toBe(calmDowns[3]);
-  expect(activeCalmDown(null, "messageSend")).toBeUndefined();
+  expect(activeCalmDown(null, "messageSend", 0)).toBeUndefined();
 });
 
 it("still explains a ban on sending when a language pack has emptied the texts", () => {

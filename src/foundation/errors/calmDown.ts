@@ -1,4 +1,3 @@
-import { now as currentTime } from "../../platform/clock";
 import type { CalmDown } from "../../wire/records";
 import { formatDayTime } from "../format/dates";
 import { t } from "../i18n/translate";
@@ -11,9 +10,9 @@ export type CalmDownKind = CalmDown["kind"];
 export function activeCalmDown(
   calmDowns: readonly CalmDown[] | null | undefined,
   kind: CalmDownKind,
-  now = currentTime(),
+  serverTime: number,
 ): CalmDown | undefined {
-  return calmDowns?.find((calmDown) => calmDown.kind === kind && Date.parse(calmDown.until) > now);
+  return calmDowns?.find((calmDown) => calmDown.kind === kind && Date.parse(calmDown.until) > serverTime);
 }
 
 export function calmDownErrorKey(kind: string | undefined) {

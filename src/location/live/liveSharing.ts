@@ -4,17 +4,20 @@ import { useChatStore } from "../../chatdata/chatData";
 import type { LiveBubble } from "../../chatdata/ports";
 import { sendLiveLocationStart } from "../../engine/chatEngine";
 import { Lifetime } from "../../foundation/async/lifetime";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { without } from "../../foundation/records";
 import { now } from "../../platform/clock";
 import type { LiveLocationEvent } from "../../platform/location";
+import { uuid } from "../../platform/random";
 import { myUserId } from "../../session/account/myUserId";
 import { getOrCreateDeviceId } from "../../session/device/deviceId";
 import { serverClock } from "../../session/serverClock";
 import { forgetKeyRequests, requestLiveKey } from "./keyExchange";
-import { forgetAllLiveKeys, newLiveKey, rememberLiveKey } from "./liveKeys";
+import { forgetAllLiveKeys, liveKeyFor, newLiveKey, rememberLiveKey } from "./liveKeys";
+import { liveLocationApi } from "./liveLocationApi";
 import { useLiveLocationStore } from "./liveLocationStore";
 import { stopLiveSharingNative } from "./locationBridge";
-import { shareOnServer, stopOnServer } from "./owedStops";
+import { owedStops, shareOnServer, stopOnServer } from "./owedStops";
 import {
   alive,
   type LiveShare,
@@ -47,13 +50,21 @@ export async function shareLiveLocation(
   periodMinutes: number,
 ): Promise<void> {
   const own = lifetime;
-  const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes);
-  const share = { sessionId, until: serverClock.toPhoneTime(until) };
-  if (type === "liveLocation.sessionStarted") {
-    await announce(conversationId, peerUserId ?? undefined, sessionId).catch(async (error) => {
-      await stopOnServer([share]);
+  const newSessionId = uuid();
+  const { type, sessionId, until } = await shareOnServer(conversationId, periodMinutes, newSessionId).catch(
+    async (error) => {
+      if (!isRefusal(error)) await endUnanswered(conversationId, newSessionId);
       throw error;
-    });
+    },
+  );
+  const share = { sessionId, until: serverClock.toPhoneTime(until) };
+  try {
+    const isNew =
+      type === "liveLocation.sessionStarted" || (await isAloneWithoutKey(conversationId, sessionId));
+    if (isNew) await announce(conversationId, peerUserId ?? undefined, sessionId);
+  } catch (error) {
+    await stopOnServer([share]);
+    throw error;
   }
 
   const begin = async () => {
@@ -71,6 +82,21 @@ export async function shareLiveLocation(
 
   const session = await useLiveLocationStore.getState().refresh(conversationId);
   if (session?.keyMissing) await requestLiveKey(conversationId);
+}
+
+/** The share may run all the same, in a new session or in the known one. There, one that ran before goes on. */
+async function endUnanswered(conversationId: string, newSessionId: string): Promise<void> {
+  const { [conversationId]: known } = useLiveLocationStore.getState().sessions;
+  const shares = await myLiveShares().catch(warnOfList);
+  const isJoined = known && shares && !shares[conversationId];
+  await owedStops.owe(isJoined ? [newSessionId, known.sessionId] : [newSessionId]);
+}
+
+/** An earlier try has begun this session, and has told nobody, because it got no answer. */
+async function isAloneWithoutKey(conversationId: string, sessionId: string): Promise<boolean> {
+  if (await liveKeyFor(conversationId, sessionId)) return false;
+  const { session } = await liveLocationApi.getStates(conversationId);
+  return session?.shares.every(({ userId }) => userId === myUserId()) ?? false;
 }
 
 async function announce(

@@ -1,4 +1,3 @@
-import { uuid } from "../../platform/random";
 import { createDebts } from "../../session/account/debts";
 import { liveLocationApi } from "./liveLocationApi";
 import type { LiveShare } from "./ownShares";
@@ -10,9 +9,9 @@ export const stopOnServer = (shares: readonly LiveShare[]) =>
   owedStops.owe(shares.map(({ sessionId }) => sessionId));
 
 /** A device can join the very session whose stop is still owed, and that stop would then end the new share. */
-export function shareOnServer(conversationId: string, periodMinutes: number) {
+export function shareOnServer(conversationId: string, periodMinutes: number, newSessionId: string) {
   return owedStops.reconsider(async (takeBack) => {
-    const answer = await liveLocationApi.share(conversationId, periodMinutes, uuid());
+    const answer = await liveLocationApi.share(conversationId, periodMinutes, newSessionId);
     await takeBack(answer.sessionId);
     return answer;
   });

@@ -33,7 +33,7 @@ export async function commitOutgoing({ conversationId, msgId }: OutgoingMediaRow
     await exportToGalleryIfEnabled(media.mediaKind, mediaPath, exportNameOf(msgId, media), media.mime);
 }
 
-/** "CHAT_NOT_FOUND" deletes the whole chat, so a list that could not be read is no reason to say so. */
+/** "CHAT_NOT_FOUND" ends the sending for good, so a list that could not be read is no reason to say so. */
 async function requireConversation(id: string): Promise<ConversationMeta> {
   await useChatStore.getState().hydrate();
   const conversation = useChatStore.getState().conversations[id];

@@ -47,7 +47,8 @@ function queueOver(...rows: OutgoingMediaRow[]) {
       void others.slice(0, 1).map((heir) => marks.push(`${msgId} leaves its caption to ${heir.msgId}`)),
   };
   const queue = createMediaSendQueue({ store, steps, sink, now, setTimer });
-  return { queue, table, store, steps, phases, marks, sent, start: () => queue.start().then(() => pass()) };
+  const start = () => queue.start().then(() => pass());
+  return { queue, table, store, steps, sink, phases, marks, sent, start };
 }
 
 it("takes up every row where the last run left it, and fails messages that never got one", async () => {
@@ -194,6 +195,30 @@ it.each([
   await start();
   expect([sent, steps.upload.mock.calls.length]).toEqual([expected, uploads]);
 });
+
+it.each([
+  ["refused", false, ["a failed", "a HTTP_404", "b has the caption", "b sent"]],
+  ["cancelled", true, ["b has the caption", "b sent"]],
+])(
+  "sends an album whose first photo is %s only once the next one has its caption",
+  async (_, isCancelled, expected) => {
+    const { start, queue, steps, sink, marks } = queueOver(...album("ready"));
+    const takesMs = (ms: number) => new Promise<void>((resolve) => void setTimer(resolve, ms));
+    steps.upload.mockImplementation(async ({ msgId }) => {
+      await takesMs(msgId === "a" ? 10 : 20);
+      if (msgId === "a") throw refusal(404);
+    });
+    steps.commit.mockImplementation(async ({ msgId }) => void marks.push(`${msgId} sent`));
+    sink.givenUp = async (_row, [heir]) => {
+      await takesMs(30);
+      marks.push(`${heir?.msgId} has the caption`);
+    };
+    await start();
+    if (isCancelled) void queue.cancel("a");
+    await pass(100);
+    expect(marks).toEqual(expected);
+  },
+);
 
 it("leaves a sent message sent when its row cannot be removed", async () => {
   const { start, store, sent, marks } = queueOver(...album("uploaded"));

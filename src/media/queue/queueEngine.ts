@@ -1,5 +1,6 @@
 import type { OutgoingMediaRow, OutgoingStage } from "../../chatdata/model/outgoingMedia";
 import { bestEffort } from "../../foundation/async/bestEffort";
+import { createSerialQueue } from "../../platform/serialQueue";
 import type { MediaQueueDeps } from "./queueDeps";
 import { classifyError, QueueRewindError } from "./queueErrors";
 import {
@@ -37,6 +38,8 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
   /** The next failure of these rows is ignored, and so is an upload that succeeds all the same. */
   const abortedIds = new Set<string>();
   const publishedPhases = new Map<string, string>();
+  /** Captions are handed on one after another, and whatever is sent next waits for that. */
+  const captionsInTurn = createSerialQueue();
   let floodUntil = 0;
   /** Every start has a token of its own, so that one which was stopped while it read the table loads nothing. */
   let started: object | undefined;
@@ -63,10 +66,14 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     sink.forget(msgId);
   }
 
+  /** Is called before anything is awaited, or the rest of the album could leave without the row's caption. */
+  const giveUp = (row: Row) => captionsInTurn(() => sink.givenUp(row, othersInGroup(allRows(), row)));
+
   async function fail(msgId: string, code: string, error?: unknown): Promise<void> {
     const row = rows.get(msgId);
     if (!row) return;
     const resumeStage = row.stage === "failed" ? row.resumeStage : row.stage;
+    const givenUp = giveUp(row);
     try {
       await patch(msgId, {
         stage: "failed",
@@ -79,7 +86,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       sink.markFailed(msgId);
       sink.fatal(row, code, error);
     }
-    await sink.givenUp(row, othersInGroup(allRows(), row));
+    await givenUp;
   }
 
   function postpone(msgId: string, lastError: string, delayMs?: number): Promise<void> {
@@ -181,6 +188,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     committing.add(groupKey);
     try {
       for (const msgId of msgIds) {
+        await captionsInTurn(() => undefined);
         const row = rows.get(msgId);
         if (row?.stage !== "uploaded") continue;
         if (row.paused || (await commit(row)) === "stop") break;
@@ -286,10 +294,11 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
       abortStep(msgId);
       if (!row) return undefined;
       forget(msgId);
+      const givenUp = giveUp(row);
       pump();
       // If the app is closed before the message is gone, it must not go out by itself.
       await store.update(msgId, { paused: true });
-      await sink.givenUp(row, othersInGroup(allRows(), row));
+      await givenUp;
       return row;
     },
 

@@ -1,9 +1,10 @@
 import { useChatStore } from "../../chatdata/chatData";
 import { mediaAddress } from "../../chatdata/model/message";
 import type { OutgoingMediaRow } from "../../chatdata/model/outgoingMedia";
-import { markStatus } from "../../engine/chatEngine";
+import { fetchOrForget, markStatus } from "../../engine/chatEngine";
 import { uploadActionFor } from "../../engine/typing/typingRules";
 import { typingSender } from "../../engine/typing/typingSender";
+import { bestEffort } from "../../foundation/async/bestEffort";
 import { diagLog } from "../../foundation/diagnostics/diagLog";
 import { alertFailure } from "../../foundation/errors/alertFailure";
 import { ApiErrorCode } from "../../foundation/errors/apiError";
@@ -75,9 +76,10 @@ export const queueSink: MediaQueueDeps["sink"] = {
     passCaptionOn(row, others).catch((error) => console.warn("[queue] подпись не передана дальше:", error)),
 
   fatal({ conversationId, mediaKind, pick }, code, error) {
-    if (code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant) {
-      void useChatStore.getState().removeConversation(conversationId);
-    }
+    const isOut = code === ApiErrorCode.ChatNotFound || code === ApiErrorCode.ChatNotParticipant;
+    // The user may have been added again since. A chat that they have deleted would come back with the answer.
+    if (isOut && useChatStore.getState().conversations[conversationId])
+      bestEffort(fetchOrForget(conversationId), "[queue] чат не дотянут:");
     if (code === ApiErrorCode.ChatMediaTooLarge) alertMediaTooLarge();
     if (UNDECODABLE.includes(code)) {
       const kind = t(mediaKind === "photo" ? "chats.preview.photo" : "chats.preview.video");

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { inSeconds, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
+import { HOUR_MS, type PushPhone, pushPhone } from "../../../tests/support/pushPhone";
 import { ok } from "../../../tests/support/scriptedPhone";
 import type { ConversationMeta } from "../../chatdata/model/conversation";
 
@@ -114,8 +114,10 @@ describe("a streak reminder", () => {
 });
 
 it("fails the push test a minute after its time, and passes it when the push still comes", async () => {
-  const sendAt = Number(inSeconds(10)) * 1000;
-  phone.server.on("account.sendTestPush", ok({ sendAt: new Date(sendAt).toISOString() }));
+  vi.useFakeTimers({ toFake: ["Date"] });
+  phone.runAnHourAhead();
+  const sendAt = Date.now() + 10_000;
+  phone.server.on("account.sendTestPush", ok({ sendAt: new Date(sendAt - HOUR_MS).toISOString() }));
   await phone.push({ type: "push_test" });
   expect(await phone.startPushTest()).toEqual({ kind: "waiting", sendAt });
   expect(await phone.readPushTestStatus(sendAt + 60_000)).toMatchObject({ kind: "waiting" });

@@ -14,6 +14,7 @@ import { refreshPrimarySwitch } from "../../security/primarySwitch/refreshPrimar
 import { useAuthStore } from "../../session/account/authStore";
 import { currentStay } from "../../session/account/stay";
 import { hydrateLocale } from "../../session/language/langpack";
+import { serverClock } from "../../session/serverClock";
 import { plainName } from "../../wire/names";
 import {
   handleServiceMessagePush,
@@ -87,9 +88,11 @@ export async function dispatchRemoteMessage(data: PushPayload, background: boole
     case "group_call_mute":
       return handleGroupCallMute(data);
     case "incoming_call": {
-      const call = parseIncomingCall(data);
-      if (!call) return console.warn("[call] пуш incoming_call без callId — игнорирую");
-      return reportCall({ type: "rang", call, by: background ? "hiddenPush" : "push" });
+      const ring = parseIncomingCall(data);
+      if (!ring) return console.warn("[call] пуш incoming_call без callId — игнорирую");
+      const expiresAt = ring.expiresAt && serverClock.toPhoneTime(ring.expiresAt * 1000) / 1000;
+      const by = background ? "hiddenPush" : "push";
+      return reportCall({ type: "rang", call: { ...ring, expiresAt }, by });
     }
     case "streak_reminder":
       return showStreakReminder(data);

@@ -79,6 +79,17 @@ describe("an incoming call", () => {
     expect([phone.shownIds(), status()]).toEqual([shown, outcome]);
   });
 
+  it("rings for its time on a phone whose clock is known to be ahead, also from its notification", async () => {
+    phone.server.on("phone.receivedCall", refusal(500, "INTERNAL"));
+    phone.runAnHourAhead();
+    await phone.push(ringing({ expiresAt: inSeconds(60 - 3600) }));
+    const endsAt = () => phone.calls().incomingCall?.expiresAt;
+    expect([phone.shownIds(), endsAt()]).toEqual([["c1"], expect.closeTo(Number(inSeconds(60)), -1)]);
+    const before = endsAt();
+    await phone.notifications.press("c1");
+    expect(endsAt()).toBe(before);
+  });
+
   it("rings once a slow server has answered, on a phone whose clock is ahead", async () => {
     phone.server.on("phone.receivedCall", () => new Promise((answer) => setTimeout(answer, 2100, OPEN)));
     await phone.push(ringing({ expiresAt: "1" }));

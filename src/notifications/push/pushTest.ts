@@ -6,6 +6,7 @@ import { isRecord, parseJson } from "../../foundation/json";
 import { now as currentTime } from "../../platform/clock";
 import { getItem, setItem } from "../../platform/keyValueStore";
 import { devicesApi } from "../../session/device/devicesApi";
+import { serverClock } from "../../session/serverClock";
 import { showGeneralNotification } from "../notification";
 
 export interface PushTestRecord {
@@ -55,7 +56,7 @@ export async function readPushTestStatus(now = currentTime()): Promise<PushTestS
 }
 
 export async function startPushTest(): Promise<PushTestStatus> {
-  const sendAt = Date.parse((await devicesApi.sendTestPush()).data.sendAt);
+  const sendAt = serverClock.toPhoneTime((await devicesApi.sendTestPush()).data.sendAt);
   await writeRecord({ sendAt: Number.isFinite(sendAt) ? sendAt : currentTime() + USUAL_DELAY_MS });
   return readPushTestStatus();
 }

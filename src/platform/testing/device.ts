@@ -20,7 +20,7 @@ export const deviceControls = {
   throwGlobal: (error: unknown, isFatal: boolean) => getGlobalHandler()(error, isFatal),
   /**
    * Ends this app as a crash would: its sockets break, an open transaction is lost, and nothing that it
-   * asks of storage or the network is done or answered any more. The phone keeps what was stored.
+   * asks of storage, the network or the clock is done or answered any more. The phone keeps what was stored.
    */
   kill: killApp,
 };

@@ -7,6 +7,7 @@ import { appConfig, useAppConfigStore } from "../../session/config/appConfigStor
 import * as storage from "../../uikit/avatars/putToPresigned";
 import { moodPhotoApi } from "../moods/moodPhotoApi";
 import { useMoodPhotosStore } from "../moods/moodPhotosStore";
+import { uploadMoodPhoto } from "../moods/uploadMoodPhoto";
 import { IDENTITY_TRANSFORM } from "./cropGeometry";
 import { saveAvatar } from "./saveAvatar";
 
@@ -15,6 +16,7 @@ const FRAMING = { transform: IDENTITY_TRANSFORM, circleDiameter: 300, image: { w
 const CONFIG = appConfig();
 
 beforeEach(async () => {
+  vi.clearAllMocks();
   await writeBytes(PHOTO, landscapeJpeg({ width: 80, height: 60 }));
   useMoodPhotosStore.setState(useMoodPhotosStore.getInitialState());
   beginStay("anna");
@@ -50,4 +52,15 @@ it.each([
   expect(made.length).toBeGreaterThanOrEqual(3);
   for (const { path } of made) expect(await exists(path)).toBe(false);
   expect(await exists(PHOTO)).toBe(true);
+});
+
+it.each([
+  ["cut", () => saveAvatar({ uri: PHOTO, target: "mood" }, FRAMING)],
+  ["scaled", () => uploadMoodPhoto({ kind: "photo", uri: PHOTO }, "smile")],
+])("never makes a photo the mood of somebody who signs in while it is being %s", async (_, save) => {
+  const saving = save();
+  endStay();
+  beginStay("boris");
+  await expect(saving).rejects.toThrow("signed out");
+  expect(moodPhotoApi.requestUploadUrls).not.toHaveBeenCalled();
 });

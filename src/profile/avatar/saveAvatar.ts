@@ -30,7 +30,7 @@ export function saveAvatar(
     if (full.size > appConfig().avatarMaxBytes) return "tooLarge";
     if (target === "mood") {
       const source = { kind: "photo", uri: full.uri, fullSize: full.size } as const;
-      useMoodPhotosStore.getState().apply(await stay.within(uploadMoodPhoto(source, moodKind)));
+      useMoodPhotosStore.getState().apply(await stay.within(() => uploadMoodPhoto(source, moodKind)));
       return "saved";
     }
 

@@ -1,6 +1,7 @@
 import { stripFileScheme } from "../../chatdata/files/fileScheme";
 import { stat } from "../../platform/files";
 import { videoThumbnail } from "../../platform/video";
+import { currentStay } from "../../session/account/stay";
 import { appConfig } from "../../session/config/appConfigStore";
 import { putToPresigned } from "../../uikit/avatars/putToPresigned";
 import type { MoodPhotoSet } from "../../wire/moods";
@@ -22,6 +23,8 @@ const fileUriOf = (path: string) => `file://${stripFileScheme(path)}`;
 
 /** The source's own file stays the caller's, who also takes the result into the store. */
 export function uploadMoodPhoto(source: MoodUploadSource, kind: string): Promise<MoodPhotoSet> {
+  // Somebody else may have signed in by the time that the pictures are ready.
+  const api = currentStay().guard(moodPhotoApi);
   return withScratchImages(async (scratch) => {
     const full = await fullImageOf(source, scratch);
     const small = await scratch(resizeToCover(full.uri, AVATAR_SMALL_SIZE));
@@ -29,7 +32,7 @@ export function uploadMoodPhoto(source: MoodUploadSource, kind: string): Promise
     if (full.size > limit) throw new Error(`Кадр настроения ${full.size} Б больше допустимых ${limit} Б`);
 
     const clip = source.kind === "video" ? stripFileScheme(source.path) : undefined;
-    const urls = await moodPhotoApi.requestUploadUrls({
+    const urls = await api.requestUploadUrls({
       sizeFull: full.size,
       sizeSmall: small.size,
       ...(clip && { sizeVideo: (await stat(clip)).size }),
@@ -39,7 +42,7 @@ export function uploadMoodPhoto(source: MoodUploadSource, kind: string): Promise
     if (clip && urls.uploadUrlVideo) {
       await putToPresigned(urls.uploadUrlVideo, fileUriOf(clip), urls.maxVideoBytes, "video/mp4");
     }
-    return moodPhotoApi.save(urls.moodId, kind);
+    return api.save(urls.moodId, kind);
   });
 }
 

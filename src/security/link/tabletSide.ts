@@ -71,7 +71,7 @@ export async function pollLinkSession(session: LinkSession): Promise<"waiting" |
 /** Waits for the history that the primary phone sends, and imports it. Gives null when none will come. */
 export const takeLinkTransfer = oneRunPerStay(async (stay): Promise<ArchiveCounts | null> => {
   const privateKey = await readPrivateKey(KEY_SERVICE);
-  // The history was taken or given up before. The server does not hear of that, and offers it for a whole day.
+  // The history was taken or given up before. The server does not hear of that, and offers it for weeks.
   if (!privateKey) return null;
 
   const store = () => (stay.isOver ? undefined : useDeviceLinkStore.getState());

@@ -24,7 +24,7 @@ const IN_TIME: LateHistory = { stay: null, isLost: false, giveUp: async () => un
 
 export const useLateHistoryStore = create<LateHistory>()(() => IN_TIME);
 
-/** The other device has not sent the history for as long as the server would have kept it. */
+/** The other device has not sent the history for as long as the server would have this one wait. */
 export class HistoryNotSentError extends Error {
   override readonly name = "HistoryNotSentError";
 }

@@ -1,7 +1,7 @@
 import { t } from "../../foundation/i18n/translate";
-import { now as currentTime } from "../../platform/clock";
 import type { PrimarySwitchPending, PrimarySwitchState, SwitchDevice } from "../../wire/account";
 import type { IsoTime } from "../../wire/records";
+import { serverClock } from "../serverClock";
 
 /** "waiting": this phone asked to become the primary one. "asked": another phone asks this one. */
 export type SwitchView = { kind: "none" } | { kind: "waiting" | "asked"; pending: PrimarySwitchPending };
@@ -45,7 +45,7 @@ export function deviceTitle(device: SwitchDevice | null): string {
   return device.deviceName ? `${device.deviceName} · ${platform}` : platform;
 }
 
-export function timeLeftLine(until: IsoTime, now = currentTime()): string {
+export function timeLeftLine(until: IsoTime, now = serverClock.now()): string {
   const left = Math.floor((Date.parse(until) - now) / 60_000);
   if (Number.isNaN(left) || left < 1) return t("primarySwitch.lessThanMinute");
   const hours = Math.floor(left / 60);
@@ -56,7 +56,7 @@ export function timeLeftLine(until: IsoTime, now = currentTime()): string {
 }
 
 /** From 0 to 1. */
-export function waitProgress(start: IsoTime, end: IsoTime, now = currentTime()): number {
+export function waitProgress(start: IsoTime, end: IsoTime, now = serverClock.now()): number {
   const startAt = Date.parse(start);
   const length = Date.parse(end) - startAt;
   return length > 0 ? Math.min(1, Math.max(0, (now - startAt) / length)) : 0;

@@ -1,6 +1,7 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { serverClock } from "../serverClock";
 import { advancePinFlow, type PinFlowResult, startPinFlow } from "./pinFlow";
-import { isValidPin, pinPauseFromError, pinSetupStage } from "./pinRules";
+import { isValidPin, pinPauseFromError, pinSetupStage, pinWaitSecondsFrom } from "./pinRules";
 import { accountPinLine, pinWaitLine } from "./pinTexts";
 import { rememberedPin, rememberPin } from "./rememberedPin";
 
@@ -22,6 +23,16 @@ it("the pause that the server names shows in the PIN's row until it is over", ()
     "Задан · следующая попытка через 30 с",
   );
   expect(accountPinLine({ type: "accountPinSet", retryAt }, 30_000)).toBe("Задан");
+});
+
+it("a pause lasts no longer on a phone whose clock is an hour behind", () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const serverTime = Date.now() + 3_600_000;
+  serverClock.ask()(serverTime);
+  const named = new Date(serverTime + 30_000).toISOString();
+  const counted = pinPauseFromError({ status: 400, body: { retryAfter: 30 } });
+  expect([named, counted].map((retryAt) => pinWaitSecondsFrom(retryAt))).toEqual([30, 30]);
 });
 
 it.each([

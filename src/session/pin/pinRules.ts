@@ -3,6 +3,7 @@ import { secondsUntil } from "../../foundation/format/secondsUntil";
 import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
 import type { AccountPinState, DeviceRole, IsoTime } from "../../wire/records";
+import { serverClock } from "../serverClock";
 
 export const PIN_LENGTH = 4;
 export const PIN_OFFER_POSTPONE_MS = 7 * 24 * 3_600_000;
@@ -15,7 +16,8 @@ export function isValidPin(text: string): boolean {
   return text.length === PIN_LENGTH && /^[0-9]+$/.test(text);
 }
 
-export function pinPauseFromError(error: unknown, now = currentTime()): IsoTime | null {
+/** By the server's clock, like the `retryAt` that the server itself names. */
+export function pinPauseFromError(error: unknown, now = serverClock.now()): IsoTime | null {
   const seconds = getRetryAfter(error, 0);
   return seconds > 0 ? new Date(now + seconds * 1000).toISOString() : null;
 }
@@ -24,7 +26,7 @@ export function pinRetryAtFromState(state: AccountPinState | null): IsoTime | nu
   return state?.type === "accountPinSet" ? (state.retryAt ?? null) : null;
 }
 
-export function pinWaitSecondsFrom(retryAt: IsoTime | null | undefined, now = currentTime()): number {
+export function pinWaitSecondsFrom(retryAt: IsoTime | null | undefined, now = serverClock.now()): number {
   return secondsUntil(Date.parse(retryAt ?? "") || 0, now);
 }
 

@@ -4,6 +4,7 @@ import { t } from "../../foundation/i18n/translate";
 import { now as currentTime } from "../../platform/clock";
 import { ApiErrorCode } from "../../wire/errors";
 import type { AccountPinState, IsoTime } from "../../wire/records";
+import { serverClock } from "../serverClock";
 import { pinWaitSecondsFrom } from "./pinRules";
 
 /** Null when the failure is not about the PIN. */
@@ -34,7 +35,7 @@ function pinSetLine(waitSeconds: number): string {
   return t("security.pinSetPause", { wait: line.charAt(0).toLowerCase() + line.slice(1) });
 }
 
-export function accountPinLine(state: AccountPinState | null, now = currentTime()): string {
+export function accountPinLine(state: AccountPinState | null, now = serverClock.now()): string {
   switch (state?.type) {
     case "accountPinNone":
       return t("security.pinNone");

@@ -1,6 +1,7 @@
 import type { AnswerOf, GetName, InputOf, MethodName, PostName } from "../../wire/api";
 import type { Empty } from "../../wire/method";
 import { currentStay } from "../account/stay";
+import { afterEarlierChanges } from "./afterEarlierChanges";
 import { apiClient } from "./apiClient";
 import { untilAnswered } from "./untilAnswered";
 
@@ -26,7 +27,7 @@ export interface ApiTransport {
   ): Promise<ApiResponse<AnswerOf<Name>>>;
   /**
    * For what must not be said to have failed when only the answer was lost. The server has to answer a repeat as it did
-   * the first, and the repeat has to change nothing that the user would notice.
+   * the first, and the repeat has to change nothing that the user would notice. Changes of one thing wait for each other.
    */
   postUntilAnswered: ApiTransport["post"];
 }
@@ -45,5 +46,6 @@ export const lastingTransport: ApiTransport = {
 export const apiTransport: ApiTransport = {
   get: (...call) => currentStay().within(lastingTransport.get(...call)),
   post: (...call) => currentStay().within(lastingTransport.post(...call)),
-  postUntilAnswered: (...call) => untilAnswered(() => apiTransport.post(...call)),
+  postUntilAnswered: (path, ...body) =>
+    afterEarlierChanges(path, body[0], () => untilAnswered(() => apiTransport.post(path, ...body))),
 };

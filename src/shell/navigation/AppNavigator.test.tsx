@@ -284,12 +284,20 @@ describe("a question", () => {
   });
 
   it("that may wait stays away once it was put off", async () => {
-    await start();
+    await start({ deviceRole: null });
     await learn("primarySwitchPending", true);
     expect(where()).toBe("PrimarySwitch");
     await settle(() => usePrimarySwitchStore.setState({ postponedId: "s" }));
     await settle(testPlatform.back);
     await learn("primarySwitchPending", true);
+    expect(where()).toBe("Chats");
+  });
+
+  it("is no longer asked of a phone that has become the primary one before its switch was read anew", async () => {
+    await start({ deviceRole: "pending" });
+    await learn("primarySwitchPending", true);
+    await setSession({ deviceRole: "primary" });
+    await setPhase("ready");
     expect(where()).toBe("Chats");
   });
 

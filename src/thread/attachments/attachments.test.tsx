@@ -11,6 +11,7 @@ import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import { cacheDir } from "../../platform/files";
 import { testPlatform } from "../../platform/testing";
 import { useLimitsStore } from "../../session/account/limitsStore";
+import { beginStay, endStay } from "../../session/account/stay";
 import type { AccountLimits } from "../../wire/account";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import { createDraftStore, type Draft } from "../sending/draftStore";
@@ -149,6 +150,28 @@ describe("sending attachments", () => {
       text: "The route",
       attachments: [{ srcPath: "/route" }],
     });
+  });
+
+  it("never sends a file in the name of somebody who signs in while it is still being copied", async () => {
+    beginStay("anna");
+    const copied = later<PendingAttachment>();
+    const [chosen, attached] = [outboxWith({ text: "The route" }), outboxWith({ text: "The map" })];
+    const sends = [
+      sendPickedFile(chosen, (onChosen) => {
+        onChosen(1);
+        return copied.promise;
+      }),
+      attachPicked(attached.draft, async (onChosen) => {
+        onChosen(1);
+        return [await copied.promise];
+      }),
+      sendPendingAttachments(attached, ""),
+    ];
+    endStay();
+    beginStay("boris");
+    copied.resolve(picked);
+    await Promise.all(sends);
+    expect(enqueueMediaBatch).not.toHaveBeenCalled();
   });
 
   it("sends a text by itself while the second of two files is still being copied", async () => {

@@ -5,6 +5,7 @@ import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import type { MediaBatchItem } from "../../media/queue/sendBatch";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import { askBeforeLeaving } from "../../platform/unsavedWork";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { Unsent } from "../sending/draftStore";
 import { alertCodedError, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "../sending/outbox";
@@ -15,6 +16,8 @@ export interface Written {
   /** The text as it is sent: the caption, and what is too long for it. */
   parts: RichTextValue[];
   replyTarget?: ChatMessage;
+  /** Whoever has signed in by the time that the files are copied must not send them. */
+  stay: Stay;
 }
 
 const warnNotQueued = (error: unknown) =>
@@ -23,7 +26,7 @@ const warnNotQueued = (error: unknown) =>
 function takeReply({ draft }: Outbox): Written {
   const { replyTarget } = draft.getState();
   draft.setState({ replyTarget: undefined });
-  return { text: "", parts: [], replyTarget };
+  return { text: "", parts: [], replyTarget, stay: currentStay() };
 }
 
 /** Undefined for a caption that is too long, of which the user has been told. It stays in the input. */
@@ -59,7 +62,9 @@ export async function queueAttachments(
   const [caption, ...rest] = written.parts;
   const options = { caption, replyTo: replyRefFor(written.replyTarget), captionContinues: rest.length > 0 };
   try {
-    const anchor = await enqueueMediaBatch(meta.id, attachments.map(toBatchItem), options);
+    const anchor = await written.stay.within(() =>
+      enqueueMediaBatch(meta.id, attachments.map(toBatchItem), options),
+    );
     if (anchor && options.captionContinues) {
       await sendCaptionContinuation(meta.id, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
     }

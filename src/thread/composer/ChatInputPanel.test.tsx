@@ -11,6 +11,7 @@ import * as voiceRecorder from "../../media/voice/voiceRecorder";
 import { setString } from "../../platform/clipboard";
 import { SafeAreaProvider } from "../../platform/safeArea";
 import { testPlatform as t } from "../../platform/testing";
+import { beginStay } from "../../session/account/stay";
 import { ChatInputPanel } from "./ChatInputPanel";
 import type { ChatInputPanelProps, ComposerHandle } from "./composerProps";
 import { rememberCopy } from "./draft/richPaste";
@@ -223,13 +224,16 @@ describe("a voice message", () => {
     expect(calls.at(-1)).toBe("send");
   });
 
-  it("says that the microphone is not open yet, and can be thrown away meanwhile", async () => {
+  it.each([
+    ["can be thrown away meanwhile", () => press("Отменить запись")],
+    ["records no call that begins meanwhile", () => act(async () => giveWayToCall())],
+  ])("says that the microphone is not open yet, and %s", async (_, end) => {
     const { calls, container } = renderWithRecorder();
     const opening = later<void>();
     vi.mocked(voiceRecorder.startRecording).mockReturnValueOnce(opening.promise);
     await press(RECORD);
     expect([container.textContent, screen.queryByLabelText(SEND)]).toEqual(["Включаем микрофон…", null]);
-    await press("Отменить запись");
+    await end();
     screen.getByLabelText(RECORD);
     await act(async () => opening.resolve());
     expect(calls).toEqual(["cancel"]);
@@ -239,6 +243,7 @@ describe("a voice message", () => {
     ["stays in sight until it is stored", () => {}, ["true", "false", "send"]],
     ["is sent also when the screen closes meanwhile", (unmount) => unmount(), ["true", "false", "send"]],
     ["can be thrown away until then", () => press("Отменить запись"), ["true", "false", "discard"]],
+    ["never goes out for whoever signs in meanwhile", () => beginStay("boris"), ["true", "false", "discard"]],
   ] satisfies [string, (unmount: () => void) => unknown, string[]][])(
     "that was sent %s",
     async (_, meanwhile, expected) => {

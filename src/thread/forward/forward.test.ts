@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { apiError } from "../../../tests/support/apiError";
 import { chats, withFreshHistory } from "../../../tests/support/chatHistory";
 import { aMessage, asMedia } from "../../../tests/support/messages";
 import { chatWriter } from "../../chatdata/chatData";
@@ -98,14 +99,14 @@ describe("forwarding", () => {
     expect(await forwardMessages([group], messages, false)).toEqual({ mediaFailures: 0, unwritten: 1 });
   });
 
-  it("skips and counts media whose blob is gone, and goes on", async () => {
-    vi.mocked(chatMediaApi.forwardMedia).mockRejectedValueOnce(new Error("gone"));
+  it.each([
+    ["is gone", apiError("CHAT_MEDIA_DELETED"), { mediaFailures: 1, unwritten: 0 }],
+    ["got no answer", new Error("Network Error"), { mediaFailures: 0, unwritten: 1 }],
+  ])("skips and counts media whose blob %s, and goes on", async (_, error, failures) => {
+    vi.mocked(chatMediaApi.forwardMedia).mockRejectedValueOnce(error);
     const progress = vi.fn();
     const messages = [aMessage("a", { ...video, sentAt: 1 }), aMessage("b", { body: "after", sentAt: 2 })];
-    expect(await forwardMessages([group], messages, false, progress)).toEqual({
-      mediaFailures: 1,
-      unwritten: 0,
-    });
+    expect(await forwardMessages([group], messages, false, progress)).toEqual(failures);
     expect(progress.mock.calls.join(" ")).toBe("1,2 2,2");
     expect(chats().messages.group?.map(({ body }) => body)).toEqual(["after"]);
   });

@@ -10,6 +10,7 @@ import { compareMessages } from "../../chatdata/store/messageOrder";
 import type { ForwardRef } from "../../content/envelope/payloads";
 import { encodeRow, sendPreparedEnvelope } from "../../engine/chatEngine";
 import { quietly } from "../../foundation/async/quietly";
+import { isRefusal } from "../../foundation/errors/errorBody";
 import { uuid } from "../../platform/random";
 import { useAuthStore } from "../../session/account/authStore";
 import { myUserId } from "../../session/account/myUserId";
@@ -25,6 +26,7 @@ export interface ForwardTarget {
 }
 
 export interface ForwardFailures {
+  /** Of media that the server no longer gives out. */
   mediaFailures: number;
   /** Of all other messages. Those that were written show by themselves that they were not sent. */
   unwritten: number;
@@ -55,7 +57,7 @@ export async function forwardMessages(
         void quietly(sendPreparedEnvelope(conversationId, peerUserId ?? undefined, msgId, envelope));
       } catch (error) {
         console.warn(`[chat] пересылка ${message.msgId} в ${conversationId} не удалась:`, error);
-        failures[message.kind === "media" ? "mediaFailures" : "unwritten"]++;
+        failures[message.kind === "media" && isRefusal(error) ? "mediaFailures" : "unwritten"]++;
       }
       onProgress?.(++done, targets.length * ordered.length);
       // The run outlives its screen. Whoever signs in next must neither send the rest nor hear of it.

@@ -53,16 +53,16 @@ it("changes of a message that does not come are held for a time only", async () 
 });
 
 describe("messages that cannot be read yet", () => {
-  it("keeps ciphertexts for 30 days, direct ones apart from those of a session", async () => {
+  it("keeps ciphertexts for 90 days, direct ones apart from those of a session", async () => {
     const { db } = await openTestDb();
     const row = { conversationId: "chat", senderId: "peer", senderKey: "key", sessionId: "s", payload: "p" };
     const direct = { ...row, serverId: "direct", sessionId: "", sentAt: daysAgo(1) };
-    const group = { ...row, serverId: "group", sentAt: daysAgo(29) };
+    const group = { ...row, serverId: "group", sentAt: daysAgo(89) };
     for (const each of [
       direct,
       group,
       { ...group, payload: "again" },
-      { ...row, serverId: "old", sentAt: daysAgo(31) },
+      { ...row, serverId: "old", sentAt: daysAgo(91) },
     ]) {
       await db.insertUndecryptable(each);
     }

@@ -1,12 +1,11 @@
 import { now } from "../../../platform/clock";
+import { SIGN_IN_LIFE_MS } from "../../../wire/constants";
 import { MAX_UNSEEN_OF_SENDER, type UndecryptableRow, type UnparsedMessage } from "../../model/bookkeeping";
 import type { ChatMessage, MessageContent } from "../../model/message";
 import { jsonColumn, number, text } from "../rows/columns";
 import { encodeEntities, encodeMediaMeta } from "../rows/messageRow";
 import type { Sql, SqlParams, SqlRow } from "../sql";
 import { KEPT } from "./clauses";
-
-const UNDECRYPTABLE_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 const OF_SESSION = "conversation_id = ? AND sender_key = ? AND session_id = ?";
 const DIRECT_OF_SENDER = "conversation_id = ? AND sender_id = ? AND session_id = ''";
@@ -41,7 +40,7 @@ export function undecryptableQueries(sql: Sql) {
           row.sentAt,
         ],
       );
-      await sql.run("DELETE FROM undecryptable WHERE sent_at < ?", [now() - UNDECRYPTABLE_RETENTION_MS]);
+      await sql.run("DELETE FROM undecryptable WHERE sent_at < ?", [now() - SIGN_IN_LIFE_MS]);
     },
 
     /** Drops the oldest of somebody's unreadable commands, which have no placeholder, when they are too many. */

@@ -3,13 +3,14 @@ import { errorMessageOf } from "../../../foundation/errors/errorMessage";
 import { isRecord, parseJson } from "../../../foundation/json";
 import { now } from "../../../platform/clock";
 import { uuid } from "../../../platform/random";
+import { SIGN_IN_LIFE_MS } from "../../../wire/constants";
 import { b64ToText, textToB64 } from "../crypto/encoding";
 import { hkdf32, KEY_LABELS } from "../crypto/hkdf";
 import type { SmallCrypto } from "../crypto/nativeCrypto";
 import { type E2eeStorage, JOURNAL_PREFIX, type StoredItem } from "./storage";
 
 /** As long as the server keeps an envelope that nobody acknowledges. */
-export const DECRYPT_JOURNAL_MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
+export const DECRYPT_JOURNAL_MAX_AGE_MS = SIGN_IN_LIFE_MS;
 
 interface JournalItem {
   itemKey: string;

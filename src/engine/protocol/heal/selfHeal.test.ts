@@ -10,26 +10,6 @@ import { createSelfHeal } from "./selfHeal";
 
 withStoppedClock();
 
-/** When each timer is due. Phones of earlier test files live on in this process, and theirs do not count. */
-const timers = vi.hoisted(() => new Map<object, number>());
-vi.mock("../../../platform/clock", async (importOriginal) => {
-  const clock = await importOriginal<typeof import("../../../platform/clock")>();
-  function setTimer(run: () => void, ms: number) {
-    const timer = {};
-    const cancel = clock.setTimer(() => {
-      timers.delete(timer);
-      run();
-    }, ms);
-    timers.set(timer, Date.now() + ms);
-    return () => {
-      timers.delete(timer);
-      cancel();
-    };
-  }
-  return { ...clock, setTimer };
-});
-const runNextTimer = () => vi.advanceTimersByTime(Math.max(0, Math.min(...timers.values()) - Date.now()));
-
 /** A key of "owner" is missing since second 0. Every user has one device, named like the user, unless given. */
 async function setUp(members: string[], devices: Record<string, string[]> = {}) {
   const { db } = await openTestDb();
@@ -59,12 +39,12 @@ async function setUp(members: string[], devices: Record<string, string[]> = {}) 
     await heal.noteMissingGroupKey({ ...message, ownerId, fromIndex: 0 });
   }
   await miss("owner", "s");
-  await until(() => expect(timers.size).toBe(1));
+  await until(() => expect(vi.getTimerCount()).toBe(1));
 
   async function steps(count: number) {
     for (let step = 0; step < count; step++) {
-      runNextTimer();
-      await until(() => expect(timers.size).toBe(1));
+      vi.advanceTimersToNextTimer();
+      await until(() => expect(vi.getTimerCount()).toBe(1));
     }
   }
   return { db, heal, asked, sessions, line, miss, steps };
@@ -110,8 +90,8 @@ describe("a request for a group key", () => {
     line.failure = new HubDisconnectedError();
     await steps(40);
     line.isConnected = false;
-    runNextTimer();
-    await until(() => expect(timers.size).toBe(0));
+    vi.advanceTimersToNextTimer();
+    await until(() => expect(vi.getTimerCount()).toBe(0));
     vi.setSystemTime(Date.now() + 3_600_000);
 
     Object.assign(line, { isConnected: true, failure: undefined });
@@ -154,7 +134,7 @@ describe("a request for a group key", () => {
     const pass = heal.tick("connected");
     heal.stopSelfHeal();
     await pass;
-    expect(timers.size).toBe(0);
+    expect(vi.getTimerCount()).toBe(0);
   });
 });
 
@@ -167,7 +147,7 @@ it("a sender who answers is soon asked for the rest, however long the request ha
   await steps(6);
   const [answeredAt = 0] = timesOfFriend().slice(-1);
   await heal.askForRest(place);
-  await until(() => expect(timers.size).toBe(1));
+  await until(() => expect(vi.getTimerCount()).toBe(1));
   await steps(1);
   expect(timesOfFriend().at(-1)).toBe(answeredAt + 60);
 });
@@ -205,5 +185,5 @@ it("each fresh placeholder is hidden for its own grace", () => {
   vi.advanceTimersByTime(PLACEHOLDER_GRACE_MS - 1000);
   expect([grace().messages, grace().conversations]).toEqual([{ second: true }, { other: true }]);
   grace().clear();
-  expect([grace().messages, timers.size]).toEqual([{}, 0]);
+  expect([grace().messages, vi.getTimerCount()]).toEqual([{}, 0]);
 });

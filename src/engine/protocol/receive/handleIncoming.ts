@@ -91,9 +91,10 @@ async function belongsToDeletedChat(period: Period, envelope: TransportEnvelope)
 }
 
 async function fetchUnknownConversation(period: Period, arrival: Arrival) {
-  const { conversationId, conversationType, envelopeKind } = arrival.envelope;
-  // Key traffic needs no contact, so with it a stranger could put a direct chat into the user's list.
-  if (envelopeKind === "olm_room_key" && conversationType === "direct") return;
+  const { conversationId, conversationType, envelopeKind, service } = arrival.envelope;
+  // Key traffic needs no contact, so with it a stranger could put a direct chat into the user's list. A change of an old
+  // message would bring back one that the user has deleted; should its history still come, the change is kept for that.
+  if (conversationType === "direct" && (service || envelopeKind === "olm_room_key")) return;
   if (period.state.conversation(conversationId) || isForeign(period, arrival)) return;
   await fetchOrForget(period, conversationId).catch((error) =>
     console.warn(`[chat] не удалось дотянуть мету чата ${conversationId}:`, error),

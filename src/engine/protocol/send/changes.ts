@@ -1,6 +1,7 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
+import { untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
 import { noteCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
@@ -25,12 +26,14 @@ export async function sendEditMessage(
   async function editInTurn(): Promise<void> {
     const row = await period.db.getMessageByAddress(conversationId, senderId, msgId);
     const status = row && statusOf(period, row);
-    if (status === "failed") await noteCorrection(period, msgId);
-    // The next flush or retry sends the new text as the message itself.
-    if (status === "queued" || status === "failed") return period.writer.applyEdit(edit);
+    if (status === "queued" || status === "failed") {
+      await noteCorrection(period, msgId);
+      // The next flush or retry sends the new text as the message itself.
+      return period.writer.applyEdit(edit);
+    }
 
     const envelope = encodeEditEnvelope(conversationId, msgId, text);
-    const answer = await transmitCommand(period, route, envelope, WAKES_NOBODY);
+    const answer = await untilTaken(period, () => transmitCommand(period, route, envelope, WAKES_NOBODY));
     // Everybody else has this time too, so of two edits from two devices the same one wins everywhere.
     await period.writer.applyEdit({ ...edit, editedAt: serverTimeOf(period, answer) });
   }
@@ -46,7 +49,8 @@ export async function sendDeleteMessage(
 ): Promise<void> {
   const { senderId, msgId, mediaPath, mediaThumbPath } = message;
   const route = { conversationId, peerUserId };
-  await sendCommand(period, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
+  const envelope = encodeDeleteEnvelope(conversationId, msgId);
+  await untilTaken(period, () => sendCommand(period, route, envelope, WAKES_NOBODY));
   deleteOwnBlobs(period, message);
   await period.writer.applyDelete({
     conversationId,
@@ -54,6 +58,12 @@ export async function sendDeleteMessage(
     targetMsgId: msgId,
     known: { mediaPath, mediaThumbPath },
   });
+}
+
+/** Others may have a change although its answer was lost. One that has no network to go out by fails at once. */
+async function untilTaken<Answer>({ hub }: Period, send: () => Promise<Answer>): Promise<Answer> {
+  await hub.whenConnected(WAKES_NOBODY);
+  return untilAnswered(send);
 }
 
 /** A forward points at the blobs of the original, which has to keep them. */

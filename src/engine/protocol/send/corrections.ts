@@ -2,9 +2,9 @@ import type { ChatMessage } from "../../../chatdata/model/message";
 import { encodeEditEnvelope } from "../../../content/envelope/encode";
 import type { Period } from "../period";
 
-// A message may have failed only because the server's answer was lost. Recipients who have it ignore a second
-// copy, so the retry of a message that was edited meanwhile is preceded by an edit. Recipients who never got
-// the first copy ignore that edit, and get the new text with the retry.
+// A message may have failed, or be queued still, only because the server's answer was lost. Recipients who have it
+// ignore a second copy, so a message that was edited meanwhile goes out again behind an edit. Recipients who never got
+// the first copy ignore that edit, and get the new text with the message.
 
 const markOf = (msgId: string) => `chat.editedWhileFailed.${msgId}`;
 

@@ -500,7 +500,8 @@ describe("edits and deletions", () => {
     const { anna } = await annaAndBoris();
     await anna.write("typo");
     const row = (await anna.rows())[0]!;
-    anna.channel.send.mockRejectedValueOnce(new Error("refused")).mockRejectedValueOnce(new Error("refused"));
+    const refusal = hubRefusal("CHAT_CLOSED");
+    anna.channel.send.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal);
     await expect(anna.protocol.sendEditMessage(DIRECT, "boris", row, { body: "fixed" })).rejects.toThrow();
     await expect(anna.protocol.sendDeleteMessage(DIRECT, "boris", row)).rejects.toThrow();
     expect(await anna.rows()).toEqual([row]);

@@ -1,3 +1,4 @@
+import { draftPeerOf } from "../../../chatdata/conversations/draftConversation";
 import type { ChatMessage } from "../../../chatdata/model/message";
 import { MAX_MESSAGE_LENGTH, splitForSend } from "../../../content/richText";
 import { quietly } from "../../../foundation/async/quietly";
@@ -81,8 +82,8 @@ export async function unsentSeriesAfter(
 }
 
 /** Nobody knows what became of a message that an earlier run has tried to send. */
-function mayHaveArrived({ outbox }: Period, { msgId, status, kind, media }: ChatMessage): boolean {
-  const isReady = status !== "queued" && (kind !== "media" || media !== undefined);
+function mayHaveArrived({ outbox }: Period, { conversationId, msgId, kind, media }: ChatMessage): boolean {
+  const isReady = !draftPeerOf(conversationId) && (kind !== "media" || media !== undefined);
   return isReady && (outbox.tried.has(msgId) || !outbox.begun.has(msgId));
 }
 

@@ -2,6 +2,7 @@ import { useChatStore, useReactionsStore } from "../../../chatdata/chatData";
 import { chatDbLazy } from "../../../chatdata/db/handle";
 import { mergeServerList } from "../../../engine/chatEngine";
 import { decryptFile, type EncryptedFile, encryptFile } from "../../../engine/e2ee/crypto/nativeCrypto";
+import { catchUp } from "../../../engine/updates/updatesService";
 import { putEncrypted } from "../../../media/transfer/blobTransfer";
 import { now } from "../../../platform/clock";
 import { openTextWriter, readTextChunks } from "../../../platform/files";
@@ -91,6 +92,8 @@ export async function importEncryptedArchive(
 
     const report = (done: number) => onProgress?.({ stage: "importing", done, total });
     report(0);
+    // Read later, the news of a deletion would take a chat that has been restored since.
+    await catchUp("manual");
     const merge = createMerge(stay);
     const counts = await readArchive(lines(), merge, stay.userId, report);
     await merge.settle();

@@ -108,15 +108,17 @@ it("a change that waits for its message finds it on the other device", async () 
   expect(await here.getRecentMessages(CHAT, 9)).toMatchObject([edited]);
 });
 
-it("a message that waits for its key waits on here, unless it is readable", async () => {
+it("what waits for its key waits on here, unless it has been read or its chat is deleted", async () => {
   const kept = { conversationId: CHAT, senderId: "peer", senderKey: "k", sessionId: "s", payload: "{}" };
-  for (const serverId of ["s1", "s2"]) {
-    await there.insertMessageWithId(message(serverId, { serverId }));
+  for (const serverId of ["s1", "s2"]) await there.insertMessageWithId(message(serverId, { serverId }));
+  for (const serverId of ["s1", "s2", "edit", "known edit"])
     await there.insertUndecryptable({ ...kept, serverId, sentAt: now() });
-  }
+  await there.insertUndecryptable({ ...kept, conversationId: "deleted", serverId: "s3", sentAt: now() });
   await here.insertMessageWithId(message("m1", { serverId: "s1" }));
+  await here.markIngested("known edit");
   await takeIn();
-  expect((await here.getAllUndecryptable()).map(({ serverId }) => serverId)).toEqual(["s2"]);
+  const waiting = (await here.getAllUndecryptable()).map(({ serverId }) => serverId);
+  expect(waiting.sort()).toEqual(["edit", "s2"]);
   await vi.waitFor(async () => expect(await here.nextHealAt()).not.toBeNull());
 });
 

@@ -60,17 +60,23 @@ export function createMerge(stay: Stay) {
     }
   }
 
-  /** The other device may have got the key since, or be gone. */
+  /**
+   * The other device may have got the key since, or be gone. An edit or a deletion waits without a row. Its author answers
+   * only once a minute, so all of them are stored before the first is asked for.
+   */
   async function askForKeys(): Promise<void> {
+    const waiting: UndecryptableRow[] = [];
     for (const envelope of unopened) {
       const message = await db.getMessageByServerId(envelope.serverId);
-      if (!message || !isUndecryptablePlaceholder(message)) continue;
+      const isOpened = message
+        ? !isUndecryptablePlaceholder(message)
+        : await db.hasIngested(envelope.serverId);
+      if (isOpened) continue;
       await db.insertUndecryptable(envelope);
-      bestEffort(
-        requestPlaceholderAgain(envelope.conversationId, envelope.serverId),
-        "[backup] ключ сообщения не запрошен:",
-      );
+      waiting.push(envelope);
     }
+    for (const { conversationId, serverId } of waiting)
+      bestEffort(requestPlaceholderAgain(conversationId, serverId), "[backup] ключ сообщения не запрошен:");
   }
 
   return {
@@ -81,7 +87,10 @@ export function createMerge(stay: Stay) {
     },
 
     takeChange: (change: HeldChange): void => void changes.push(change),
-    takeUnopened: (envelope: UndecryptableRow): void => void unopened.push(envelope),
+    /** The ciphertexts of a deleted chat outlast it. */
+    takeUnopened(envelope: UndecryptableRow): void {
+      if (others.has(envelope.conversationId)) unopened.push(envelope);
+    },
 
     async settle(): Promise<void> {
       const marks = (ownMarks ?? (await db.readMarks())).map((mark) => {

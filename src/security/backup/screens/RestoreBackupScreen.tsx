@@ -54,7 +54,8 @@ function Offer({ backup }: { backup: SavedBackup }) {
   const isDone = offer.restoredMessages !== null;
   // Whoever has moved their chats should not start fresh for not knowing where those are.
   const lateLine = lateHistoryLine(useLateHistoryStore());
-  useBackKey(!hasOwnHistory && !isDone, () => undefined);
+  // It leads back from the recovery key, but not out of an open question.
+  useBackKey(!isDone && (offer.isKeyChosen || !hasOwnHistory), offer.leaveKey);
 
   return (
     <KeyboardFrame style={{ paddingTop: top, paddingBottom: bottom }}>
@@ -114,13 +115,17 @@ function Versions({ backup, offer }: { backup: SavedBackup; offer: RestoreOffer 
 }
 
 function Choices({ offer, canCancel, leave }: { offer: RestoreOffer; canCancel: boolean; leave(): void }) {
-  const { path, busy, progress } = offer;
+  const { path, busy, progress, isKeyChosen } = offer;
   return (
     <>
       {path === "recovery" && (
         <View>
-          <InlineNotice text={t("backup.restore.needRecovery")} />
-          <RecoveryKeyField value={offer.typedKey} onChangeText={offer.typeKey} />
+          {!isKeyChosen && <InlineNotice text={t("backup.restore.needRecovery")} />}
+          <RecoveryKeyField
+            hint={isKeyChosen ? t("backup.restore.recoveryHint") : undefined}
+            value={offer.typedKey}
+            onChangeText={offer.typeKey}
+          />
         </View>
       )}
       <ErrorNote text={offer.error} />
@@ -134,6 +139,7 @@ function Choices({ offer, canCancel, leave }: { offer: RestoreOffer; canCancel: 
       {path !== "recovery" && (
         <SecondaryButton title={t("backup.restore.useRecovery")} disabled={busy} onPress={offer.preferKey} />
       )}
+      {isKeyChosen && <SecondaryButton title={t("common.back")} disabled={busy} onPress={offer.leaveKey} />}
       <SecondaryButton
         variant="ghost"
         title={t(canCancel ? "common.cancel" : "backup.restore.fresh")}

@@ -50,7 +50,14 @@ export function useRestoreOffer(backup: SavedBackup) {
   return {
     ...restore,
     path,
+    /** There are other ways than the recovery key, to which the user can go back. */
+    isKeyChosen: prefersKey && restore.path !== "recovery",
     preferKey: () => setPrefersKey(true),
+    leaveKey() {
+      if (restore.busy) return;
+      setPrefersKey(false);
+      restore.clearError();
+    },
     selected,
     select,
     typedKey,

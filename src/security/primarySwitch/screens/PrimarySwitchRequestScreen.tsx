@@ -45,8 +45,10 @@ export function PrimarySwitchRequestScreen() {
       setUnansweredDenial(pending);
       try {
         const denied = await cancelSwitch(pending);
-        if (denied) navigation.replace("PrimarySwitchDenied", { denied });
-        else setUnansweredDenial(undefined);
+        setUnansweredDenial(undefined);
+        // This screen has closed when the other phone withdrew while the user was asked to confirm.
+        const show = navigation.isFocused() ? navigation.replace : navigation.navigate;
+        if (denied) show("PrimarySwitchDenied", { denied });
       } catch (error) {
         if (isRefused(error)) setUnansweredDenial(undefined);
         throw error;

@@ -4,6 +4,7 @@ import { renderScreen } from "../../../../tests/support/renderScreen";
 import { ok, refusal } from "../../../../tests/support/scriptedPhone";
 import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
 import { useAuthStore } from "../../../session/account/authStore";
+import { serverClock } from "../../../session/serverClock";
 import { usePrimarySwitchStore } from "../primarySwitchStore";
 import { PrimarySwitchQuarantineScreen, PrimarySwitchScreen } from "./PrimarySwitchScreen";
 
@@ -46,6 +47,13 @@ it("repeats a first read that has failed", async () => {
   answers.getPrimarySwitch = WAITING;
   await pass(5000);
   screen.getByText("Почему нужно ждать");
+});
+
+it("counts the wait by the server's clock", async () => {
+  vi.setSystemTime("2030-01-01T23:30:00Z");
+  serverClock.ask()(Date.parse("2030-01-01T21:30:00Z"));
+  await show({});
+  screen.getByText(/2 ч 30 мин/);
 });
 
 it("offers an SMS after two calls have not come, and another when its code is dead", async () => {

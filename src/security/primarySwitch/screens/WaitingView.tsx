@@ -4,7 +4,7 @@ import { t } from "../../../foundation/i18n/translate";
 import { makeStyles, radius, spacing, useTheme } from "../../../foundation/theme";
 import { View } from "../../../foundation/trackedToolkit";
 import { useLatest } from "../../../foundation/useLatest";
-import { now, setRepeating } from "../../../platform/clock";
+import { setRepeating } from "../../../platform/clock";
 import { useAuthStore } from "../../../session/account/authStore";
 import {
   contestedNotice,
@@ -13,6 +13,7 @@ import {
   waitingLayout,
   waitProgress,
 } from "../../../session/account/primarySwitchView";
+import { serverClock } from "../../../session/serverClock";
 import { Note } from "../../../uikit/forms/Note";
 import { IconCard, IconClock, IconDevice, IconShield, SecondaryButton } from "../../../uikit/UiKit";
 import type { PrimarySwitchPending } from "../../../wire/account";
@@ -96,8 +97,8 @@ function useHandOver(isUnderWay: boolean): void {
 function Countdown({ pending: { createdAt, autoCompleteAt, oldDevice } }: { pending: PrimarySwitchPending }) {
   const { colors } = useTheme();
   const styles = useStyles();
-  const [time, setTime] = useState(now);
-  useEffect(() => setRepeating(() => setTime(now()), CLOCK_TICK_MS), []);
+  const [time, setTime] = useState(serverClock.now);
+  useEffect(() => setRepeating(() => setTime(serverClock.now()), CLOCK_TICK_MS), []);
   const percent = Math.round(100 * waitProgress(createdAt, autoCompleteAt, time));
 
   return (

@@ -3,6 +3,7 @@ import { CommonActions } from "../../../platform/navigation";
 import { create } from "../../../platform/store";
 import { useBackupStore } from "../../../security/backup/backupStore";
 import { usePrimarySwitchStore } from "../../../security/primarySwitch/primarySwitchStore";
+import { useAuthStore } from "../../../session/account/authStore";
 import { switchView } from "../../../session/account/primarySwitchView";
 import { useIsBootstrapBusy } from "../../startup/bootstrap/runner";
 import { useCalls } from "../../useCalls";
@@ -26,6 +27,8 @@ export function useQuestions(isInMain: boolean): void {
 function useRankedQuestions(): Question[] {
   const { activeCall, incomingCall, incomingGroupCall } = useCalls();
   const phoneSwitch = switchView(usePrimarySwitchStore((store) => store.state));
+  // The token can bring the new role before the switch has been read anew.
+  const isPrimary = useAuthStore((store) => store.deviceRole === "primary");
   const postponedId = usePrimarySwitchStore((store) => store.postponedId);
   const isRestoreOffered = useBackupStore((state) => state.isRestoreOffered);
   const isPinOffered = usePinStage() === "offer";
@@ -43,7 +46,7 @@ function useRankedQuestions(): Question[] {
     },
     {
       screens: ["PrimarySwitch"],
-      isOpen: phoneSwitch.kind === "waiting" && phoneSwitch.pending.switchId !== postponedId,
+      isOpen: !isPrimary && phoneSwitch.kind === "waiting" && phoneSwitch.pending.switchId !== postponedId,
     },
     { screens: ["RestoreBackup"], isOpen: isRestoreOffered },
     { screens: ["PinSetup"], params: { mode: "onboarding" }, isOpen: isPinOffered && !isBootstrapBusy },

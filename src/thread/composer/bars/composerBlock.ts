@@ -2,7 +2,7 @@ import { isClosedGroup } from "../../../chatdata/conversations/groupRules";
 import type { ConversationMeta } from "../../../chatdata/model/conversation";
 import { activeCalmDown, CalmDownKind, calmDownText } from "../../../foundation/errors/calmDown";
 import { t } from "../../../foundation/i18n/translate";
-import { now as currentTime } from "../../../platform/clock";
+import { serverClock } from "../../../session/serverClock";
 import type { CalmDown, IsoTime } from "../../../wire/records";
 
 /** A moderator's reason why the user may not write. */
@@ -11,7 +11,7 @@ export type ComposerBlock = { kind: "closedGroup" } | { kind: "messageSendRestri
 export function composerBlock(
   conversation: Pick<ConversationMeta, "closed"> | null | undefined,
   calmDowns: readonly CalmDown[] | null | undefined,
-  now = currentTime(),
+  now = serverClock.now(),
 ): ComposerBlock | null {
   if (isClosedGroup(conversation)) return { kind: "closedGroup" };
   const calmDown = activeCalmDown(calmDowns, CalmDownKind.MessageSend, now);

@@ -12,6 +12,7 @@ import {
   type VoiceRecording,
 } from "../../../media/voice/voiceRecorder";
 import { now } from "../../../platform/clock";
+import { currentStay } from "../../../session/account/stay";
 import type { ChatInputPanelProps } from "../composerProps";
 
 export interface RecordingProgress {
@@ -57,14 +58,18 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     const limitMs = MAX_RECORDING_MS;
     current.current = take;
     setProgress({ limitMs, limitReached: false });
+    // A microphone that opens only during a call would record it.
+    const stopWaitingForCalls = onCallBegins(() => current.current === take && leave());
     try {
       await startRecording();
     } catch {
       if (current.current !== take) return;
       leave();
       return alertError(t("chats.voice.microphonePermissionDenied"));
+    } finally {
+      stopWaitingForCalls();
     }
-    // The user may have thought better of it, or left the screen, while the microphone was being opened.
+    // The user may have thought better of it, left the screen or taken a call while the microphone was being opened.
     if (current.current !== take) return cancelRecording();
 
     setProgress({ elapsedMs: 0, limitMs, limitReached: false });
@@ -120,6 +125,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
   async function send(): Promise<void> {
     const take = current.current;
     if (!take || take.isSent) return;
+    const stay = currentStay();
     sentAt.current = now();
     take.isSent = true;
     setProgress((last) => last && { ...last, isSent: true });
@@ -128,7 +134,10 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     const recording = await take.held;
     if (current.current !== take) return;
     leave();
-    if (recording) await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
+    if (!recording) return;
+    // It must not go out in the name of whoever has signed in since.
+    if (stay.isOver) return discardRecording(recording.path);
+    await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
   }
 
   const onUnmount = useEffectEvent(() => {
