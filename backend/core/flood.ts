@@ -29,6 +29,7 @@ const RULES = {
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   news: (guards) => upTo(guards.newsPerDay, DAY_MS),
+  message: (guards) => upTo(guards.messagesPerHour, HOUR_MS),
   change: (guards) => upTo(guards.changesPerHour, HOUR_MS),
   unreadKey: (guards) => upTo(guards.unreadKeys, SIGN_IN_LIFE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),

@@ -13,7 +13,9 @@ import {
 
 const LIMIT = 3;
 
-const backend = backendPerTest({ guards: { unreadKeys: LIMIT, changesPerHour: LIMIT } });
+const backend = backendPerTest({
+  guards: { unreadKeys: LIMIT, changesPerHour: LIMIT, messagesPerHour: 2 * LIMIT },
+});
 let mallory: Person;
 let anna: Person;
 let boris: Person;
@@ -70,7 +72,7 @@ it("a flood of keys leaves a device a few of them, and those of others, and its 
   expect(await backlogOf(boris)).toEqual(Array(LIMIT).fill("key"));
 });
 
-it("edits, deletions and reactions are refused when they are too many, but no messages, and not the owner's for a thief's", async () => {
+it("edits, deletions and reactions are refused when they are too many, but not yet messages, and not the owner's for a thief's", async () => {
   const tablet = await addTablet(backend, mallory);
   await tablet.publishKeys();
   await sendKeys(hub, 1, anna, boris, tablet);
@@ -81,4 +83,9 @@ it("edits, deletions and reactions are refused when they are too many, but no me
   for (let turn = 0; turn <= LIMIT; turn++) changes.push(await send(stolen, { service: true }));
   expect(changes).toEqual([...Array(LIMIT).fill("ok"), "FLOOD_WAIT"]);
   expect([await send(stolen), await send(hub, { service: true })]).toEqual(["ok", "ok"]);
+
+  // What is hidden need not say so.
+  const unmarked = [];
+  for (let turn = 1; turn <= 2 * LIMIT; turn++) unmarked.push(await send(stolen));
+  expect(unmarked).toEqual([...Array(2 * LIMIT - 1).fill("ok"), "FLOOD_WAIT"]);
 });

@@ -146,7 +146,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   const membership = membershipOf(caller, request.conversationId);
   const { conversation } = membership;
   const copies = copiesFor(caller, conversation, request);
-  if (service) countTry(backend, "change", newsCountOf(account, session));
+  countTry(backend, service ? "change" : "message", newsCountOf(account, session));
 
   const id = newEnvelopeId(backend.now());
   const createdAt = nextStamp(backend, conversation);
