@@ -129,6 +129,18 @@ describe("the hub's socket", () => {
     await (await alice.connect()).invoke("Ping");
   });
 
+  it.each([
+    ["empty ones", ""],
+    ["pings", '{"type":6}'],
+  ])(
+    "is cut when a frame holds far more records than a client has to send, were it only %s",
+    async (_, record) => {
+      const { socket } = await openFor(await signUp(backend, "alice"));
+      socket.send(HANDSHAKE + `${record}\x1e`.repeat(100_000));
+      await once(socket, "close");
+    },
+  );
+
   it("that waited out the end of its session does not get into the next one", async () => {
     const alice = await signUp(backend, "alice");
     const { socket } = await openFor(alice);

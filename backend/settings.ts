@@ -24,6 +24,12 @@ export interface Guards {
    * all its linked devices together.
    */
   newsPerDay: number;
+  /** All else that is written, counted alike: a modified client can send what no screen shows as a message, too. */
+  messagesPerHour: number;
+  /** Edits, deletions and reactions, counted as `newsPerDay`. A phone is through with so many in a few seconds. */
+  changesPerHour: number;
+  /** From one user for one device. A key that was left out is asked for when a message needs it. */
+  unreadKeys: number;
   /** Of each kind, from one user to another who is no contact: requests, withdrawals and blocks. */
   strangerNoticesPerHour: number;
   /** From one account. */
@@ -52,6 +58,9 @@ export const DEFAULT_GUARDS: Guards = {
   phoneNumbersPerDay: 20,
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
   newsPerDay: 1000,
+  messagesPerHour: 3000,
+  changesPerHour: 400,
+  unreadKeys: 300,
   // Somebody who tries the app out withdraws an invitation, and sends it again.
   strangerNoticesPerHour: 3,
   reportsPerDay: 50,
@@ -73,6 +82,9 @@ export const NO_GUARDS: Guards = {
   switchCodesPerDay: 0,
   phoneNumbersPerDay: 0,
   newsPerDay: 0,
+  messagesPerHour: 0,
+  changesPerHour: 0,
+  unreadKeys: 0,
   strangerNoticesPerHour: 0,
   reportsPerDay: 0,
   keyPublicationsPerHour: 0,

@@ -1,3 +1,4 @@
+import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { Backend, Caller } from "../backend";
 import type { Guards } from "../settings";
 import type { Account, Session } from "../state/account";
@@ -28,6 +29,9 @@ const RULES = {
   phoneNumber: (guards) => upTo(guards.phoneNumbersPerDay, DAY_MS, "PHONE_CODE_LIMIT_EXCEEDED"),
   phoneCheck: (guards) => upTo(1, guards.codeResendWaitMs),
   news: (guards) => upTo(guards.newsPerDay, DAY_MS),
+  message: (guards) => upTo(guards.messagesPerHour, HOUR_MS),
+  change: (guards) => upTo(guards.changesPerHour, HOUR_MS),
+  unreadKey: (guards) => upTo(guards.unreadKeys, SIGN_IN_LIFE_MS),
   strangerNotice: (guards) => upTo(guards.strangerNoticesPerHour, HOUR_MS),
   report: (guards) => upTo(guards.reportsPerDay, DAY_MS, "REPORT_LIMIT_EXCEEDED"),
   keys: (guards) => upTo(guards.keyPublicationsPerHour, HOUR_MS),
@@ -71,6 +75,15 @@ export const newsCountOf = ({ id }: Account, { role }: Session): string => `${id
  */
 export const countNews = ({ backend, account, session }: Caller, changes = 1): void =>
   countTry(backend, "news", newsCountOf(account, session), changes);
+
+/** For what counts only until it has been dealt with. */
+export function giveTryBack({ state }: Backend, purpose: Purpose, whose: string): void {
+  const key = `${purpose}:${whose}`;
+  const window = state.floodWindows.get(key);
+  if (!window) return;
+  window.tries -= 1;
+  if (window.tries === 0) state.floodWindows.delete(key);
+}
 
 /** Each device has its own count: a thief's phone that waits must not use up what the owner's new one needs. */
 export const countDeviceChange = ({ backend, account, device }: Caller): void =>

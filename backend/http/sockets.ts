@@ -14,8 +14,8 @@ import { isWelcome } from "./origins";
 
 /** Half a frame is kept in memory, and anybody can open a socket to all but the hub. */
 const MAX_FRAME_BYTES = [
-  // Far above the limit for one message: a client puts all that it sends in one turn into one frame.
-  { path: APP_HUB_PATH, maxPayload: 16 * MAX_HUB_MESSAGE_BYTES },
+  // Several times the limit for one message: a client puts all that it sends in one turn into one frame.
+  { path: APP_HUB_PATH, maxPayload: 6 * MAX_HUB_MESSAGE_BYTES },
   // A frame that is only somewhat too large is dropped, and its sender stays.
   { path: ROOMS_PATH, maxPayload: 2 * MAX_ROOM_FRAME_BYTES },
   // A phone only tells what has arrived.

@@ -29,6 +29,8 @@ const SILENCE_LIMIT_MS = 150 * SECOND_MS;
  * the server's memory.
  */
 const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
+/** Far more than a client has to say in one turn. Everybody else waits while a frame is read. */
+const MAX_RECORDS_PER_FRAME = 12_000;
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
   const wasOnline = connectionsOf(backend, account).length > 0;
@@ -103,7 +105,9 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
     if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
     try {
-      for (const source of frame.toString().split(SEPARATOR)) if (source !== "") receive(source);
+      const sources = frame.toString().split(SEPARATOR, MAX_RECORDS_PER_FRAME + 1);
+      if (sources.length > MAX_RECORDS_PER_FRAME) refuse("FLOOD_WAIT");
+      for (const source of sources) if (source !== "") receive(source);
     } catch (error) {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();

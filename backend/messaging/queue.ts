@@ -2,6 +2,7 @@ import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
+import { giveTryBack, hasTryLeft } from "../core/flood";
 import { dropSurplus } from "../core/surplus";
 import { iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
@@ -22,10 +23,22 @@ export function enqueue({ connections }: Backend, envelope: TransportEnvelope, d
   }
 }
 
+const unreadKeysOf = (senderId: string, { userId, id }: Device) => `${senderId}:${userId}:${id}`;
+
+/** Messages wait while a phone opens the keys before them, and no screen shows whose those are. So a flood is left out. */
+export function enqueueKey(backend: Backend, envelope: TransportEnvelope, device: Device): void {
+  if (hasTryLeft(backend, "unreadKey", unreadKeysOf(envelope.senderId, device)))
+    enqueue(backend, envelope, [device]);
+}
+
 export function acknowledge(caller: Caller, ids: string[]): void {
-  const { queue } = caller.device;
+  const { backend, device } = caller;
+  const { queue } = device;
   const acknowledged = ids.flatMap((id) => queue.get(id) ?? []);
-  for (const { id } of acknowledged) queue.delete(id);
+  for (const { id, envelopeKind, senderId } of acknowledged) {
+    queue.delete(id);
+    if (envelopeKind === "olm_room_key") giveTryBack(backend, "unreadKey", unreadKeysOf(senderId, device));
+  }
   markDelivered(caller, acknowledged);
 }
 

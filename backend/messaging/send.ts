@@ -18,6 +18,7 @@ import {
   reveal,
 } from "../chats/conversations";
 import { requireOpen } from "../chats/groups";
+import { countTry, newsCountOf } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { frankingTag } from "../moderation/franking";
 import { pushToDevice } from "../push/pushes";
@@ -27,7 +28,7 @@ import type { Conversation } from "../state/conversation";
 import { countMessage } from "../streaks/counting";
 import { newEnvelopeId } from "./envelopeId";
 import { isListed, type KeyedDevice, listedDevices, mayShareKeys } from "./keys";
-import { enqueue } from "./queue";
+import { enqueue, enqueueKey } from "./queue";
 import { answerToRepeat, rememberSend } from "./repeats";
 
 /** One ciphertext and the devices that can open it. */
@@ -136,7 +137,7 @@ function pushMessage(
 }
 
 export function sendMessage(caller: Caller, request: SendMessageRequest): SendMessageResult {
-  const { backend, account, device } = caller;
+  const { backend, account, device, session } = caller;
   const { service, pushTo } = request;
   // Whatever would be refused by now, this message has gone out.
   const earlier = answerToRepeat(device, request);
@@ -145,6 +146,7 @@ export function sendMessage(caller: Caller, request: SendMessageRequest): SendMe
   const membership = membershipOf(caller, request.conversationId);
   const { conversation } = membership;
   const copies = copiesFor(caller, conversation, request);
+  countTry(backend, service ? "change" : "message", newsCountOf(account, session));
 
   const id = newEnvelopeId(backend.now());
   const createdAt = nextStamp(backend, conversation);
@@ -183,11 +185,13 @@ export function sendRoomKeys(
     const device = findDevice(backend, key);
     if (!conversation.members.has(key.userId) || !isListed(device) || !isEncryptedTo(device, key)) continue;
     const { encryptedPayload } = key;
-    enqueue(
+    const envelopeKind = "olm_room_key";
+    enqueueKey(
       backend,
-      { id: newEnvelopeId(backend.now()), ...head, envelopeKind: "olm_room_key", encryptedPayload },
-      [device],
+      { id: newEnvelopeId(backend.now()), ...head, envelopeKind, encryptedPayload },
+      device,
     );
+    // A key that was left out counts too, or its sender could write to nobody in the group.
     if (megolmSessionId)
       device.published.heldSessions.add(heldSessionKey(caller, conversation, megolmSessionId));
   }

@@ -21,8 +21,15 @@ type Control =
   | "cut"
   | "reset";
 
-/** The limits that users meet, for tests with whole phones. Only the hashes of their passwords cost no time. */
-export const USERS_GUARDS = { ...DEFAULT_GUARDS, hashCost: NO_GUARDS.hashCost };
+/**
+ * The limits that users meet, for tests with whole phones. Only the hashes of their passwords cost no time, and a benchmark
+ * may write more in a minute than a user in a day.
+ */
+export const USERS_GUARDS = {
+  ...DEFAULT_GUARDS,
+  hashCost: NO_GUARDS.hashCost,
+  messagesPerHour: NO_GUARDS.messagesPerHour,
+};
 
 export interface SentPush {
   id: string;

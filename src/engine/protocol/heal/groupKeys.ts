@@ -5,7 +5,7 @@ import type { TransportEnvelope } from "../../../wire/hub";
 import { parseOlmPayload } from "../../e2ee/payloads";
 import { type Period, serverTimeOf } from "../period";
 import { sendToDevice } from "../send/toDevice";
-import { DAY_MS, KEYS_PER_SENDER_AND_DAY } from "./healRules";
+import { DAY_MS, KEYS_PER_SENDER_AND_DAY, KEYS_TRIED_PER_SESSION } from "./healRules";
 import { retryUndecryptable } from "./retro";
 
 /**
@@ -33,8 +33,20 @@ export async function acceptGroupKey(
     );
   }
   await e2ee.handleRoomKey(conversationId, senderKey, { ...key, fromOwner: senderKey === carrier.senderKey });
+
+  // Each is tried on all messages that wait for it, and somebody may have made many that no key opens.
+  const tried = keysTriedOf(period, senderId, sessionId);
+  if (tried.has(key.sessionKey) || tried.size === KEYS_TRIED_PER_SESSION) return;
   await retryUndecryptable(period, { conversationId, senderKey, sessionId });
   await heal.resolveIfDone({ conversationId, match: { senderKey, sessionId } });
+  tried.add(key.sessionKey);
+}
+
+function keysTriedOf({ heal: { triedKeys } }: Period, senderId: string, sessionId: string): Set<string> {
+  const id = `${senderId}:${sessionId}`;
+  const tried = triedKeys.get(id) ?? new Set();
+  triedKeys.set(id, tried);
+  return tried;
 }
 
 /** Keys are kept for good, and nobody sees them. One that was dropped is asked for as soon as a message needs it. */

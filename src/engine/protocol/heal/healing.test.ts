@@ -13,6 +13,7 @@ import {
 import {
   encodeForwardedRoomKeyEnvelope,
   encodeResendRequestEnvelope,
+  encodeRoomKeyEnvelope,
   encodeRoomKeyRequestEnvelope,
   encodeTextEnvelope,
 } from "../../../content/envelope/encode";
@@ -21,7 +22,13 @@ import { fromBase64, toBase64 } from "../../../platform/base64";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { parseMegolmPayload } from "../../e2ee/payloads";
 import { GROUP_IN_PREFIX } from "../../e2ee/store/storage";
-import { GIVE_UP_AFTER_MS, HEAL_BATCH_MS, KEYS_PER_SENDER_AND_DAY, ROUND_BACKOFF_MS } from "./healRules";
+import {
+  GIVE_UP_AFTER_MS,
+  HEAL_BATCH_MS,
+  KEYS_PER_SENDER_AND_DAY,
+  KEYS_TRIED_PER_SESSION,
+  ROUND_BACKOFF_MS,
+} from "./healRules";
 
 withStoppedClock();
 
@@ -215,6 +222,52 @@ describe("a group key", () => {
     await letAsk(boris);
     await exchange(anna, boris);
     expect(await boris.bodies(GROUP)).toEqual(["real"]);
+  });
+
+  it("that opens none of the waiting messages is soon tried no more, but another sender's is", async () => {
+    const { world, anna, boris } = await annaAndBoris();
+    const clara = await world.addDevice("clara");
+    await anna.write("hello", GROUP);
+    await clara.receive();
+    const message = boris.inbox.splice(0)[1]!;
+    await boris.receive([message]);
+    const { senderKey, sessionId } = parseMegolmPayload(message.encryptedPayload);
+    const keyFrom = async (device: Device, index: number) =>
+      (await device.e2ee.exportGroupKeyAt(GROUP, senderKey, sessionId, index))!.sessionKey;
+
+    const open = vi.spyOn(boris.e2ee, "decryptGroupWithIndex");
+    for (let index = 1; index <= 2 * KEYS_TRIED_PER_SESSION; index++) {
+      const late = encodeRoomKeyEnvelope(GROUP, sessionId, await keyFrom(anna, index), true);
+      await tell(anna, boris, GROUP, late);
+    }
+    await boris.receive();
+    expect(open).toHaveBeenCalledTimes(KEYS_TRIED_PER_SESSION);
+
+    const whole = encodeForwardedRoomKeyEnvelope(GROUP, sessionId, await keyFrom(clara, 0), senderKey);
+    await tell(clara, boris, GROUP, whole);
+    await boris.receive();
+    expect(await boris.bodies(GROUP)).toEqual(["hello"]);
+  });
+
+  it("is given out while messages arrive, and to each who asks in a line of their own", async () => {
+    const { world, anna, boris } = await annaAndBoris();
+    const clara = await world.addDevice("clara");
+    await anna.write("hello", GROUP);
+    const { senderKey, sessionId } = parseMegolmPayload(boris.inbox.splice(0)[1]!.encryptedPayload);
+    clara.inbox.splice(0);
+    const ask = (asker: Device) =>
+      tell(asker, anna, GROUP, encodeRoomKeyRequestEnvelope(GROUP, "request", senderKey, sessionId, 0));
+
+    const slow = holdNextCall(anna.api.getConversation);
+    for (const asker of [boris, boris, clara]) await ask(asker);
+    await boris.write("hi");
+    await anna.receive();
+    expect(await anna.bodies()).toEqual(["hi"]);
+    await until(() => expect(clara.inbox).toHaveLength(1));
+    expect(boris.inbox).toEqual([]);
+
+    slow.proceed();
+    await until(() => expect(boris.inbox).toHaveLength(2));
   });
 
   it.each([

@@ -56,7 +56,7 @@ export async function applyResent(
   const { db } = period;
   await period.state.ensureThreadLoaded(conversationId);
   let restored = 0;
-  for (const item of items) {
+  for (const item of items.slice(0, RESEND_MAX_MESSAGES)) {
     const placeholder = await db.findUndecryptableDirectAt(conversationId, senderId, item.sentAt);
     if (!placeholder) continue;
     await applyRetroEnvelope(period, placeholder, item.envelope);

@@ -1,10 +1,12 @@
 import type { Envelope, KeyEnvelope } from "../../../content/envelope/envelope";
 import { parseEnvelope } from "../../../content/envelope/parse";
+import { bestEffort } from "../../../foundation/async/bestEffort";
 import type { TransportEnvelope } from "../../../wire/hub";
 import { isFinalFailure } from "../../e2ee/errors";
 import { acceptGroupKey, answerGroupKeyRequest } from "../heal/groupKeys";
 import { answerResendRequest, applyResent } from "../heal/resend";
 import type { Period } from "../period";
+import { inLine } from "../send/line";
 import { ackCommitted } from "./acknowledge";
 import { isCommandEnvelope, isMessageEnvelope } from "./envelopeContent";
 
@@ -14,7 +16,6 @@ import { isCommandEnvelope, isMessageEnvelope } from "./envelopeContent";
  */
 export async function handleIncomingRoomKey(period: Period, envelope: TransportEnvelope): Promise<void> {
   const { id, conversationId, senderId, senderDeviceId, encryptedPayload } = envelope;
-  let isRequest = false;
   try {
     const plaintext = await period.e2ee.decryptFrom(senderId, senderDeviceId, encryptedPayload, id);
     const inner = parseEnvelope(plaintext);
@@ -22,16 +23,29 @@ export async function handleIncomingRoomKey(period: Period, envelope: TransportE
       console.warn(`[chat] olm_room_key ${id} без ключевого конверта внутри — отброшен`);
     } else if (inner.conversationId !== conversationId) {
       console.warn(`[chat] ${inner.kind}: conversationId конверта не совпал с транспортным — отброшен`);
+    } else if (inner.kind.endsWith("_request")) {
+      return answerInLine(period, envelope, inner);
     } else {
-      // Who asks will ask again, so an answer that cannot be given holds nothing back.
-      isRequest = inner.kind.endsWith("_request");
       await route(period, envelope, inner);
     }
   } catch (error) {
     console.warn(`[chat] room key ${id} не обработан:`, error);
-    if (!isRequest && !isFinalFailure(error)) return;
+    if (!isFinalFailure(error)) return;
   }
   ackCommitted(period, envelope);
+}
+
+/**
+ * An answer takes several calls to the server. Neither the messages behind the request wait for them, nor do others who
+ * ask. Who asks will ask again, so an answer that cannot be given holds nothing back.
+ */
+function answerInLine(period: Period, envelope: TransportEnvelope, request: KeyEnvelope): void {
+  const { heal, inbox } = period;
+  inbox.heldBack.delete(envelope.id);
+  const answer = inLine(heal.answers, envelope.senderId, () => route(period, envelope, request));
+  // Until then it counts as unread, and of those the server keeps only so many. So nobody's line grows long.
+  const done = answer.finally(() => ackCommitted(period, envelope));
+  bestEffort(done, `[chat] room key ${envelope.id} не обработан:`);
 }
 
 function isKeyEnvelope(inner: Envelope): inner is KeyEnvelope {

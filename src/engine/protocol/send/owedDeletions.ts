@@ -1,5 +1,6 @@
 import type { ChatMessage } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope } from "../../../content/envelope/encode";
+import { ApiErrorCode, errorCodeOf } from "../../../foundation/errors/errorBody";
 import { isRefused } from "../../../session/transport/untilAnswered";
 import type { Period } from "../period";
 import { isChatDeleted } from "../refusals";
@@ -19,6 +20,7 @@ export async function payDeletion(period: Period, debt: string): Promise<void> {
   try {
     await sendCommand(period, route, encodeDeleteEnvelope(conversationId, msgId), WAKES_NOBODY);
   } catch (error) {
-    if (!isRefused(error) && !isChatDeleted(error)) throw error;
+    const isFinal = isRefused(error) && errorCodeOf(error) !== ApiErrorCode.FloodWait;
+    if (!isFinal && !isChatDeleted(error)) throw error;
   }
 }

@@ -260,9 +260,10 @@ it("a message that is cancelled while it waits behind another never goes out", a
 });
 
 it.each([
-  ["at once", false],
-  ["when the line is back", true],
-])("a cancelled message that had arrived is deleted on all devices, %s", async (_, isOffline) => {
+  ["at once", undefined],
+  ["when the line is back", new HubDisconnectedError()],
+  ["once the server takes so many changes again", hubRefusal("FLOOD_WAIT")],
+])("a cancelled message that had arrived is deleted on all devices, %s", async (_, failure) => {
   const { anna, boris } = await annaAndBoris();
   const { send } = anna.channel;
   const usual = send.getMockImplementation()!;
@@ -270,12 +271,12 @@ it.each([
     await usual(request);
     return loseLine();
   });
-  if (isOffline) send.mockRejectedValueOnce(new HubDisconnectedError());
+  if (failure) send.mockRejectedValueOnce(failure);
   await failureOf(anna.write("regretted"));
   // As if the app had been closed in between.
   vi.spyOn(anna.writer, "removeMessage").mockRejectedValueOnce(new Error("closed"));
   await anna.protocol.cancelUnsent(DIRECT, (await anna.rows())[0]!);
-  if (isOffline) {
+  if (failure) {
     await untilPausing();
     vi.advanceTimersByTime(1000);
   }
