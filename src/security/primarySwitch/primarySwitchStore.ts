@@ -5,7 +5,7 @@ import type { BackupProgress } from "../backup/progress";
 import { primarySwitchApi } from "./primarySwitchApi";
 
 interface PrimarySwitchStore {
-  /** It is null until the first record of this sign-in has been read. */
+  /** It is null until the first record of this sign-in has been read, and while a phone that was let in learns its role. */
   state: PrimarySwitchState | null;
   loaded: boolean;
   progress: BackupProgress | null;

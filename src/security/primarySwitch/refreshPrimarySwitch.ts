@@ -4,8 +4,9 @@
 import { syncE2eeStatus } from "../../engine/chatEngine";
 import { useAuthStore } from "../../session/account/authStore";
 import { switchView } from "../../session/account/primarySwitchView";
-import { readUntilKnown } from "../../session/account/stay";
+import { currentStay, readUntilKnown } from "../../session/account/stay";
 import { refreshAuthorizationNow } from "../../session/transport/refreshGate";
+import type { PrimarySwitchState } from "../../wire/account";
 import { useDevicesStore } from "../devices/devicesStore";
 import { usePrimarySwitchStore } from "./primarySwitchStore";
 
@@ -22,7 +23,7 @@ export const refreshPrimarySwitch = readUntilKnown(async () => {
   const hasJustCompleted = switchView(before).kind === "waiting";
   if (isPending) {
     // With nothing read before, the switch may have completed while the app was closed.
-    if (hasJustCompleted || before === null) await learnNewRole();
+    if (hasJustCompleted || before === null) await learnNewRole(after);
   } else if (hasJustCompleted) {
     await syncE2eeStatus().catch((error) => console.warn("[primary] чаты не включились:", error));
   }
@@ -35,8 +36,9 @@ function refreshDevices(): Promise<void> {
     .catch((error) => console.warn("[primary] список устройств не обновился:", error));
 }
 
-/** Until this phone has heard that it was let in, it has no screen but the one on which it waits. */
-const learnNewRole = readUntilKnown(
-  refreshAuthorizationNow,
-  "[primary] рефреш после смены основного не удался:",
-);
+/** Until this phone has heard that it was let in, its only screen would offer to make it the primary one. */
+async function learnNewRole(state: PrimarySwitchState): Promise<void> {
+  usePrimarySwitchStore.setState({ state: null });
+  await currentStay().within(refreshAuthorizationNow);
+  usePrimarySwitchStore.setState({ state });
+}

@@ -12,6 +12,7 @@ import {
   type RecoveryKeyRecord,
   replacedBy,
   seen,
+  shown,
   typed,
 } from "./recoveryKey";
 import { changeRecoveryKey, readRecoveryKeyRecord } from "./recoveryKeyStorage";
@@ -29,13 +30,13 @@ const NO_BACKUP = undefined;
 const UNKNOWN = {};
 
 it.each<[string, RecoveryKeyRecord, (before: RecoveryKeyRecord) => RecoveryKeyRecord, RecoveryKeyRecord]>([
-  [
-    "the first backup makes a key, and tells of it, since another phone may have shown one",
-    record(),
-    backUp(NO_BACKUP),
-    record("fresh", { news: "added" }),
-  ],
   ["the first backup of a new account tells of no key", unseen(), backUp(NO_BACKUP), unseen("fresh")],
+  [
+    "the first backup tells of no key when only a tablet was linked before, which had none to show",
+    shown(unseen()),
+    backUp(NO_BACKUP),
+    record("fresh"),
+  ],
   ["the first backup is under the key that was shown before it", record("a"), backUp(NO_BACKUP), record("a")],
   [
     "the first backup after a move tells of its key, since another may be written down",

@@ -57,8 +57,7 @@ export function keyInForce(record: RecoveryKeyRecord, saved: SavedKey | undefine
 /** Chooses the key for the next backup. */
 export const chosen = (saved: SavedKey | undefined, freshKey: string) => (record: RecoveryKeyRecord) => {
   const inForce = keyInForce(record, saved);
-  // Without a key that counts, this phone cannot know whether another has shown one.
-  const isNews = record.mayBeWrittenDown && (!inForce || (!saved && record.standing === "doubted"));
+  const isNews = record.mayBeWrittenDown && (saved ? !inForce : record.standing === "doubted");
   const key = inForce ?? record.key ?? freshKey;
   return { ...withKey(record, key), key, news: isNews ? "added" : record.news } as const;
 };

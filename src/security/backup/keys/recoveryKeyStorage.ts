@@ -33,7 +33,8 @@ async function readOldEntries(userId: string): Promise<RecoveryKeyRecord> {
   const record: RecoveryKeyRecord = {
     ...NO_RECOVERY_KEY,
     key,
-    standing: isHeld && key ? "held" : "confirmed",
+    // A phone that knows of no key cannot tell whether another has shown one.
+    standing: key ? (isHeld ? "held" : "confirmed") : "doubted",
     news: isNew ? "added" : "known",
   };
   return isDoubted ? doubted(record) : record;

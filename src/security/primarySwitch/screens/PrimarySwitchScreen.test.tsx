@@ -6,6 +6,7 @@ import { type ScriptedAnswer, testPlatform } from "../../../platform/testing";
 import { useAuthStore } from "../../../session/account/authStore";
 import { serverClock } from "../../../session/serverClock";
 import { usePrimarySwitchStore } from "../primarySwitchStore";
+import { refreshPrimarySwitch } from "../refreshPrimarySwitch";
 import { PrimarySwitchQuarantineScreen, PrimarySwitchScreen } from "./PrimarySwitchScreen";
 
 const WAITING = ok({
@@ -47,6 +48,13 @@ it("repeats a first read that has failed", async () => {
   answers.getPrimarySwitch = WAITING;
   await pass(5000);
   screen.getByText("Почему нужно ждать");
+});
+
+it("does not offer what has just happened while the phone has not heard of its new role", async () => {
+  const answers = await show({});
+  answers.getPrimarySwitch = ok({ type: "primarySwitchNone" });
+  await act(refreshPrimarySwitch);
+  expect(screen.queryByRole("button")).toBeNull();
 });
 
 it("counts the wait by the server's clock", async () => {
