@@ -3,6 +3,7 @@ import type { Backend } from "../backend";
 import { countTry, forgetTries } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { digest, matchesHash, type SlowHash, slowHash } from "../core/secrets";
+import { restartWaits } from "../primarySwitch/requests";
 import type { Account } from "../state/account";
 import { bareLogin, findByLogin, ownTries, triesOn } from "./accounts";
 
@@ -50,7 +51,15 @@ export async function findByPassword(
   const account = findByLogin(backend, login);
   const own = account && ownTries(account, fingerprint);
   if (own) return verifyPassword(backend, account, password, own);
-  countTry(backend, "password", digest(bareLogin(login)));
+  try {
+    countTry(backend, "password", digest(bareLogin(login)));
+  } catch (refusal) {
+    // A thief who knows the password could use the tries up, and then sit out the day. Phones that came in otherwise wait
+    // on as before: a wait that begins anew would tell them which guess was right.
+    const isRight = await matchesPassword(backend, account, password);
+    if (account && isRight && !account.isPasswordRevoked) restartWaits(backend, account, "entryPassword");
+    throw refusal;
+  }
   return requirePassword(backend, account, password);
 }
 
@@ -67,12 +76,15 @@ export async function verifyPassword(
   return account;
 }
 
+const matchesPassword = (backend: Backend, account: Account | undefined, password: string) =>
+  matchesHash(password, account?.password ?? hashOfNothing(backend));
+
 async function requirePassword(
   backend: Backend,
   account: Account | undefined,
   password: string,
 ): Promise<Account> {
-  const isRight = await matchesHash(password, account?.password ?? hashOfNothing(backend));
+  const isRight = await matchesPassword(backend, account, password);
   if (!account || !isRight) refuse("AUTH_CREDENTIALS_INVALID");
   if (account.isPasswordRevoked) refuse("PASSWORD_REVOKED");
   return account;
