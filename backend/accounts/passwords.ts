@@ -3,7 +3,7 @@ import type { Backend } from "../backend";
 import { countTry, forgetTries } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { digest, matchesHash, type SlowHash, slowHash } from "../core/secrets";
-import { restartWaits } from "../primarySwitch/requests";
+import { restartWaits, waitingPhones } from "../primarySwitch/requests";
 import type { Account } from "../state/account";
 import { bareLogin, findByLogin, ownTries, triesOn } from "./accounts";
 
@@ -40,6 +40,13 @@ export function replacePassword(backend: Backend, account: Account, password: Sl
     forgetTries(backend, "password", triesOn(account, fingerprint));
 }
 
+/** The phones that know the password in force. To any other, a wait that begins anew would tell which guess was right. */
+const waitingWithPassword = (account: Account) =>
+  waitingPhones(account).filter(({ device: { session } }) => {
+    const isByPassword = session?.entry?.type === "entryPassword";
+    return isByPassword && session.createdAt >= (account.passwordReplacedAt ?? 0);
+  });
+
 /**
  * A stranger's tries count for the login as it was typed, whether or not it exists, so no refusal tells which do. A
  * right password takes none back, because logins that look alike share them, and one may be the stranger's own.
@@ -54,10 +61,9 @@ export async function findByPassword(
   try {
     countTry(backend, "password", digest(bareLogin(login)));
   } catch (refusal) {
-    // A thief who knows the password could use the tries up, and then sit out the day. Phones that came in otherwise wait
-    // on as before: a wait that begins anew would tell them which guess was right.
+    // A thief who knows the password could use the tries up, and then sit out the day.
     const isRight = await matchesPassword(backend, account, password);
-    if (account && isRight && !account.isPasswordRevoked) restartWaits(backend, account, "entryPassword");
+    if (account && isRight) restartWaits(backend, account, waitingWithPassword(account));
     throw refusal;
   }
   return requirePassword(backend, account, password);

@@ -2,7 +2,6 @@
 // keeps those requests, and the ways in which they end.
 
 import { randomUUID } from "node:crypto";
-import type { SignInEntry } from "../../src/wire/primarySwitch";
 import type { Backend } from "../backend";
 import { countTry } from "../core/flood";
 import { DAY_MS, MINUTE_MS, SECOND_MS } from "../core/time";
@@ -41,12 +40,8 @@ export function announceSwitch(backend: Backend, account: Account): void {
   appendUpdate(backend, account, { type: "updatePrimarySwitch" });
 }
 
-/** Of all waiting phones, or of those that came in this way. */
-export function restartWaits(backend: Backend, account: Account, entry?: SignInEntry["type"]): void {
-  for (const { device, request } of waitingPhones(account)) {
-    if (!entry || device.session?.entry?.type === entry)
-      request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
-  }
+export function restartWaits(backend: Backend, account: Account, waiting = waitingPhones(account)): void {
+  for (const { request } of waiting) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
 }
 
 /**
