@@ -11,7 +11,10 @@ export interface Guards {
   /** For one address and purpose. */
   codesPerDay: number;
   recoveriesPerDay: number;
-  /** Sign-ins to one account that make a new phone wait. Apart from them, each such phone may ask again as often. */
+  /**
+   * Sign-ins to one account that make a new phone wait. Apart from them, its password may be recovered as often, and each
+   * such phone may ask again as often.
+   */
   switchesPerDay: number;
   /** Changes of what one device says of itself: its name, its push token, the key for its chats. */
   deviceChangesPerDay: number;

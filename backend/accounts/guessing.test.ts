@@ -6,12 +6,13 @@ import {
   emailOf,
   PASSWORD,
   type Person,
+  refreshed,
   refusalOf,
   signedOutPhone,
   signIn,
   signUp,
 } from "../../tests/support/wireClient";
-import { DAY_MS } from "../core/time";
+import { DAY_MS, HOUR_MS } from "../core/time";
 
 const LIMIT = 3;
 const NUMBER = "+79161234567";
@@ -97,6 +98,17 @@ describe("a stranger", () => {
     await signIn(backend, "alice", alice.deviceId);
     await recover(signedOutPhone(backend, alice.deviceId))();
   });
+});
+
+it("gives the account to no thief who keeps the owner's new phone out with wrong passwords", async () => {
+  const thief = await signIn(backend, "alice", "thief");
+  await backend.shiftClock(DAY_MS - HOUR_MS);
+  await guessPassword("alice");
+  expect(await refusalOf(signIn(backend, "alice", "own"))).toBe("FLOOD_WAIT");
+  await backend.shiftClock(DAY_MS + HOUR_MS);
+  expect(await refusalOf(refreshed(backend, thief).then(({ call }) => call("account.getLimits")))).toBe(
+    "DEVICE_PENDING",
+  );
 });
 
 it("lets nobody go through the phone numbers, whichever call tells of them", async () => {

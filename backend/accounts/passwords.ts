@@ -3,6 +3,7 @@ import type { Backend } from "../backend";
 import { countTry, forgetTries } from "../core/flood";
 import { refuse } from "../core/refusal";
 import { digest, matchesHash, type SlowHash, slowHash } from "../core/secrets";
+import { restartWaits, waitingPhones } from "../primarySwitch/requests";
 import type { Account } from "../state/account";
 import { bareLogin, findByLogin, ownTries, triesOn } from "./accounts";
 
@@ -39,6 +40,13 @@ export function replacePassword(backend: Backend, account: Account, password: Sl
     forgetTries(backend, "password", triesOn(account, fingerprint));
 }
 
+/** The phones that know the password in force. To any other, a wait that begins anew would tell which guess was right. */
+const waitingWithPassword = (account: Account) =>
+  waitingPhones(account).filter(({ device: { session } }) => {
+    const isByPassword = session?.entry?.type === "entryPassword";
+    return isByPassword && session.createdAt >= (account.passwordReplacedAt ?? 0);
+  });
+
 /**
  * A stranger's tries count for the login as it was typed, whether or not it exists, so no refusal tells which do. A
  * right password takes none back, because logins that look alike share them, and one may be the stranger's own.
@@ -50,7 +58,14 @@ export async function findByPassword(
   const account = findByLogin(backend, login);
   const own = account && ownTries(account, fingerprint);
   if (own) return verifyPassword(backend, account, password, own);
-  countTry(backend, "password", digest(bareLogin(login)));
+  try {
+    countTry(backend, "password", digest(bareLogin(login)));
+  } catch (refusal) {
+    // A thief who knows the password could use the tries up, and then sit out the day.
+    const isRight = await matchesPassword(backend, account, password);
+    if (account && isRight) restartWaits(backend, account, waitingWithPassword(account));
+    throw refusal;
+  }
   return requirePassword(backend, account, password);
 }
 
@@ -67,12 +82,15 @@ export async function verifyPassword(
   return account;
 }
 
+const matchesPassword = (backend: Backend, account: Account | undefined, password: string) =>
+  matchesHash(password, account?.password ?? hashOfNothing(backend));
+
 async function requirePassword(
   backend: Backend,
   account: Account | undefined,
   password: string,
 ): Promise<Account> {
-  const isRight = await matchesHash(password, account?.password ?? hashOfNothing(backend));
+  const isRight = await matchesPassword(backend, account, password);
   if (!account || !isRight) refuse("AUTH_CREDENTIALS_INVALID");
   if (account.isPasswordRevoked) refuse("PASSWORD_REVOKED");
   return account;

@@ -3,6 +3,7 @@ import type { Authorization, CodeAnswer, RecoveryChallenge } from "../../src/wir
 import type { Backend } from "../backend";
 import { countTry } from "../core/flood";
 import { refuse } from "../core/refusal";
+import { countRequest } from "../primarySwitch/requests";
 import { type Applicant, signIn } from "../sessions/lifecycle";
 import type { Account } from "../state/account";
 import { findByEmail, ownTries, parseEmail, requireNoBan } from "./accounts";
@@ -43,6 +44,8 @@ export async function recoverPassword(
 
   // Another request may have used the code up while the hashes were computed.
   checkCode(backend, input, "recovery");
+  // Apart from the sign-ins, or a thief who knows the old password would close this way too.
+  countRequest(backend, account, `recovery:${account.id}`);
   closeChallenge(backend, input.authHash);
   replacePassword(backend, account, password);
   return signIn(backend, account, input, { type: "entryRecovery" });

@@ -3,7 +3,10 @@ import {
   addTablet,
   backendPerTest,
   befriend,
+  emailOf,
+  PASSWORD,
   type Person,
+  personOf,
   refusalOf,
   signIn,
   signUp,
@@ -133,6 +136,20 @@ describe("a modified client that repeats a change cannot push all else out of a 
         const switchId = await switchIdSeenBy(next);
         await mallory.call("account.getTransferUploadUrl", { switchId, size: 1 });
         await next.call("account.cancelPrimarySwitch", { switchId });
+      },
+    ],
+    [
+      "phones to which it moves on by mail",
+      async (turn) => {
+        const email = emailOf("mallory");
+        const { authHash } = await mallory.call("auth.requestPasswordRecovery", { email });
+        const code = await backend.latestCode(email);
+        const [deviceId, newPassword] = [`phone ${turn}`, PASSWORD];
+        const recovery = { authHash, code, newPassword, deviceId };
+        next = personOf(backend, await mallory.call("auth.recoverPassword", recovery), deviceId);
+        const approval = { switchId: await switchIdSeenBy(mallory), transfer: null };
+        await mallory.call("account.approvePrimarySwitch", approval);
+        mallory = next;
       },
     ],
   ])("%s", async (_, change) => {

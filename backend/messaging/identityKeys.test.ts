@@ -8,6 +8,7 @@ import {
   signedKeys,
   signIn,
   signUp,
+  switchIdSeenBy,
 } from "../../tests/support/wireClient";
 import { DAY_MS } from "../core/time";
 import type { Account, Device } from "../state/account";
@@ -89,7 +90,12 @@ it("takes new keys of an account only so often, whichever device brings them, an
   const answers = [await claim(alice), await claim(tablet, keyNamed("second")), await claim(tablet)];
   expect(answers).toEqual(["ok", "ok", "FLOOD_WAIT"]);
   expect(await claim(mallory, keyNamed("mine"))).toBe("ok");
-  expect(await claim(await signIn(backend, "alice", "new phone"), keyNamed("third"))).toBe("ok");
+
+  const next = await signIn(backend, "alice", "new phone");
+  expect(await claim(next, keyNamed("third"))).toBe("ok");
+  // From now on, others are told of its keys.
+  await alice.call("account.getTransferUploadUrl", { switchId: await switchIdSeenBy(next), size: 1 });
+  expect(await claim(next, keyNamed("fourth"))).toBe("FLOOD_WAIT");
 });
 
 describe("a state from before keys had owners", () => {

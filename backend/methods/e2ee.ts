@@ -48,7 +48,8 @@ export const e2eeMethods: Service<keyof E2eeMethods> = {
       const published = { keys, oneTimeKeys: new Map(), heldSessions: new Set<string>() };
       if (!isSelfSigned(keys) || belongsToAnother(backend, device, published)) refuse("INPUT_INVALID");
       // A thief's phone that waits must not use up the owner's tries, nor a stolen tablet those of the phone that replaces it.
-      countTry(backend, "keys", isAdmitted(device) ? account.id : `${account.id}:${device.id}`);
+      const isToldOf = isAdmitted(device) || isListed(device);
+      countTry(backend, "keys", isToldOf ? account.id : `${account.id}:${device.id}`);
       addOneTimeKeys(published, oneTimeKeys);
       setKeys(backend, device, published);
       if (isListed(device)) announceKeys(backend, account);

@@ -40,8 +40,8 @@ export function announceSwitch(backend: Backend, account: Account): void {
   appendUpdate(backend, account, { type: "updatePrimarySwitch" });
 }
 
-function restartWaits(backend: Backend, account: Account): void {
-  for (const { request } of waitingPhones(account)) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
+export function restartWaits(backend: Backend, account: Account, waiting = waitingPhones(account)): void {
+  for (const { request } of waiting) request.autoCompleteAt = backend.now() + SWITCH_WAIT_MS;
 }
 
 /**

@@ -7,7 +7,7 @@ import type { DeviceRole, FullUser, UserCard } from "../../wire/records";
 import { devicesApi } from "../device/devicesApi";
 import { ensureSessionKeyBound, renewSessionKey } from "../device/sessionKey";
 import { sessionPorts } from "../ports";
-import { registerNewSession, resetPushRegistration } from "../push/pushRegistration";
+import { registerAnew, resetPushRegistration } from "../push/pushRegistration";
 import { untilStored } from "../transport/untilStored";
 import { ensureAccountScope, setActiveAccount } from "./accountScope";
 import { forgetOwedWipe, readOwedWipe } from "./accountWipe";
@@ -108,7 +108,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
 
   async function registerDevice(accessToken: string): Promise<void> {
     try {
-      await registerNewSession();
+      await registerAnew();
     } catch (error) {
       // A changed phone number brings the user a new session, to which a refusal of the old one says nothing.
       if (getStatus(error) !== 404 || get().accessToken !== accessToken) {

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
+import { later, ok, refusal, scriptedPhone } from "../../../tests/support/scriptedPhone";
 import type { HmsPlugin } from "../../platform/hmsPush";
 
 type Emit = { token(event: unknown): void; error(event: unknown): void };
@@ -76,6 +76,22 @@ describe("a registration", () => {
     phone.testPlatform.pushToken.refresh("new");
     await sentTimes(5);
     expect(phone.sent().at(-1)).toMatchObject({ push: { token: "new" } });
+  });
+
+  it("tells of a token that was renewed while the former one was on its way", async () => {
+    const phone = await phoneWith("FCM");
+    await phone.signIn();
+    onTestFinished(phone.keepPushRegistered(Promise.resolve()));
+    const answer = later<ReturnType<typeof ok>>();
+    phone.server.on("account.registerDevice", answer.promise, ok());
+    const lastToken = (token: string) =>
+      vi.waitFor(() => expect(phone.sent().at(-1)).toMatchObject({ push: { token } }), 5000);
+
+    phone.testPlatform.pushToken.refresh("former");
+    await lastToken("former");
+    phone.testPlatform.pushToken.refresh("new");
+    answer.resolve(ok());
+    await lastToken("new");
   });
 
   it("uses the session's device id, which then becomes the phone's", async () => {

@@ -70,8 +70,8 @@ export function upsertPushRegistration(): Promise<void> {
   return gate.run(upsertPushRegistrationOnce);
 }
 
-/** A registration that is under way may belong to the previous session, so a new one is made after it. */
-export async function registerNewSession(): Promise<void> {
+/** A registration that is under way may belong to the previous session or token, so a new one is made after it. */
+export async function registerAnew(): Promise<void> {
   await gate.whenIdle();
   await upsertPushRegistration();
 }
@@ -82,7 +82,7 @@ export async function registerNewSession(): Promise<void> {
  */
 export function keepPushRegistered(permissionAsked: Promise<void>): Stop {
   const register = () =>
-    untilDone(() => permissionAsked.then(upsertPushRegistration), "upsertPushRegistration failed:");
+    untilDone(() => permissionAsked.then(registerAnew), "upsertPushRegistration failed:");
   let stopRegistering = register();
   const stopFollowing = Messaging.onTokenRefresh(() => {
     stopRegistering();
