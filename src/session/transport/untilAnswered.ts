@@ -6,8 +6,11 @@ import { currentStay } from "../account/stay";
 /** A phone that leaves its Wi-Fi is back on a network after about this long, and a server that restarts is back as well. */
 const SHORT_OUTAGE_MS = 2000;
 
-/** A phone that has slept meanwhile would change back what others, or the user's other device, have changed since. */
-const REPEAT_WITHIN_MS = 30_000;
+/**
+ * A phone that has slept meanwhile would change back what others, or the user's other device, have changed since. The hub
+ * takes 30 s to notice that its line has gone silent.
+ */
+const REPEAT_WITHIN_MS = 45_000;
 
 /**
  * For a call that changes nothing where it has arrived before. When no answer comes, or only that of a server in
