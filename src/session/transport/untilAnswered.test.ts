@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { StayOverError } from "../../foundation/errors/stayOverError";
 import { wait } from "../../platform/clock";
 import { beginStay, endStay } from "../account/stay";
-import { untilAnswered } from "./untilAnswered";
+import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "./untilAnswered";
 
 it("a call that got no answer is not made again in the name of whoever has signed in since", async () => {
   vi.useFakeTimers();
@@ -27,14 +27,14 @@ it("a signed-out device, too, asks again", async () => {
   vi.useRealTimers();
 });
 
-it("a call is made again after the 30 s in which the hub notices a silent line", async () => {
+it("a call through the hub is made again after the 30 s in which that notices a silent line", async () => {
   vi.useFakeTimers();
   const call = vi.fn().mockResolvedValue("answer");
   call.mockImplementationOnce(async () => {
     await wait(30_000);
     throw new Error("Server timeout elapsed without receiving a message from the server.");
   });
-  const answer = untilAnswered(call);
+  const answer = untilAnswered(call, HUB_REPEAT_WITHIN_MS);
   await vi.advanceTimersByTimeAsync(32_000);
   expect(await answer).toBe("answer");
   vi.useRealTimers();
