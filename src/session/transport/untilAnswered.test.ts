@@ -1,7 +1,8 @@
 import { expect, it, vi } from "vitest";
 import { StayOverError } from "../../foundation/errors/stayOverError";
+import { wait } from "../../platform/clock";
 import { beginStay, endStay } from "../account/stay";
-import { untilAnswered } from "./untilAnswered";
+import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "./untilAnswered";
 
 it("a call that got no answer is not made again in the name of whoever has signed in since", async () => {
   vi.useFakeTimers();
@@ -22,6 +23,19 @@ it("a signed-out device, too, asks again", async () => {
   const call = vi.fn().mockRejectedValueOnce(new Error("Network Error")).mockResolvedValue("answer");
   const answer = untilAnswered(call);
   await vi.advanceTimersByTimeAsync(2000);
+  expect(await answer).toBe("answer");
+  vi.useRealTimers();
+});
+
+it("a call through the hub is made again after the 30 s in which that notices a silent line", async () => {
+  vi.useFakeTimers();
+  const call = vi.fn().mockResolvedValue("answer");
+  call.mockImplementationOnce(async () => {
+    await wait(30_000);
+    throw new Error("Server timeout elapsed without receiving a message from the server.");
+  });
+  const answer = untilAnswered(call, HUB_REPEAT_WITHIN_MS);
+  await vi.advanceTimersByTimeAsync(32_000);
   expect(await answer).toBe("answer");
   vi.useRealTimers();
 });

@@ -8,12 +8,17 @@ const SHORT_OUTAGE_MS = 2000;
 
 /** A phone that has slept meanwhile would change back what others, or the user's other device, have changed since. */
 const REPEAT_WITHIN_MS = 30_000;
+/** For what goes out through the hub, which takes 30 s to notice that its line has gone silent. */
+export const HUB_REPEAT_WITHIN_MS = 45_000;
 
 /**
  * For a call that changes nothing where it has arrived before. When no answer comes, or only that of a server in
  * trouble, nobody knows whether it has, so it is made once more, unless that is long ago.
  */
-export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+export async function untilAnswered<Answer>(
+  call: () => Promise<Answer>,
+  repeatWithinMs = REPEAT_WITHIN_MS,
+): Promise<Answer> {
   const stay = currentStay();
   // What a signed-out device asks is in nobody's name.
   const isSignedOut = stay.isOver;
@@ -25,7 +30,7 @@ export async function untilAnswered<Answer>(call: () => Promise<Answer>): Promis
     const pause = () => wait(SHORT_OUTAGE_MS);
     // Whoever signs in meanwhile would make the call in their own name.
     await (isSignedOut ? pause() : stay.within(pause));
-    if (now() - madeAt > REPEAT_WITHIN_MS) throw error;
+    if (now() - madeAt > repeatWithinMs) throw error;
     return call();
   }
 }

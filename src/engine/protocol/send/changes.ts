@@ -1,7 +1,7 @@
 import type { ChatMessage, MessageRef } from "../../../chatdata/model/message";
 import { encodeDeleteEnvelope, encodeEditEnvelope } from "../../../content/envelope/encode";
 import { assertEditFits, type RichTextValue } from "../../../content/richText";
-import { untilAnswered } from "../../../session/transport/untilAnswered";
+import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
 import { noteCorrection } from "./corrections";
 import { inTurn } from "./inTurn";
@@ -63,7 +63,7 @@ export async function sendDeleteMessage(
 /** Others may have a change although its answer was lost. One that has no network to go out by fails at once. */
 async function untilTaken<Answer>({ hub }: Period, send: () => Promise<Answer>): Promise<Answer> {
   await hub.whenConnected(WAKES_NOBODY);
-  return untilAnswered(send);
+  return untilAnswered(send, HUB_REPEAT_WITHIN_MS);
 }
 
 /** A forward points at the blobs of the original, which has to keep them. */

@@ -3,7 +3,7 @@ import { encodeReactionEnvelope } from "../../../content/envelope/encode";
 import type { ReactionTarget } from "../../../content/envelope/payloads";
 import { quietly } from "../../../foundation/async/quietly";
 import { setTimer } from "../../../platform/clock";
-import { untilAnswered } from "../../../session/transport/untilAnswered";
+import { HUB_REPEAT_WITHIN_MS, untilAnswered } from "../../../session/transport/untilAnswered";
 import { type Period, serverTimeOf } from "../period";
 import type { ReactionDraft } from "./reactionDrafts";
 import { sendCommand } from "./transmit";
@@ -119,8 +119,9 @@ async function transmit(period: Period, { route, row, before }: ReactionDraft) {
   const pushTo = senderId === reactorId ? [] : [senderId];
   try {
     // Others may have the reaction although the answer was lost, and it would be taken back only here.
-    const answer = await untilAnswered(() =>
-      sendCommand(period, route, envelope, { service: true, pushTo, pushPriority: "normal" }),
+    const answer = await untilAnswered(
+      () => sendCommand(period, route, envelope, { service: true, pushTo, pushPriority: "normal" }),
+      HUB_REPEAT_WITHIN_MS,
     );
     return { ...row, reactedAt: serverTimeOf(period, answer) };
   } catch (error) {
