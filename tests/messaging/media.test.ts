@@ -151,6 +151,21 @@ it("an album brings its whole caption and its reply, though its first and its la
     expect(rows.filter((row) => row.replyTo)).toMatchObject([{ body: "From the hills", status: "sent" }]);
 });
 
+it("an album keeps the whole of a long caption though its last and its first photo are cancelled", async () => {
+  const chat = await directChat(anna, boris);
+  vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async () => {
+    await anna.find(chat, "to the sea");
+    const [first, , last] = await anna.messages(chat);
+    for (const photo of [last!, first!]) await anna.app.cancelUnsent(chat, photo, anna.app.cancelMediaItem);
+    throw new Error("cancelled");
+  });
+  const album = [1, 2, 3].map(() => item(anna, "photo", PHOTO));
+  const options = { caption: { body: "From the hills" }, captionContinues: true };
+  const anchor = await anna.app.enqueueMediaBatch(chat, album, options);
+  await anna.app.sendCaptionContinuation(chat, anchor!.msgId, anchor!.groupId, [{ body: "to the sea" }]);
+  await expectBodies(chat, ["From the hills", "to the sea"], anna, boris);
+});
+
 it("a photo that is refused when its sender is out of the group for a moment takes nothing else with it", async () => {
   const chat = await groupChat(anna, boris);
   const member = { userId: boris.userId, name: boris.userName };

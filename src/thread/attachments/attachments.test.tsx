@@ -152,7 +152,7 @@ describe("sending attachments", () => {
     });
   });
 
-  it("never sends a file in the name of somebody who signs in while it is still being copied", async () => {
+  it("never sends a file or a recording in the name of somebody who signs in while it is still being stored", async () => {
     beginStay("anna");
     const copied = later<PendingAttachment>();
     const [chosen, attached] = [outboxWith({ text: "The route" }), outboxWith({ text: "The map" })];
@@ -170,7 +170,7 @@ describe("sending attachments", () => {
     endStay();
     beginStay("boris");
     copied.resolve(picked);
-    await Promise.all(sends);
+    await Promise.all([...sends, sendVoice(chosen, "/voice", 3000)]);
     expect(enqueueMediaBatch).not.toHaveBeenCalled();
   });
 

@@ -5,7 +5,6 @@ import { enqueueMediaBatch } from "../../media/queue/mediaQueue";
 import type { MediaBatchItem } from "../../media/queue/sendBatch";
 import type { VideoNoteClip } from "../../media/videoNote/recorderSession";
 import { askBeforeLeaving } from "../../platform/unsavedWork";
-import { currentStay, type Stay } from "../../session/account/stay";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 import type { Unsent } from "../sending/draftStore";
 import { alertCodedError, hasRecipients, type Outbox, replyRefFor, sendIfFirst } from "../sending/outbox";
@@ -16,8 +15,6 @@ export interface Written {
   /** The text as it is sent: the caption, and what is too long for it. */
   parts: RichTextValue[];
   replyTarget?: ChatMessage;
-  /** Whoever has signed in by the time that the files are copied must not send them. */
-  stay: Stay;
 }
 
 const warnNotQueued = (error: unknown) =>
@@ -26,7 +23,7 @@ const warnNotQueued = (error: unknown) =>
 function takeReply({ draft }: Outbox): Written {
   const { replyTarget } = draft.getState();
   draft.setState({ replyTarget: undefined });
-  return { text: "", parts: [], replyTarget, stay: currentStay() };
+  return { text: "", parts: [], replyTarget };
 }
 
 /** Undefined for a caption that is too long, of which the user has been told. It stays in the input. */
@@ -53,7 +50,7 @@ function splitCaption(text: string): RichTextValue[] | undefined {
 
 /** Never fails, and answers what the queue has not taken. */
 export async function queueAttachments(
-  { meta }: Outbox,
+  { draft, meta }: Outbox,
   attachments: readonly PendingAttachment[],
   written: Written,
 ): Promise<Unsent> {
@@ -62,9 +59,8 @@ export async function queueAttachments(
   const [caption, ...rest] = written.parts;
   const options = { caption, replyTo: replyRefFor(written.replyTarget), captionContinues: rest.length > 0 };
   try {
-    const anchor = await written.stay.within(() =>
-      enqueueMediaBatch(meta.id, attachments.map(toBatchItem), options),
-    );
+    const enqueue = () => enqueueMediaBatch(meta.id, attachments.map(toBatchItem), options);
+    const anchor = await draft.getState().stay.within(enqueue);
     if (anchor && options.captionContinues) {
       await sendCaptionContinuation(meta.id, anchor.msgId, anchor.groupId, rest).catch(warnNotQueued);
     }

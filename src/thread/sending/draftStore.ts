@@ -2,6 +2,7 @@ import type { ChatMessage } from "../../chatdata/model/message";
 import { toMarkdown } from "../../content/richText";
 import { createSerialQueue, type SerialQueue } from "../../platform/serialQueue";
 import { create, type StoreApi } from "../../platform/store";
+import { currentStay, type Stay } from "../../session/account/stay";
 import type { PendingAttachment } from "../composer/pendingAttachment";
 
 /** What the user has put together and not sent yet. At most one of the two targets is set. */
@@ -18,6 +19,8 @@ export interface Draft {
 export type Unsent = Partial<Draft> | undefined;
 
 export interface DraftState extends Draft {
+  /** A file or a recording may be stored only after a sign-out, and must not go out in the name of the next user. */
+  stay: Stay;
   /** The files that were chosen, but are still being copied. */
   arriving: number;
   /** A text or an edit is on its way. */
@@ -49,6 +52,7 @@ export type DraftStore = StoreApi<DraftState>;
 export function createDraftStore(): DraftStore {
   let sends: Promise<Unsent>[] = [];
   return create<DraftState>()((set, get, store) => ({
+    stay: currentStay(),
     text: "",
     attachments: [],
     arriving: 0,

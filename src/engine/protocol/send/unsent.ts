@@ -65,12 +65,14 @@ export async function cancelUnsent(
 export async function unsentSeriesAfter(
   period: Period,
   conversationId: string,
-  { groupId, senderId, msgId }: ChatMessage,
+  { groupId, senderId, msgId, kind }: ChatMessage,
 ): Promise<ChatMessage[]> {
   if (!groupId || senderId !== period.state.myUserId()) return [];
   const series = await period.db.getGroupMessages(conversationId, senderId, groupId);
   const position = series.findIndex((row) => row.msgId === msgId);
   if (position < 0) return [];
+  // The rest of an album's caption stays with its other photos.
+  if (kind === "media" && series.some((row) => row.kind === "media" && row.msgId !== msgId)) return [];
   const rest = series.slice(position + 1).filter(isUnsentText);
   const taken = new Set(rest.map((row) => row.msgId));
   for (const [mediaMsgId, { items }] of period.outbox.captionFollowers) {
