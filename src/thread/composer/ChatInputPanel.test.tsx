@@ -11,7 +11,6 @@ import * as voiceRecorder from "../../media/voice/voiceRecorder";
 import { setString } from "../../platform/clipboard";
 import { SafeAreaProvider } from "../../platform/safeArea";
 import { testPlatform as t } from "../../platform/testing";
-import { beginStay } from "../../session/account/stay";
 import { ChatInputPanel } from "./ChatInputPanel";
 import type { ChatInputPanelProps, ComposerHandle } from "./composerProps";
 import { rememberCopy } from "./draft/richPaste";
@@ -243,7 +242,6 @@ describe("a voice message", () => {
     ["stays in sight until it is stored", () => {}, ["true", "false", "send"]],
     ["is sent also when the screen closes meanwhile", (unmount) => unmount(), ["true", "false", "send"]],
     ["can be thrown away until then", () => press("Отменить запись"), ["true", "false", "discard"]],
-    ["never goes out for whoever signs in meanwhile", () => beginStay("boris"), ["true", "false", "discard"]],
   ] satisfies [string, (unmount: () => void) => unknown, string[]][])(
     "that was sent %s",
     async (_, meanwhile, expected) => {

@@ -12,7 +12,6 @@ import {
   type VoiceRecording,
 } from "../../../media/voice/voiceRecorder";
 import { now } from "../../../platform/clock";
-import { currentStay } from "../../../session/account/stay";
 import type { ChatInputPanelProps } from "../composerProps";
 
 export interface RecordingProgress {
@@ -125,7 +124,6 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
   async function send(): Promise<void> {
     const take = current.current;
     if (!take || take.isSent) return;
-    const stay = currentStay();
     sentAt.current = now();
     take.isSent = true;
     setProgress((last) => last && { ...last, isSent: true });
@@ -134,10 +132,7 @@ export function useVoiceRecording(owner: Pick<ChatInputPanelProps, "onSendVoice"
     const recording = await take.held;
     if (current.current !== take) return;
     leave();
-    if (!recording) return;
-    // It must not go out in the name of whoever has signed in since.
-    if (stay.isOver) return discardRecording(recording.path);
-    await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
+    if (recording) await owner.onSendVoice?.(recording.path, recording.durationMs, recording.waveform);
   }
 
   const onUnmount = useEffectEvent(() => {
