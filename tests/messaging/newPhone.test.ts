@@ -278,9 +278,16 @@ it("a deleted chat that a backup has brought back is there for good, also on an 
   await expectBodies(chat, [], inBetween);
   const saved = await app.fetchBackupState();
   if (saved.type !== "backup.backup") expect.fail("there is no backup");
+  app.testPlatform.failCalls((call) => (call.includes("resolveDirect") ? "refused" : undefined));
   await app.restoreBackup(app.currentStay(), saved, { kind: "cloud" });
+  // The server hears of the restored chat only after a restart.
+  const restarted = await relaunch(backend, inBetween);
+  await soon(async () => {
+    const { data } = await restarted.app.apiTransport.get("/api/chat.getConversations");
+    expect(data.conversations).toMatchObject([{ id: chat }]);
+  });
 
-  const returned = await handOverAccount(backend, inBetween, boris.app.name);
+  const returned = await handOverAccount(backend, restarted, boris.app.name);
   await returned.app.saveUpdatesCursor(userId, cursor!);
   await returned.app.takeTransferIfAny();
   await returned.app.catchUp("manual");

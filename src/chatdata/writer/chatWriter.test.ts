@@ -485,6 +485,16 @@ describe("system lines", () => {
       "late",
     ]);
   });
+
+  it("marks what a device that was off for months gets of a time before the latest notice", async () => {
+    const { writer } = await setUp();
+    const sentAt = NOW - 80 * 24 * 3_600_000;
+    const notice = { lineId: "line", body: "taken over", sentAt: NOW, window: { from: sentAt, to: sentAt } };
+    for (const userId of ["peer", "third"]) await writer.applyPeerSecurity({ ...notice, userId });
+    expect(await writer.appendIncoming([incoming("late", { sentAt })])).toMatchObject([
+      { message: { suspicious: true } },
+    ]);
+  });
 });
 
 describe("conversations", () => {

@@ -1,11 +1,12 @@
 import { calendarDaysBetween, formatCallTime, formatDayTime } from "../../foundation/format/dates";
 import { t } from "../../foundation/i18n/translate";
 import { now } from "../../platform/clock";
+import { SIGN_IN_LIFE_MS } from "../../wire/constants";
 import type { SuspiciousWindow, TimeSpan } from "../model/bookkeeping";
 import { parseIsoTime } from "../model/serverTimes";
 
-/** How long after its end a window still marks messages that arrive late. */
-export const SUSPICIOUS_WINDOW_TTL_MS = 30 * 24 * 60 * 60 * 1000;
+/** A device that was off still gets the messages of that time for so long. */
+export const SUSPICIOUS_WINDOW_TTL_MS = SIGN_IN_LIFE_MS;
 
 /** An older change of number is shown as an ordinary one, whether it was confirmed or not. */
 export const UNCONFIRMED_NOTICE_MS = 7 * 24 * 60 * 60 * 1000;

@@ -1,6 +1,4 @@
-import { chatDbLazy } from "../../chatdata/db/handle";
-import { chatApi } from "../../engine/chatApi";
-import { readUntilKnown, type Stay } from "../../session/account/stay";
+import type { Stay } from "../../session/account/stay";
 import type { BackupVersion, SavedBackup } from "../../wire/backup";
 import { importEncryptedArchive, showImported } from "./archive/encryptedArchive";
 import type { ArchiveCounts } from "./archive/format";
@@ -20,6 +18,7 @@ import { changeRecoveryKey } from "./keys/recoveryKeyStorage";
 import { confirmPin } from "./pinEntry";
 import { type RestorePath, restorePathFor } from "./policy";
 import type { OnBackupProgress } from "./progress";
+import { owedListEntries } from "./restoredChats";
 
 export type RestoreUnlock = { kind: "cloud"; pin?: string } | { kind: "recovery"; recoveryKey: string };
 
@@ -44,18 +43,10 @@ export async function restoreBackup(
   const { iv, sha256 } = version;
   const source = { ...(await findLink()), renewUrl, keyB64, iv, sha256 };
   const { counts } = await importEncryptedArchive(stay, source, onProgress);
-  await enterInServerList();
+  await owedListEntries.owe(["restored chats"]);
   await showImported(stay);
   return counts;
 }
-
-/** The server's list lacks the chats that the user had deleted, and whoever next read it anew would delete them again. */
-const enterInServerList = readUntilKnown(async () => {
-  const { conversations } = (await chatApi.getConversations()).data;
-  const listed = new Set(conversations.map(({ id }) => id));
-  const lacking = (await chatDbLazy.getConversations()).filter(({ id }) => !listed.has(id));
-  await Promise.all(lacking.map(({ peerUserId }) => peerUserId && chatApi.resolveDirect(peerUserId)));
-}, "[backup] восстановленные чаты не вернулись в список сервера:");
 
 /** The phone keeps the recovery key that it learns here, so that its own backups open with the same one. */
 async function archiveKeyFor(stay: Stay, backup: SavedBackup, unlock: RestoreUnlock, version: BackupVersion) {

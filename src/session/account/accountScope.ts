@@ -21,6 +21,7 @@ export const ACCOUNT_STORAGE_KEYS = [
   "owedConsentWithdrawal",
   "owedLinkHistory",
   "owedLinkSkips",
+  "owedListEntries",
   "pinOfferPostponedAt",
   "pinOfferDeclined",
   "streakStageSeen",

@@ -25,6 +25,7 @@ import { canShowFullScreenCall, requestNotificationPermission } from "../../noti
 import { setupForegroundHandler } from "../../notifications/push/handlers";
 import { keepStorage } from "../../platform/lastingStorage";
 import { maybeAutoBackup } from "../../security/backup/backupService";
+import { owedListEntries } from "../../security/backup/restoredChats";
 import { owedSkips } from "../../security/link/phoneSide";
 import { useLimitsStore } from "../../session/account/limitsStore";
 import { useLanguageStore } from "../../session/language/languageStore";
@@ -85,6 +86,7 @@ export function startForegroundChecks(): Stop {
     owedWithdrawal.start(),
     owedHangUps.start(),
     owedSkips.start(),
+    owedListEntries.start(),
     untilDone(resumeGroupCallInvite, "[call] групповой входящий не проверен после запуска:"),
     onForeground(reconcile),
     onReturn(() => bestEffort(useLimitsStore.getState().refreshIfStale())),
