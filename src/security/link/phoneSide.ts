@@ -6,7 +6,6 @@ import { t } from "../../foundation/i18n/translate";
 import { now, wait } from "../../platform/clock";
 import { createDebts } from "../../session/account/debts";
 import { currentStay, oneRunPerStay, type Stay } from "../../session/account/stay";
-import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkRequest, LinkState } from "../../wire/linking";
 import { noteRecoveryKeyShown } from "../backup/keys/recoveryKeyStorage";
 import type { BackupProgress } from "../backup/progress";
@@ -98,8 +97,7 @@ export async function approveLink({ request, qrKey }: ResolvedLinkRequest): Prom
   // A tablet can show it too.
   await noteRecoveryKeyShown(run.stay.userId);
   try {
-    // An accepted code is refused, so nobody could let the tablet in once more to send it the history.
-    run.linkId = (await untilAnswered(() => run.api.accept(request.linkId))).data.linkId;
+    run.linkId = (await run.api.accept(request.linkId)).data.linkId;
   } catch (error) {
     return fail(extractApiError(error, t("deviceLink.acceptFailed")));
   }

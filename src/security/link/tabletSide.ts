@@ -5,7 +5,6 @@ import { appVersion, os } from "../../platform/device";
 import { useAuthStore } from "../../session/account/authStore";
 import { oneRunPerStay, type Stay } from "../../session/account/stay";
 import { deviceTitleForServer, getOrCreateDeviceId } from "../../session/device/deviceId";
-import { untilAnswered } from "../../session/transport/untilAnswered";
 import type { LinkToken } from "../../wire/linking";
 import type { ReadyTransfer } from "../../wire/transfer";
 import type { ArchiveCounts } from "../backup/archive/format";
@@ -54,8 +53,7 @@ export async function startLinkSession(): Promise<LinkSession> {
 
 /** When it gives "linked", the device is signed in. */
 export async function pollLinkSession(session: LinkSession): Promise<"waiting" | "expired" | "linked"> {
-  // The phone may accept the code just when an answer is lost. This device is let in then, and the server says so again.
-  const { data } = await untilAnswered(() => deviceLinkApi.importToken(session.token, session.secret));
+  const { data } = await deviceLinkApi.importToken(session.token, session.secret);
   if (data.type === "auth.linkTokenWaiting") return "waiting";
   if (data.type === "auth.linkTokenExpired") return "expired";
   if (data.type !== "auth.authorization") return unknownVariant(data, "auth.importLinkToken", "waiting");
