@@ -5,6 +5,7 @@ import { connectionsOf, notePresenceChange } from "../contacts/presence";
 import { parseJson, record } from "../core/checks";
 import { asRefusal, refuse } from "../core/refusal";
 import { SECOND_MS } from "../core/time";
+import { backlogOf } from "../messaging/queue";
 import { callerOf, requireLiveSession } from "../sessions/authenticate";
 import { addressOf, isAdmitted } from "../sessions/devices";
 import { HubConnection } from "./connection";
@@ -43,7 +44,7 @@ function attach({ backend, account, device }: Caller, connection: HubConnection)
   backend.connections.set(device, connection);
 
   if (isAdmitted(device))
-    for (const envelope of device.queue.values()) connection.emit("receiveMessage", envelope);
+    for (const envelope of backlogOf(device)) connection.emit("receiveMessage", envelope);
   connection.emit("drainComplete");
   if (!wasOnline) notePresenceChange(backend, account);
 }

@@ -3,7 +3,7 @@ import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend } from "../backend";
 import type { Device } from "../state/account";
 import { emptyState } from "../state/state";
-import { passOnQueue } from "./queue";
+import { backlogOf, passOnQueue } from "./queue";
 
 const envelope = (fields: Partial<TransportEnvelope>): TransportEnvelope => ({
   id: "e",
@@ -32,4 +32,12 @@ it("hands a new phone what the old one had left in the order of sending, in copi
     ["message", "for the new phone"],
     ["its edit", "for the new phone"],
   ]);
+});
+
+it("gives a device that comes back a friend's message before the thousands that another has sent overnight", () => {
+  const flood = Array.from({ length: 3000 }, (_, n) => envelope({ id: `${n}`, senderId: "mallory" }));
+  const waiting = [...flood, envelope({ id: "good morning" })].map((each) => [each.id, each] as const);
+  const backlog = backlogOf({ id: "phone", userId: "boris", queue: new Map(waiting) }).map(({ id }) => id);
+  expect(backlog.indexOf("good morning")).toBeLessThan(1000);
+  expect(backlog.filter((id) => id !== "good morning")).toEqual(flood.map(({ id }) => id));
 });
