@@ -2,7 +2,7 @@ import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
-import { giveTryBack, hasTryLeft } from "../core/flood";
+import { forgetTries, giveTryBack, hasTryLeft } from "../core/flood";
 import { dropSurplus } from "../core/surplus";
 import { iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
@@ -58,6 +58,10 @@ export function acknowledge(caller: Caller, ids: string[]): void {
     queue.delete(id);
     if (envelopeKind === "olm_room_key") giveTryBack(backend, "unreadKey", unreadKeysOf(senderId, device));
   }
+  // Keys that were dropped as surplus are never read, and would count for months.
+  if (queue.size === 0)
+    for (const { senderId } of acknowledged)
+      forgetTries(backend, "unreadKey", unreadKeysOf(senderId, device));
   markDelivered(caller, acknowledged);
 }
 
