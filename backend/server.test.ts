@@ -130,16 +130,14 @@ describe("the hub's socket", () => {
   });
 
   it.each([
-    ["empty ones", ""],
-    ["pings", '{"type":6}'],
-  ])(
-    "is cut when a frame holds far more records than a client has to send, were it only %s",
-    async (_, record) => {
-      const { socket } = await openFor(await signUp(backend, "alice"));
-      socket.send(HANDSHAKE + `${record}\x1e`.repeat(100_000));
-      await once(socket, "close");
-    },
-  );
+    ["empty records", "\x1e".repeat(100_000)],
+    ["pings", '{"type":6}\x1e'.repeat(100_000)],
+    ["one ping with lists in lists", `{"type":6,"lists":${"[".repeat(100_000)}${"]".repeat(100_000)}}\x1e`],
+  ])("is cut when a frame holds far more than a client has to send, were it only %s", async (_, records) => {
+    const { socket } = await openFor(await signUp(backend, "alice"));
+    socket.send(HANDSHAKE + records);
+    await once(socket, "close");
+  });
 
   it("that waited out the end of its session does not get into the next one", async () => {
     const alice = await signUp(backend, "alice");

@@ -62,7 +62,7 @@ export const DEFAULT_GUARDS: Guards = {
   // Each leaves up to three entries in a log, which keeps 10,000, so a phone that was off for a day finds its place.
   newsPerDay: 1000,
   messagesPerHour: 3000,
-  changesPerHour: 400,
+  changesPerHour: 1000,
   unreadKeys: 300,
   // Somebody who tries the app out withdraws an invitation, and sends it again.
   strangerNoticesPerHour: 3,

@@ -5,6 +5,7 @@ import { connectionsOf, notePresenceChange } from "../contacts/presence";
 import { parseJson, record } from "../core/checks";
 import { asRefusal, refuse } from "../core/refusal";
 import { SECOND_MS } from "../core/time";
+import { backlogOf } from "../messaging/queue";
 import { callerOf, requireLiveSession } from "../sessions/authenticate";
 import { addressOf, isAdmitted } from "../sessions/devices";
 import { HubConnection } from "./connection";
@@ -29,8 +30,12 @@ const SILENCE_LIMIT_MS = 150 * SECOND_MS;
  * the server's memory.
  */
 const MAX_UNREAD_BYTES = 32 * 1024 * 1024;
-/** Far more than a client has to say in one turn. Everybody else waits while a frame is read. */
-const MAX_RECORDS_PER_FRAME = 12_000;
+/**
+ * Records, lists and objects, which take their time to read however short they are, while everybody else waits. A client has
+ * far less to say in one turn.
+ */
+const MAX_PARTS_PER_FRAME = 75_000;
+const PART = new RegExp(`[${SEPARATOR}[{]`);
 
 function attach({ backend, account, device }: Caller, connection: HubConnection): void {
   const wasOnline = connectionsOf(backend, account).length > 0;
@@ -39,7 +44,7 @@ function attach({ backend, account, device }: Caller, connection: HubConnection)
   backend.connections.set(device, connection);
 
   if (isAdmitted(device))
-    for (const envelope of device.queue.values()) connection.emit("receiveMessage", envelope);
+    for (const envelope of backlogOf(device)) connection.emit("receiveMessage", envelope);
   connection.emit("drainComplete");
   if (!wasOnline) notePresenceChange(backend, account);
 }
@@ -105,9 +110,9 @@ export function serveHubSocket(opener: Caller, socket: WebSocket): void {
     if (socket.readyState !== socket.OPEN) return;
     silence.refresh();
     try {
-      const sources = frame.toString().split(SEPARATOR, MAX_RECORDS_PER_FRAME + 1);
-      if (sources.length > MAX_RECORDS_PER_FRAME) refuse("FLOOD_WAIT");
-      for (const source of sources) if (source !== "") receive(source);
+      const records = frame.toString();
+      if (records.split(PART, MAX_PARTS_PER_FRAME + 1).length > MAX_PARTS_PER_FRAME) refuse("FLOOD_WAIT");
+      for (const source of records.split(SEPARATOR)) if (source !== "") receive(source);
     } catch (error) {
       backend.log(`hub connection dropped: ${asRefusal(error, backend.log).message}`);
       connection.cut();

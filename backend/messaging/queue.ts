@@ -2,7 +2,7 @@ import { SIGN_IN_LIFE_MS } from "../../src/wire/constants";
 import type { TransportEnvelope } from "../../src/wire/hub";
 import type { Backend, Caller } from "../backend";
 import { markDelivered } from "../chats/marks";
-import { giveTryBack, hasTryLeft } from "../core/flood";
+import { forgetTries, giveTryBack, hasTryLeft } from "../core/flood";
 import { dropSurplus } from "../core/surplus";
 import { iso } from "../core/time";
 import { eventRecord } from "../hub/protocol";
@@ -31,6 +31,25 @@ export function enqueueKey(backend: Backend, envelope: TransportEnvelope, device
     enqueue(backend, envelope, [device]);
 }
 
+/** So many of one sender are opened within seconds. */
+const FIRST_OF_SENDER = 500;
+
+/**
+ * All that waits for a device, in an order in which nobody's messages come behind the thousands that another has sent
+ * overnight. What one sender wrote keeps its order.
+ */
+export function backlogOf({ queue }: Device): TransportEnvelope[] {
+  const counts = new Map<string, number>();
+  const first: TransportEnvelope[] = [];
+  const rest: TransportEnvelope[] = [];
+  for (const envelope of queue.values()) {
+    const count = (counts.get(envelope.senderId) ?? 0) + 1;
+    counts.set(envelope.senderId, count);
+    (count > FIRST_OF_SENDER ? rest : first).push(envelope);
+  }
+  return [...first, ...rest];
+}
+
 export function acknowledge(caller: Caller, ids: string[]): void {
   const { backend, device } = caller;
   const { queue } = device;
@@ -39,6 +58,10 @@ export function acknowledge(caller: Caller, ids: string[]): void {
     queue.delete(id);
     if (envelopeKind === "olm_room_key") giveTryBack(backend, "unreadKey", unreadKeysOf(senderId, device));
   }
+  // Keys that were dropped as surplus are never read, and would count for months.
+  if (queue.size === 0)
+    for (const { senderId } of acknowledged)
+      forgetTries(backend, "unreadKey", unreadKeysOf(senderId, device));
   markDelivered(caller, acknowledged);
 }
 

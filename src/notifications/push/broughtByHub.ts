@@ -21,7 +21,9 @@ function keep<Half>(halves: Map<string, Half>, messageId: string, half: Half): v
 
 export function noteBroughtByHub(messageId: string, result: IncomingResult): void {
   if (leftToHub.delete(messageId) || result.kind === "duplicate") return;
-  keep(brought, messageId, areScreensInSight() ? undefined : result);
+  if (areScreensInSight()) keep(brought, messageId, undefined);
+  // There is nothing to announce of the others, and a flood of them would push out a friend's message.
+  else if (result.kind !== "command" && result.kind !== "skipped") keep(brought, messageId, result);
 }
 
 /** Gives what is still to be announced of a message that the hub has brought. */

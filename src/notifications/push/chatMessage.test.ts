@@ -56,9 +56,12 @@ it.each([
 });
 
 describe("a message that the hub brings too", () => {
-  const { push, hub, leave, comeBack } = {
+  const { push, hub, edits, leave, comeBack } = {
     push: () => phone.push(PUSH, phone.AppState.currentState === "active" ? "active" : "background"),
     hub: async () => phone.noteBroughtByHub("7", await phone.engine.ingestFromPush({} as never)),
+    edits: async () => {
+      for (let n = 0; n < 1000; n++) phone.noteBroughtByHub(`edit ${n}`, { kind: "command" });
+    },
     leave: async () => phone.testPlatform.appState.set("background"),
     comeBack: async () => phone.testPlatform.appState.set("active"),
   };
@@ -67,6 +70,7 @@ describe("a message that the hub brings too", () => {
     ["once, when its push comes second", [leave, hub, push], 1],
     ["once, when its push comes first", [leave, push, hub], 1],
     ["once, when only its push had come before the user left", [push, leave, hub], 1],
+    ["once, when a thousand edits come before its push", [leave, hub, edits, push], 1],
     ["never, when it had come before the user left", [hub, leave, push], 0],
     ["never, when both had come on screen", [hub, push, leave], 0],
     ["never, when both had come on screen, the push first", [push, hub, leave], 0],
