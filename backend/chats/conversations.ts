@@ -112,6 +112,7 @@ export function reveal(backend: Backend, conversation: Conversation, member: Mem
     type: "updateChatCreated",
     conversationId: conversation.id,
     conversationType: conversation.type,
+    date: iso(backend.now()),
     ...details,
   });
 }

@@ -50,7 +50,7 @@ function isLasting({ id }: Account, update: Update): boolean {
   }
 }
 
-/** Such a device is told these first, and of a chat only the latest of each type. */
+/** Before a device reads everything anew, it is told these, and of each chat only the latest of a type. */
 export function lastingEntries(account: Account): LastingEntry[] {
   const { start, entries, lasting = [] } = account.log;
   const recent = entries.flatMap((entry, index) =>

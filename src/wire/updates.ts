@@ -39,6 +39,8 @@ export type ConversationUpdate = { conversationId: string } & (
       title?: string;
       peerUserId?: string;
       readOnly?: boolean;
+      /** When the chat came into the user's list. A device may hear of it weeks later. */
+      date?: IsoTime;
     }
   /** A chat that can come back has a date, and the messages after it are not concerned. */
   | { type: "updateChatDeleted"; date?: IsoTime }

@@ -16,7 +16,7 @@ import { createStoreSink } from "./storeSink";
 import { WindowLedger } from "./windowLedger";
 
 interface ConversationActions {
-  ensureDirectConversation(conversationId: string, peerUserId: string): Promise<void>;
+  ensureDirectConversation(conversationId: string, peerUserId: string, createdAt?: number): Promise<void>;
   /** The new unread count, or undefined when it did not go down. */
   markReadUpTo(conversationId: string, upTo: number): Promise<number | undefined>;
   setE2eeState(state: E2eeState): void;
@@ -76,8 +76,8 @@ export function createChatMemory(options: ChatMemoryOptions): ChatMemory {
     },
     updateWrites: {
       ...createChatWrites(context.writer, (write) => write),
-      async ensureDirectConversation(id, peerUserId) {
-        await context.writer.ensureDirectConversation(id, peerUserId);
+      async ensureDirectConversation(id, peerUserId, createdAt) {
+        await context.writer.ensureDirectConversation(id, peerUserId, createdAt);
       },
       markReadUpTo: conversations.markReadUpTo,
       applyMediaDeleted: marks.applyMediaDeleted,
@@ -108,8 +108,8 @@ function contextOf(options: ChatMemoryOptions): MemoryContext {
 
 function createConversationActions({ get, set, writer }: MemoryContext): ConversationActions {
   return {
-    async ensureDirectConversation(id, peerUserId) {
-      const result = await quietly(writer.ensureDirectConversation(id, peerUserId));
+    async ensureDirectConversation(id, peerUserId, createdAt) {
+      const result = await quietly(writer.ensureDirectConversation(id, peerUserId, createdAt));
       const { messages, hasMore } = get();
       if (!result?.created || messages[id]) return;
       // A conversation that was just created opens empty, without a read.

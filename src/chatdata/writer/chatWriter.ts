@@ -243,10 +243,10 @@ export function createChatWriter(deps: ChatWriterDeps) {
         ingested,
       ),
 
-    async ensureDirectConversation(conversationId: string, peerUserId: string) {
+    async ensureDirectConversation(conversationId: string, peerUserId: string, createdAt?: number) {
       const { created } = await write(
         "ensureDirectConversation",
-        (context) => conversations.ensureDirectConversation(context, conversationId, peerUserId),
+        (context) => conversations.ensureDirectConversation(context, conversationId, peerUserId, createdAt),
         ({ patches, first }) => {
           announceAll(patches.filter((patch) => patch !== undefined));
           if (first.messages.length > 0) sink()?.firstMessagesMoved(conversationId, first);

@@ -313,7 +313,7 @@ describe("the decrypt journal", () => {
     }
   });
 
-  it("drops an entry after thirty days, when the next one is added", async () => {
+  it("drops an entry that the server keeps no longer, when the next one is added", async () => {
     const old = await write(anna, boris, "old");
     await read(boris, anna, old, "e1");
     vi.spyOn(Date, "now").mockReturnValue(now() + DECRYPT_JOURNAL_MAX_AGE_MS + 1);

@@ -126,6 +126,13 @@ describe("an update about a chat", () => {
     expect(chats().conversations.chat).toMatchObject({ lastMessageMsgId: "1", readOnly: true });
   });
 
+  it("gives a direct chat that began while the device was off the time at which it did", async () => {
+    const date = "2026-01-05T10:00:00.000Z";
+    const created = { ...inChat, conversationType: "direct", peerUserId: "vera", date } as const;
+    await applyBatch([{ ...created, type: "updateChatCreated" }]);
+    expect(chats().conversations.chat?.lastMessageAt).toBe(Date.parse(date));
+  });
+
   it("leaves tombstones of hidden messages, with the reason if there is one", async () => {
     await receive(incoming(1), incoming(2));
     await applyBatch([

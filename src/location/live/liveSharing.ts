@@ -84,7 +84,10 @@ export async function shareLiveLocation(
   if (session?.keyMissing) await requestLiveKey(conversationId);
 }
 
-/** The share may run all the same, in a new session or in the known one. There, one that ran before goes on. */
+/**
+ * The share may run all the same, in a new session or in the one that the chat has. This phone leaves that one only if it
+ * was not sharing there before.
+ */
 async function endUnanswered(conversationId: string, newSessionId: string): Promise<void> {
   const { [conversationId]: known } = useLiveLocationStore.getState().sessions;
   const shares = await myLiveShares().catch(warnOfList);

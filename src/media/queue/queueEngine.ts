@@ -66,7 +66,7 @@ export function createMediaSendQueue({ store, steps, sink, now, setTimer }: Medi
     sink.forget(msgId);
   }
 
-  /** Is called before anything is awaited, or the rest of the album could leave without the row's caption. */
+  /** It has to be called before anything is awaited, or the rest of the album could leave without the row's caption. */
   const giveUp = (row: Row) => captionsInTurn(() => sink.givenUp(row, othersInGroup(allRows(), row)));
 
   async function fail(msgId: string, code: string, error?: unknown): Promise<void> {

@@ -22,7 +22,7 @@ function keep<Half>(halves: Map<string, Half>, messageId: string, half: Half): v
 export function noteBroughtByHub(messageId: string, result: IncomingResult): void {
   if (leftToHub.delete(messageId) || result.kind === "duplicate") return;
   if (areScreensInSight()) keep(brought, messageId, undefined);
-  // There is nothing to announce of the others, and a flood of them would push out a friend's message.
+  // Edits, deletions and keys are not announced, and a flood of them would push out a friend's message.
   else if (result.kind !== "command" && result.kind !== "skipped") keep(brought, messageId, result);
 }
 

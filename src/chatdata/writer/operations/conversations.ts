@@ -37,12 +37,17 @@ export async function createConversation(
 }
 
 /** The messages that were written before the chat existed come with it. */
-export async function ensureDirectConversation(context: WriteContext, id: string, peerUserId: string) {
-  const { db, now } = context;
+export async function ensureDirectConversation(
+  context: WriteContext,
+  id: string,
+  peerUserId: string,
+  createdAt = context.now(),
+) {
+  const { db } = context;
   const conversation = await db.getConversation(id);
   const patch = conversation
     ? await writeStoreColumns(db, conversation, { peerUserId })
-    : await createConversation(db, { id, type: "direct", peerUserId }, now());
+    : await createConversation(db, { id, type: "direct", peerUserId }, createdAt);
   const created = !conversation;
   const draftId = draftConversationId(peerUserId);
   const messages = await db.moveToChat(draftId, id);

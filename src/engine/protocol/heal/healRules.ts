@@ -26,7 +26,7 @@ export const SENDER_PAUSE_MS = 5000;
 /** Whoever writes to a group begins a new session when a member has left it, and nobody has so many such days. */
 export const KEYS_PER_SENDER_AND_DAY = 200;
 
-/** Of one sender. All keys of a session open the same messages, but for those before the one at which they start. */
+/** So many of one sender are tried. All keys of a session open the same messages, except those from before a key's start. */
 export const KEYS_TRIED_PER_SESSION = 10;
 
 export const RESEND_MAX_MESSAGES = 50;

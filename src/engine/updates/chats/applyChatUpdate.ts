@@ -128,7 +128,7 @@ async function createGroup(
 }
 
 async function createDirect(
-  { conversationId, conversationType, peerUserId, readOnly }: UpdateOf<"updateChatCreated">,
+  { conversationId, conversationType, peerUserId, readOnly, date }: UpdateOf<"updateChatCreated">,
   effects: ChatEffects,
   context: ChatUpdateContext,
 ): Promise<void> {
@@ -136,10 +136,16 @@ async function createDirect(
     console.warn(`[updates] updateChatCreated(direct) без peerUserId — пропускаю ${conversationId}`);
     return;
   }
-  const createdAt = new Date(now()).toISOString();
-  const conversation = { id: conversationId, conversationType, peerUserId, createdAt, readOnly };
+  const createdAt = parseIsoTime(date) ?? now();
+  const conversation = {
+    id: conversationId,
+    conversationType,
+    peerUserId,
+    createdAt: new Date(createdAt).toISOString(),
+    readOnly,
+  };
   // The first messages that the user has written go into the chat as it comes, or the next would overtake them.
-  await context.chat().ensureDirectConversation(conversationId, peerUserId);
+  await context.chat().ensureDirectConversation(conversationId, peerUserId, createdAt);
   await context.chat().mergeServerConversations([conversation], { authoritative: true });
   effects.isListOutdated = true;
   if (!context.hasUser(peerUserId)) effects.chatCreatedPeers.push(peerUserId);
