@@ -9,6 +9,15 @@ const sqlite = await library.default();
 const KEY = "a".repeat(64);
 const addressOf = (name: string) => `file:/${name}?vfs=multipleciphers-unix-none`;
 
+it("gives its files back when it is closed", () => {
+  const MOST_OPEN_FILES = 4096;
+  for (let n = 0; n <= MOST_OPEN_FILES; n++) {
+    const file = new OpenFile(sqlite, addressOf("reopened"), KEY);
+    file.execute("SELECT 1");
+    file.close();
+  }
+});
+
 describe("the cipher", () => {
   it("of a new file is ChaCha20-Poly1305 over pages of 4 KB", () => {
     const made = new OpenFile(sqlite, addressOf("new"), KEY);

@@ -48,8 +48,10 @@ export class OpenFile {
     }
   }
 
-  /** Finalizes the statements too. An open transaction is lost. */
+  /** An open transaction is lost. */
   close(): void {
+    // SQLite keeps a closed file open until its last statement is gone.
+    for (const statement of this.statements.values()) statement.finalize();
     this.database.close();
   }
 
