@@ -135,7 +135,7 @@ describe("the end", () => {
     testPlatform.emit("OngoingCallAction", { action: "hangup" });
     expect(sounds.sounding()).toEqual([]);
     await pass(5000);
-    expect(discardCall).toHaveBeenCalledExactlyOnceWith("c");
+    expect(discardCall).toHaveBeenCalledExactlyOnceWith("c", DISCARD_HANGUP, undefined);
     expect([calls().activeCall, historyEntryOf("c")?.status]).toEqual([null, "cancelled"]);
   });
 });

@@ -12,7 +12,7 @@ import { Notifications } from "../../platform/notifications";
 import { usePendingNavStore } from "../../routes/pendingNavigation";
 import { appConfig } from "../../session/config/appConfigStore";
 import { toast } from "../../uikit/modals/toast";
-import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
+import { phoneApi } from "../api/phoneApi";
 import { warnRequestFailed } from "../api/warnRequestFailed";
 import { type IncomingCallRecord, useCallStore } from "../state/callStore";
 import { CLOSE_DELAY_MS, GOODBYE_WAIT_MS } from "../state/closing";
@@ -22,7 +22,7 @@ import { isStillRinging, LATE_GRACE_MS } from "../state/ringTime";
 import { markVendorPromptShown, shouldPromptVendorSetup } from "../vendor/vendorSetup";
 import { answerCall } from "./answerCall";
 import type { CallEffect, CallEvent, Report } from "./machine";
-import { owedHangUps } from "./owedHangUps";
+import { debtOf, owedHangUps } from "./owedHangUps";
 import { placeCall } from "./placeCall";
 
 /** A call that the server has closed should not ring, but a slow server must not hold back the ring for long. */
@@ -41,7 +41,7 @@ export async function carryOut(effect: CallEffect, report: Report): Promise<void
     case "acknowledge":
       return acknowledge(effect, report);
     case "hangUp":
-      return tellServer(effect.callId);
+      return owedHangUps.owe([effect.callId]);
     case "stopRinging":
       return Notifications.cancel(effect.callId);
     case "close":
@@ -121,22 +121,12 @@ function unansweredRing(callId: string): IncomingCallRecord | undefined {
   return incomingCall?.callId === callId && !incomingCall.isBeingAnswered ? incomingCall : undefined;
 }
 
-async function tellServer(callId: string, talkSec?: number): Promise<void> {
-  // The end of a talk is no debt: the server ends it by itself when the room is empty.
-  if (talkSec === undefined) return owedHangUps.owe([callId]);
-  try {
-    await phoneApi.discardCall(callId, DISCARD_HANGUP, talkSec);
-  } catch (error) {
-    warnRequestFailed(`[call] не удалось завершить звонок ${callId} на сервере:`, error);
-  }
-}
-
 async function close(
-  { callId, tellServer: isNews, talkSec }: CallEffect & { type: "close" },
+  { callId, tellServer, talkSec }: CallEffect & { type: "close" },
   report: Report,
 ): Promise<void> {
   await wait(CLOSE_DELAY_MS);
-  if (isNews) await withDeadline(tellServer(callId, talkSec), GOODBYE_WAIT_MS, undefined);
+  if (tellServer) await withDeadline(owedHangUps.owe([debtOf(callId, talkSec)]), GOODBYE_WAIT_MS, undefined);
   report({ type: "closed", callId });
 }
 

@@ -1,5 +1,11 @@
 import { createDebts } from "../../session/account/debts";
-import { phoneApi } from "../api/phoneApi";
+import { DISCARD_HANGUP, phoneApi } from "../api/phoneApi";
 
-/** While the server has not heard that a ring is over, it goes on at the other side until its time is up. */
-export const owedHangUps = createDebts("owedHangUps", (callId) => phoneApi.discardCall(callId));
+/** While the server has not heard that a call is over, the other side rings on, or talks to nobody. */
+export const owedHangUps = createDebts("owedHangUps", (debt) => {
+  const [callId = "", talkSec] = debt.split(" ");
+  return phoneApi.discardCall(callId, DISCARD_HANGUP, talkSec ? Number(talkSec) : undefined);
+});
+
+export const debtOf = (callId: string, talkSec?: number) =>
+  talkSec === undefined ? callId : `${callId} ${talkSec}`;

@@ -144,17 +144,28 @@ describe("accepting a call", () => {
   });
 });
 
-it("tells the server of a decline as soon as it can be reached again", async () => {
+it.each([
+  ["a decline", null],
+  ["the end of a talk, with its length,", 0],
+])("tells the server of %s as soon as it can be reached again", async (_, duration) => {
   await phone.readCallHistory();
   onTestFinished(phone.owedHangUps.start());
+  phone.server.on("phone.acceptCall", ok({ phoneCall: TAKEN }));
   phone.server.on("phone.discardCall", refusal(503, "DOWN"), ok());
   requested();
-  phone.reportCall({ type: "declined", callId: "c" });
+  if (duration === null) phone.reportCall({ type: "declined", callId: "c" });
+  else {
+    phone.reportCall({ type: "accepted", callId: "c" });
+    await expect.poll(() => calls().activeCall).not.toBeNull();
+    phone.reportCall({ type: "peerCame", callId: "c" });
+    phone.reportCall({ type: "hungUp", callId: "c" });
+  }
+  await expect.poll(discards).not.toEqual([]);
   await phone.whenCallWorkDone();
-  const triedBefore = discards().length;
   phone.testPlatform.appState.set("background");
   phone.testPlatform.appState.set("active");
-  await expect.poll(() => discards().length).toBeGreaterThan(triedBefore);
+  const hangUp = { callId: "c", reason: { type: "hangup" }, duration };
+  await expect.poll(discards).toEqual([hangUp, hangUp]);
 });
 
 it("leaves one notification of a missed call, which a look at the history removes", async () => {
