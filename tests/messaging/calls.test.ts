@@ -86,3 +86,26 @@ it("a talk goes on, and nobody else's phone rings, when an earlier call's reques
   expect(lastCall(boris)).toBeUndefined();
   expect(alice.app.testPlatform.alerts.shown).toEqual([]);
 });
+
+it("rings, and says nothing of an unavailable callee, when two call each other and the refusal comes before the ring", async () => {
+  const alice = await newUser(backend, "alice");
+  const boris = await newUser(backend, "boris");
+  await directChat(alice, boris);
+  let hasDialled = false;
+  boris.app.testPlatform.failCalls((call) => {
+    hasDialled ||= call.endsWith("phone.requestCall");
+    return !hasDialled && /getDifference|registerDevice/.test(call) ? "refused" : undefined;
+  });
+  // No push reaches him until the server knows the new token.
+  boris.app.testPlatform.pushToken.refresh("new");
+  alice.app.startOutgoingCall(boris.userId, "boris", false);
+  await soon(() => expect(alice.app.useCallStore.getState().activeCall).not.toBeNull());
+  boris.app.startOutgoingCall(alice.userId, "alice", false);
+  await soon(() =>
+    expect(boris.app.useCallStore.getState()).toMatchObject({
+      dialling: null,
+      incomingCall: { callerId: alice.userId },
+    }),
+  );
+  expect(boris.app.testPlatform.alerts.shown).toEqual([]);
+});

@@ -1,3 +1,5 @@
+import { catchUp } from "../../engine/updates/updatesService";
+import { withDeadline } from "../../foundation/async/withDeadline";
 import { alertError, alertFailure } from "../../foundation/errors/alertFailure";
 import { updateRequired } from "../../foundation/errors/unknownVariant";
 import { t } from "../../foundation/i18n/translate";
@@ -12,6 +14,9 @@ import type { CallEvent, Report } from "./machine";
 
 // The server ends a device's call when it asks for the next one. A request that comes late must not end a newer call.
 const inTurn = createSerialQueue();
+
+/** How long a refusal waits for the ring of a callee who is calling at the same time. */
+const RING_WAIT_MS = 3000;
 
 /** Asks the server for a call. Unless one runs afterwards, the user has been told why. */
 export async function placeCall(dialling: Dialling, report: Report): Promise<void> {
@@ -28,7 +33,10 @@ async function place({ id, userId, name, video }: Dialling): Promise<CallEvent> 
     const call = await inTurn(() => (isWanted() ? phoneApi.requestCall(userId, video, id) : undefined));
     if (!call) return notPlaced;
     if (call.type === "phoneCallWaiting") return { type: "placed", diallingId: id, call, peerName: name };
-    if (call.type === "phoneCallDiscarded") return { ...notPlaced, unavailableUserId: userId };
+    if (call.type === "phoneCallDiscarded") {
+      await withDeadline(catchUp("mutation"), RING_WAIT_MS, undefined);
+      return { ...notPlaced, unavailableUserId: userId };
+    }
     await hangUp(call);
     if (isWanted()) alertError(whyUnusable(call));
   } catch (error) {
