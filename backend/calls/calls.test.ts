@@ -35,6 +35,8 @@ const request = async (from: Person, to: Person, randomId: string = crypto.rando
 const discard = (who: Person, callId: string) =>
   who.call("phone.discardCall", { callId, reason: { type: "hangup" }, duration: null });
 
+const typeNow = async (callId: string) => (await boris.call("phone.receivedCall", { callId })).phoneCall.type;
+
 async function ring(): Promise<CallRoom & { id: string }> {
   const call = await request(alice, boris);
   if (call.type !== "phoneCallWaiting") throw new Error(call.type);
@@ -121,12 +123,11 @@ describe("the end of a call", () => {
 
   it("comes when one side has been out of the room for 30 s, and not for one who came back", async () => {
     const { call, answer, caller, callee } = await talk();
-    const typeNow = async () => (await boris.call("phone.receivedCall", { callId: call.id })).phoneCall.type;
     callee.leave();
     await callee.closed;
     const again = await enterRoom(answer);
     await backend.shiftClock(100_000);
-    expect(await typeNow()).toBe("phoneCallAccepted");
+    expect(await typeNow(call.id)).toBe("phoneCallAccepted");
 
     again.leave();
     await vi.waitFor(async () =>
@@ -135,7 +136,20 @@ describe("the end of a call", () => {
     await backend.shiftClock(131_000);
     await caller.closed;
     expect((await caller.heard()).at(-1)).toEqual({ type: "ended" });
-    expect(await typeNow()).toBe("phoneCallDiscarded");
+    expect(await typeNow(call.id)).toBe("phoneCallDiscarded");
+  });
+
+  it.each<[string, (call: CallRoom & { id: string }) => Promise<unknown>, string]>([
+    ["comes when it rings and the caller has been out for 30 s", async () => {}, "phoneCallDiscarded"],
+    ["comes no later when it was accepted meanwhile", ({ id }) => accept(id), "phoneCallDiscarded"],
+    ["does not come when the caller has entered the room meanwhile", enterRoom, "phoneCallRequested"],
+  ])("%s", async (_, meanwhile, outcome) => {
+    const call = await ring();
+    expect(await typeNow(call.id)).toBe("phoneCallRequested");
+    await backend.shiftClock(20_000);
+    await meanwhile(call);
+    await backend.shiftClock(31_000);
+    expect(await typeNow(call.id)).toBe(outcome);
   });
 
   it("comes at once when the device that talks signs out, and not when another does", async () => {

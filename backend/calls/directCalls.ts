@@ -126,7 +126,6 @@ export function acceptCall({ backend, device: answering }: Caller, call: DirectC
   if (call.calleeDeviceId === answering.id) return;
   if (call.calleeDeviceId) refuse("CALL_ALREADY_ACCEPTED");
   call.calleeDeviceId = answering.id;
-  call.apartSince = backend.now();
   announce(backend, call);
 
   for (const device of partiesOf(backend, call).flatMap(({ devices }) => [...devices.values()])) {
@@ -195,16 +194,17 @@ export function settle(backend: Backend, call: DirectCall): void {
   if (call.endReason) return;
   const now = backend.now();
   const both = [call.callerId, call.calleeId];
-  if (!call.calleeDeviceId) {
-    if (now >= call.ringsUntil) end(backend, call, "missed", "call_cancelled", both);
-    return;
-  }
-  const apartSince = both.every((userId) => isInRoom(backend, call.id, userId))
+  const isRinging = !call.calleeDeviceId;
+  const awaited = isRinging ? [call.callerId] : both;
+  const apartSince = awaited.every((userId) => isInRoom(backend, call.id, userId))
     ? undefined
     : (call.apartSince ?? now);
   if (apartSince !== call.apartSince) call.apartSince = apartSince;
-  if (apartSince !== undefined && now - apartSince >= APART_LIMIT_MS)
-    end(backend, call, "hangup", "call_ended", both);
+
+  const isLeft = apartSince !== undefined && now - apartSince >= APART_LIMIT_MS;
+  if (isRinging && now >= call.ringsUntil) end(backend, call, "missed", "call_cancelled", both);
+  else if (isRinging && isLeft) hangUp(backend, call, call.callerId);
+  else if (isLeft) end(backend, call, "hangup", "call_ended", both);
 }
 
 /** A restart has emptied every room, and both sides get the time to come back, however long the server was away. */

@@ -14,7 +14,7 @@ export interface DirectCall extends Expiring {
   calleeDeviceId?: string;
   requestedAt: number;
   ringsUntil: number;
-  /** Since when one of the two, or both, have been out of the room of the answered call. */
+  /** Since when one of the two, or both, have been out of the room. While it rings, only the caller counts. */
   apartSince?: number;
   endReason?: DiscardReason["type"];
 }

@@ -8,6 +8,7 @@ import {
   relaunch,
   soon,
 } from "../support/messengers";
+import { enterRoom } from "../support/roomClient";
 
 const backend = backendForMessengers();
 
@@ -20,6 +21,8 @@ it("stops the ring of a caller whose app has restarted", async () => {
 
   alice.app.startOutgoingCall(boris.userId, "boris", false);
   await soon(() => expect(callAtBoris()).toMatchObject({ callerId: alice.userId }));
+  // The server would end the ring of a caller who stays out of the room.
+  await enterRoom(await soon(() => alice.app.useCallStore.getState().activeCall ?? expect.fail()));
   await relaunch(backend, alice);
   await soon(() => expect(callAtBoris()).toBeNull());
 });
