@@ -69,6 +69,7 @@ it.each(interruptions)(
     const { anna, boris, chat } = await setUp(open);
     const direct = await boris.app.resolveDirectConversation(anna.userId);
     await boris.goOffline();
+    await anna.write(chat, "unread");
     await interrupt(anna, boris, chat);
     await anna.write(chat, "after");
     const body = new URLSearchParams({ userId: boris.userId, action: "Make an administrator" });
