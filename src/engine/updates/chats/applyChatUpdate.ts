@@ -121,10 +121,10 @@ export async function applyChatUpdate(
 }
 
 async function createGroup(
-  { conversationId, title }: UpdateOf<"updateChatCreated">,
+  { conversationId, title, date }: UpdateOf<"updateChatCreated">,
   context: ChatUpdateContext,
 ): Promise<void> {
-  await context.chat().upsertGroupConversation({ id: conversationId, title });
+  await context.chat().upsertGroupConversation({ id: conversationId, title, joinedAt: parseIsoTime(date) });
   void warnOnFailure("состав группы не дотянут", () => context.fetchOrForget(conversationId));
 }
 
