@@ -63,7 +63,8 @@ export const DEFAULT_GUARDS: Guards = {
   newsPerDay: 1000,
   messagesPerHour: 3000,
   changesPerHour: 1000,
-  unreadKeys: 300,
+  // A friend's four lively groups take some four a day, and a device may be away for three months.
+  unreadKeys: 1000,
   // Somebody who tries the app out withdraws an invitation, and sends it again.
   strangerNoticesPerHour: 3,
   reportsPerDay: 50,

@@ -151,6 +151,19 @@ it("an album brings its whole caption and its reply, though its first and its la
     expect(rows.filter((row) => row.replyTo)).toMatchObject([{ body: "From the hills", status: "sent" }]);
 });
 
+it("the rest of a long caption fails with its photo, though that was found unreadable before the rest was stored", async () => {
+  const chat = await directChat(anna, boris);
+  const options = { caption: { body: "From the hills" }, captionContinues: true };
+  const anchor = await anna.app.enqueueMediaBatch(chat, [item(anna, "photo", "no picture")], options);
+  const { appendOutgoing } = anna.app.chatWriter;
+  vi.spyOn(anna.app.chatWriter, "appendOutgoing").mockImplementationOnce(async (text) => {
+    await reaches(anna, chat, "From the hills", { status: "failed" });
+    return appendOutgoing(text);
+  });
+  await anna.app.sendCaptionContinuation(chat, anchor!.msgId, anchor!.groupId, [{ body: "to the sea" }]);
+  await reaches(anna, chat, "to the sea", { status: "failed" });
+});
+
 it("an album keeps the whole of a long caption though its last and its first photo are cancelled", async () => {
   const chat = await directChat(anna, boris);
   vi.spyOn(anna.app.chatMediaApi, "uploadMedia").mockImplementationOnce(async () => {

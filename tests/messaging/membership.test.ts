@@ -1,6 +1,8 @@
 import { expect, it, vi } from "vitest";
+import { uuid } from "../../src/platform/random";
 import {
   backendForMessengers,
+  befriend,
   directChat,
   expectBodies,
   groupChat,
@@ -69,6 +71,7 @@ it.each(interruptions)(
     const { anna, boris, chat } = await setUp(open);
     const direct = await boris.app.resolveDirectConversation(anna.userId);
     await boris.goOffline();
+    await anna.write(chat, "unread");
     await interrupt(anna, boris, chat);
     await anna.write(chat, "after");
     const body = new URLSearchParams({ userId: boris.userId, action: "Make an administrator" });
@@ -86,6 +89,29 @@ it.each(interruptions)(
     await expectBodies(chat, ["after"], boris);
   },
 );
+
+it("a group to which someone was added while away stands in the list by the time of that", async () => {
+  const [anna, boris] = [await newUser(backend, "annushka"), await newUser(backend, "borislav")];
+  await befriend(anna, boris);
+  const { create, addMembers } = anna.app.groupActions;
+  const [joined, written] = [await create(uuid(), "Joined", []), await create(uuid(), "Written", [])];
+  await boris.goOffline();
+  for (const chat of [joined, written]) await addMembers(chat, [named(boris)]);
+  const founded = await create(uuid(), "Founded", [boris.userId]);
+  await anna.write(written, "welcome");
+  const returnedAt = Date.now();
+
+  // The list would tell of them as well.
+  boris.app.testPlatform.failCalls((call) => (call.includes("getConversations") ? "refused" : undefined));
+  boris.app.stopUpdates();
+  boris.goOnline();
+  await boris.find(written, "welcome");
+  boris.app.startUpdates(boris.userId);
+  for (const chat of [written, joined, founded]) {
+    await soon(() => expect(boris.conversation(chat)?.members).toHaveLength(2));
+    expect(boris.conversation(chat)?.lastMessageAt).toBeLessThan(returnedAt);
+  }
+});
 
 it("a message that is sent again after someone was removed and added stays with them", async () => {
   const { anna, boris, chat } = await setUp(groupChat);

@@ -76,6 +76,9 @@ export interface SuspiciousWindow extends TimeSpan {
  */
 export const MAX_UNSEEN_OF_SENDER = 300;
 
+/** After a long absence, reactions come ahead of the messages of somebody who has written hundreds. So more are kept. */
+export const MAX_UNSEEN_REACTIONS = 1000;
+
 /** How far a conversation has been read: up to that time, and all but so many received messages. */
 export interface ReadMark {
   conversationId: string;

@@ -123,6 +123,8 @@ export interface GroupConversationInfo {
   /** Null clears it. */
   avatarId?: string | null;
   members?: Member[] | null;
+  /** The time of a conversation that is new here; the present one when absent. */
+  joinedAt?: number;
 }
 
 /** One conversation of the server's list. Times are ISO 8601. */

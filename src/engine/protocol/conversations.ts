@@ -102,14 +102,15 @@ export async function fetchConversation(period: Period, conversationId: string):
   if (updateCounts.get(conversationId) !== updatesBefore) return fetchConversation(period, conversationId);
   const { id, peerUserId, title, avatarId, closed } = data;
   sink.usersSeen(data.users);
+  const own = data.participants.find(({ userId }) => userId === state.myUserId());
+  const joinedAt = parseIsoTime(own?.joinedAt);
   if (data.conversationType !== "group") {
-    if (peerUserId) await writer.ensureDirectConversation(id, peerUserId);
+    if (peerUserId) await writer.ensureDirectConversation(id, peerUserId, joinedAt);
     return;
   }
-  const own = data.participants.find(({ userId }) => userId === state.myUserId());
-  if (own) period.conversations.joinedAt.set(id, parseIsoTime(own.joinedAt) ?? 0);
+  if (own) period.conversations.joinedAt.set(id, joinedAt ?? 0);
   await Promise.all([
-    writer.upsertGroupConversation({ id, title, avatarId, members: membersOf(data) }),
+    writer.upsertGroupConversation({ id, title, avatarId, members: membersOf(data), joinedAt }),
     writer.updateStoreColumns(id, () => ({ closed: closed || null }), "hydrateClosed"),
   ]);
 }

@@ -1,5 +1,5 @@
 import { number, optionalText, text } from "../rows/columns";
-import type { Sql } from "../sql";
+import type { Sql, SqlRow } from "../sql";
 import { IN_CONVERSATION } from "./clauses";
 import { markDeleted } from "./deletedRows";
 import { heldChangeQueries } from "./heldChanges";
@@ -17,6 +17,11 @@ const LATER = `SELECT id FROM messages WHERE conversation_id = ?1 AND sent_at > 
   UNION ${REPEATED_LATER}`;
 
 const KEPT_LATER = `messages NOT INDEXED WHERE id IN (${LATER}) AND ${IN_CONVERSATION}`;
+
+const rowToDeletion = (row: SqlRow) => ({
+  id: text(row.key).slice(DELETED_AT.length),
+  deletedAt: number(row.deletedAt),
+});
 
 /** None of these reads or writes every row of the conversation: they mark the rows, and call `onMarked`. */
 export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
@@ -55,9 +60,17 @@ export function historyDeletionQueries(sql: Sql, onMarked?: () => void) {
     deletedAt: (id: string) =>
       sql.number("SELECT CAST(value AS INTEGER) FROM kv WHERE key = ?", [DELETED_AT + id]),
 
+    deletionsOf: (ids: readonly string[]) =>
+      sql.all(
+        rowToDeletion,
+        `SELECT key, CAST(value AS INTEGER) AS deletedAt FROM kv
+         WHERE key IN (SELECT '${DELETED_AT}' || value FROM json_each(?))`,
+        [JSON.stringify(ids)],
+      ),
+
     deletionsSince: (time: number) =>
       sql.all(
-        (row) => ({ id: text(row.key).slice(DELETED_AT.length), deletedAt: number(row.deletedAt) }),
+        rowToDeletion,
         `SELECT key, CAST(value AS INTEGER) AS deletedAt FROM kv WHERE key LIKE '${DELETED_AT}%' AND deletedAt > ?`,
         [time],
       ),

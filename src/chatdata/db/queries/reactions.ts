@@ -1,5 +1,5 @@
 import { isList, isString, optional } from "../../../content/envelope/members";
-import { MAX_UNSEEN_OF_SENDER } from "../../model/bookkeeping";
+import { MAX_UNSEEN_REACTIONS } from "../../model/bookkeeping";
 import type { ReactionRow, UnsentReaction } from "../../model/reaction";
 import { type Column, json, jsonColumn, number, storedRecord, text } from "../rows/columns";
 import type { Sql, SqlRow } from "../sql";
@@ -41,7 +41,7 @@ export function reactionQueries(sql: Sql) {
                AND sender_id = target_sender_id AND msg_id = target_msg_id
            ) ORDER BY rowid DESC LIMIT -1 OFFSET ?
          )`,
-        [conversationId, reactorId, MAX_UNSEEN_OF_SENDER],
+        [conversationId, reactorId, MAX_UNSEEN_REACTIONS],
       ),
 
     /** They came with a history in which those messages were still there. */

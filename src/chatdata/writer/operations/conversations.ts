@@ -56,11 +56,11 @@ export async function ensureDirectConversation(
 }
 
 export async function upsertGroupConversation({ db, now }: WriteContext, info: GroupConversationInfo) {
-  const { id, avatarId } = info;
+  const { id, avatarId, joinedAt = now() } = info;
   const fields = { title: optionalName(info.title), avatarId, members: info.members ?? undefined };
   const conversation = await db.getConversation(id);
   if (conversation) return writeStoreColumns(db, conversation, fields);
-  return createConversation(db, { id, type: "group", ...fields, members: fields.members ?? [] }, now());
+  return createConversation(db, { id, type: "group", ...fields, members: fields.members ?? [] }, joinedAt);
 }
 
 export async function updateStoreColumns(

@@ -26,7 +26,7 @@ export async function handleIncoming(period: Period, arrival: Arrival): Promise<
     return DUPLICATE;
   }
 
-  const isForDeletedChat = await belongsToDeletedChat(period, envelope);
+  const isForDeletedChat = await belongsToDeletedChat(period, arrival);
   if (!isForDeletedChat) await fetchUnknownConversation(period, arrival);
   const isUnwanted = isForDeletedChat || (envelopeKind === "megolm_message" && isForeign(period, arrival));
   if (isDeduped(envelope) && isUnwanted) {
@@ -80,14 +80,15 @@ async function drop(period: Period, envelope: TransportEnvelope, reason: string)
   return SKIPPED;
 }
 
-/** Only a message that was written after the deletion brings the chat back. */
-async function belongsToDeletedChat(period: Period, envelope: TransportEnvelope): Promise<boolean> {
-  const { conversationId, envelopeKind, service } = envelope;
+/** The chat may have come back since, but what was written before its deletion does not. */
+async function belongsToDeletedChat(period: Period, arrival: Arrival): Promise<boolean> {
+  const { conversationId, envelopeKind, service } = arrival.envelope;
   await period.state.ensureHydrated();
-  if (period.state.conversation(conversationId)) return false;
-  const deletedAt = await period.db.deletedAt(conversationId);
-  if (deletedAt === null) return false;
-  return service || envelopeKind === "olm_room_key" || serverTimeOf(period, envelope) <= deletedAt;
+  const deletedAt = arrival.chatDeletedAt ?? (await period.db.deletedAt(conversationId));
+  if (!deletedAt) return false;
+  if (serverTimeOf(period, arrival.envelope) <= deletedAt) return true;
+  // Only a message brings the chat back.
+  return (service || envelopeKind === "olm_room_key") && !period.state.conversation(conversationId);
 }
 
 async function fetchUnknownConversation(period: Period, arrival: Arrival) {

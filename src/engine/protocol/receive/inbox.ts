@@ -10,6 +10,8 @@ export interface Arrival {
   readonly arrivedAt: number;
   /** It has joined the batch, whose write counts it as no longer pending. */
   deferred?: true;
+  /** The server's time of its chat's latest deletion, or 0, when a look-ahead has read it. */
+  chatDeletedAt?: number;
   /** The olm envelopes, from this one on, that are opened together when its turn comes. */
   olmAhead?: TransportEnvelope[];
 }

@@ -4,9 +4,9 @@ import { INCOMING_BATCH_MAX } from "./batch";
 import type { Arrival } from "./inbox";
 
 /**
- * Prepares a backlog a batch at a time: one query tells the duplicates, and one write stores what olm has
- * opened. Singly, these two trips to the disk are most of what a message costs. Never fails: an envelope that
- * is not prepared does both itself when its turn comes.
+ * Prepares a backlog a batch at a time: one trip to the disk tells the duplicates and the deleted chats, and one write
+ * stores what olm has opened. Singly, these trips are most of what a message costs. Never fails: an envelope that is not
+ * prepared does it all itself when its turn comes.
  */
 export async function lookAhead(period: Period, current: Arrival): Promise<void> {
   if (period.inbox.upcoming[0] === current) await checkAhead(period);
@@ -24,7 +24,15 @@ export async function checkAhead({ db, inbox }: Period): Promise<void> {
   if (!first || envelopes.length < 2) return;
 
   try {
-    const unseen = new Set(await db.unseenServerIds(envelopes.map(({ id }) => id)));
+    const [unseenIds, deletions] = await Promise.all([
+      db.unseenServerIds(envelopes.map(({ id }) => id)),
+      db.deletionsOf(arrivals.map(({ envelope }) => envelope.conversationId)),
+    ]);
+    for (const arrival of arrivals) {
+      const deletion = deletions.find(({ id }) => id === arrival.envelope.conversationId);
+      arrival.chatDeletedAt = deletion?.deletedAt ?? 0;
+    }
+    const unseen = new Set(unseenIds);
     const fresh = envelopes.filter(({ id }) => unseen.has(id));
     for (const { id } of fresh.filter(isDeduped)) inbox.knownNew.add(id);
 

@@ -10,7 +10,7 @@ import {
   until,
   withStoppedClock,
 } from "../../../../tests/support/protocolWorld";
-import { MAX_UNSEEN_OF_SENDER } from "../../../chatdata/model/bookkeeping";
+import { MAX_UNSEEN_OF_SENDER, MAX_UNSEEN_REACTIONS } from "../../../chatdata/model/bookkeeping";
 import {
   encodeDeleteEnvelope,
   encodeEditEnvelope,
@@ -316,6 +316,13 @@ describe("what a peer must not get away with", () => {
       encodeReactionEnvelope(DIRECT, { senderId: "anna", msgId }, [emoji]);
     await sendRaw(anna, text("real"), reactTo("real", "❤️"));
     const made = Array.from({ length: MAX_UNSEEN_OF_SENDER + 20 }, (_, n) => `made up ${n}`);
+    const earlier = Array.from(
+      { length: MAX_UNSEEN_REACTIONS - MAX_UNSEEN_OF_SENDER },
+      (_, n) => `earlier ${n}`,
+    );
+    const like = { conversationId: DIRECT, targetSenderId: "anna", reactorId: "anna", emoji: ["👍"] };
+    for (const [reactedAt, targetMsgId] of earlier.entries())
+      await boris.db.upsertReaction({ ...like, targetMsgId, reactedAt });
     await sendRaw(
       anna,
       ...made.flatMap((id) => [encodeEditEnvelope(DIRECT, id, { body: "x" }), reactTo(id)]),
@@ -327,7 +334,7 @@ describe("what a peer must not get away with", () => {
     const held = await boris.db.listHeldChanges();
     expect(held.map((change) => change?.edit?.targetMsgId).toSorted()).toEqual(made.slice(20).toSorted());
     const reactions = await boris.db.getReactions(DIRECT);
-    expect(reactions.map(({ targetMsgId }) => targetMsgId)).toEqual(["real", ...made.slice(20)]);
+    expect(reactions.map(({ targetMsgId }) => targetMsgId)).toEqual([...earlier.slice(20), "real", ...made]);
 
     await anna.write("unreadable", GROUP);
     const [, message] = boris.inbox.splice(0);

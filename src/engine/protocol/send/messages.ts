@@ -135,10 +135,13 @@ export async function sendCaptionContinuation(
   parts: readonly RichTextValue[],
 ): Promise<void> {
   if (parts.length === 0) return;
-  const items = await appendTextSeries(period, { conversationId }, parts, { groupId });
+  const stored = appendTextSeries(period, { conversationId }, parts, { groupId });
   // The media will wait for longer than this run may last.
-  if (draftPeerOf(conversationId)) return sendSeries(period, { conversationId }, items);
+  if (draftPeerOf(conversationId)) return sendSeries(period, { conversationId }, await stored);
+  // The media may have its outcome before these are stored. What could not be stored has failed already.
+  const items = stored.catch(() => []);
   period.outbox.captionFollowers.set(mediaMsgId, { conversationId, items });
+  await stored;
 }
 
 /** Every row is stored before the first is sent, a millisecond apart so that they keep their order. */

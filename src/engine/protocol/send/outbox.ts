@@ -31,7 +31,7 @@ export function createOutbox(owedDeletions: Debts) {
     /** Messages go out in the order in which they were sent, however many attempts each of them takes. */
     sending: new Map() as Lines,
     /** By the id of a media message: the rest of its caption, held until that message has an outcome. */
-    captionFollowers: new Map<string, { conversationId: string; items: PreparedRow[] }>(),
+    captionFollowers: new Map<string, { conversationId: string; items: Promise<PreparedRow[]> }>(),
     cancelledSends: new Set<string>(),
     /** The messages that this period has set out to send. An earlier run has left the others that are "sending". */
     begun: new Set<string>(),

@@ -153,7 +153,7 @@ export async function passCaptionRest(period: Period, msgId: string, heirMsgId?:
   if (!followers) return;
   captionFollowers.delete(msgId);
   if (heirMsgId) captionFollowers.set(heirMsgId, followers);
-  else await failAll(period, followers.items);
+  else await failAll(period, await followers.items);
 }
 
 function releaseFollowers(period: Period, msgId: string): void {
@@ -163,7 +163,7 @@ function releaseFollowers(period: Period, msgId: string): void {
   captionFollowers.delete(msgId);
   const { conversationId, items } = followers;
   const route = { conversationId, peerUserId: period.state.conversation(conversationId)?.peerUserId };
-  sendSeries(period, route, items).catch((error) =>
-    console.warn("[chat] продолжение подписи не ушло:", error),
-  );
+  items
+    .then((rest) => sendSeries(period, route, rest))
+    .catch((error) => console.warn("[chat] продолжение подписи не ушло:", error));
 }

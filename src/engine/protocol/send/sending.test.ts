@@ -409,6 +409,18 @@ it("the rest of a caption outlasts a lost connection, and fails once its photo i
   expect(await anna.statuses()).toEqual(["failed"]);
 });
 
+it("the rest of a caption goes out although its photo was sent before it was stored", async () => {
+  const { anna } = await annaAndBoris();
+  const { appendOutgoing } = anna.writer;
+  vi.spyOn(anna.writer, "appendOutgoing").mockImplementationOnce(async (text) => {
+    const envelope = encodeMediaEnvelope(DIRECT, "photo", photo());
+    await anna.protocol.sendPreparedEnvelope(DIRECT, "boris", "photo", envelope);
+    return appendOutgoing(text);
+  });
+  await anna.protocol.sendCaptionContinuation(DIRECT, "photo", "g", [{ body: "rest" }]);
+  await until(async () => expect(await anna.statuses()).toEqual(["sent"]));
+});
+
 describe("queued messages", () => {
   /** Anna writes before Boris has a device. */
   async function queuedForBoris(...bodies: string[]) {

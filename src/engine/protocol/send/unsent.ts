@@ -68,6 +68,8 @@ export async function unsentSeriesAfter(
   { groupId, senderId, msgId, kind }: ChatMessage,
 ): Promise<ChatMessage[]> {
   if (!groupId || senderId !== period.state.myUserId()) return [];
+  // The rest of its caption may still be being stored.
+  await period.outbox.captionFollowers.get(msgId)?.items;
   const series = await period.db.getGroupMessages(conversationId, senderId, groupId);
   const position = series.findIndex((row) => row.msgId === msgId);
   if (position < 0) return [];
@@ -76,7 +78,7 @@ export async function unsentSeriesAfter(
   const rest = series.slice(position + 1).filter(isUnsentText);
   const taken = new Set(rest.map((row) => row.msgId));
   for (const [mediaMsgId, { items }] of period.outbox.captionFollowers) {
-    if (mediaMsgId === msgId || items.some((item) => taken.has(item.msgId))) {
+    if (mediaMsgId === msgId || (await items).some((item) => taken.has(item.msgId))) {
       period.outbox.captionFollowers.delete(mediaMsgId);
     }
   }

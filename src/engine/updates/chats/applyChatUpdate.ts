@@ -7,6 +7,7 @@ import { warnOnFailure } from "../warnOnFailure";
 import type { ChatEffects } from "./chatEffects";
 import type { ChatUpdateContext } from "./context";
 import { applyParticipants, applyPeerSecurity, applyStreak } from "./peopleUpdates";
+import { removeChat } from "./removeChat";
 
 export const CHAT_UPDATE_TYPES = [
   "updateChatCreated",
@@ -120,10 +121,10 @@ export async function applyChatUpdate(
 }
 
 async function createGroup(
-  { conversationId, title }: UpdateOf<"updateChatCreated">,
+  { conversationId, title, date }: UpdateOf<"updateChatCreated">,
   context: ChatUpdateContext,
 ): Promise<void> {
-  await context.chat().upsertGroupConversation({ id: conversationId, title });
+  await context.chat().upsertGroupConversation({ id: conversationId, title, joinedAt: parseIsoTime(date) });
   void warnOnFailure("состав группы не дотянут", () => context.fetchOrForget(conversationId));
 }
 
@@ -155,14 +156,8 @@ async function deleteChat(
   { conversationId, date }: UpdateOf<"updateChatDeleted">,
   context: ChatUpdateContext,
 ) {
-  const asOf = parseIsoTime(date);
-  const remove = () => context.chat().removeConversation(conversationId, asOf);
   context.beforeChatDeleted(conversationId);
-  // Without a time, a second removal could not spare the messages that were written after the deletion.
-  if (asOf === undefined) return remove();
-  // The deletion may have overtaken messages that are still being opened, and their write brings the chat back.
-  const [hasOvertaken] = await Promise.all([context.finishArrived(), remove()]);
-  if (hasOvertaken) await remove();
+  await removeChat(context, conversationId, parseIsoTime(date));
 }
 
 async function hideMessages(update: UpdateOf<"updateMessagesHidden">, context: ChatUpdateContext) {

@@ -15,6 +15,7 @@ import { t } from "../../../foundation/i18n/translate";
 import type { UpdateOf } from "../../../wire/updates";
 import { warnOnFailure } from "../warnOnFailure";
 import type { ChatUpdateContext } from "./context";
+import { removeChat } from "./removeChat";
 
 export async function applyParticipants(
   { conversationId, userId, byUserId, action, date }: UpdateOf<"updateChatParticipants">,
@@ -36,7 +37,7 @@ export async function applyParticipants(
   }
   if (isMe && action.type === "added") return refetch();
   if (isMe && action.type === "deleted") {
-    await context.chat().removeConversation(conversationId, parseIsoTime(date));
+    await removeChat(context, conversationId, parseIsoTime(date));
     const members = context.membersOf(conversationId);
     // If the group has stayed for its later messages, only the server knows whether the user is in it again.
     if (members.length > 0) {
