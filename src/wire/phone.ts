@@ -1,7 +1,7 @@
 import type { Empty, Get, Post, WithPts } from "./method";
 import type { InputUser, IsoTime } from "./records";
 
-/** How long a call rings, unless the configuration says otherwise. */
+/** How long a call rings, unless the configuration says otherwise. A callee's phone rings for 60 s at most. */
 export const RING_TIMEOUT_S = 60;
 
 /** Where a call's sound and picture meet, and the token that admits one user there. */

@@ -48,7 +48,7 @@ export async function requireFreePort() {
   await once(probe.listen(appPort, "127.0.0.1"), "listening").catch(({ code }) =>
     fail(
       code === "EADDRINUSE"
-        ? `Port ${appPort} is in use: stop what runs there, or set PORT to another.`
+        ? `Port ${appPort} is in use: stop what runs there, or set PORT to another. A second Zuna needs a folder of its own.`
         : `Port ${appPort} cannot be opened (${code}): set PORT to another.`,
     ),
   );

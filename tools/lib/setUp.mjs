@@ -3,17 +3,15 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fail, findOnPath, root, run } from "./commands.mjs";
 
-const OLDEST_NODE = { major: 20, minor: 19 };
-
 /** Holds the digest of the lock file from which node_modules was installed. */
 const installStamp = join(root, "node_modules", ".installed-from");
 
+/** Outside the bundler's range npm would leave out its binary without a word. */
 function requireNode() {
-  const [major, minor] = process.versions.node.split(".").map(Number);
-  if (major > OLDEST_NODE.major || (major === OLDEST_NODE.major && minor >= OLDEST_NODE.minor)) return;
-  fail(
-    `Zuna needs Node ${OLDEST_NODE.major}.${OLDEST_NODE.minor} or newer; this is ${process.versions.node}.`,
-  );
+  const { node } = process.versions;
+  const [major, minor] = node.split(".").map(Number);
+  if ((major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22) return;
+  fail(`Zuna needs Node 20.19 or a later 20, or 22.12 or newer; this is ${node}.`);
 }
 
 async function installPackages() {

@@ -1,9 +1,10 @@
-import { styleText } from "node:util";
+// Importing styleText by name would stop Node 18, which lacks it, before it says which Node is needed.
+import util from "node:util";
 
 const CODE_LINE = /^code (\d+) for (.+), purpose (.+)$/;
 
 const styled = (styles, text) =>
-  process.stdout.isTTY && process.stdout.hasColors() ? styleText(styles, text) : text;
+  process.stdout.isTTY && process.stdout.hasColors() ? util.styleText(styles, text) : text;
 
 /** Passkeys work under a host's name only, not under its number. */
 export const addressAt = (port) => `http://localhost:${port}`;

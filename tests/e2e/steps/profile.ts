@@ -4,11 +4,12 @@ import { button } from "./account";
 import type { DeviceFile } from "./media";
 import { holdUntilShown } from "./thread";
 
-/** Presses the entry that opens the picker, and ends on the crop screen. */
+/** Presses the entry that opens the picker, and ends on the crop screen, with the entry's sheet closed. */
 export async function pickToCrop(entry: Locator, file: DeviceFile): Promise<void> {
   const [chooser] = await Promise.all([entry.page().waitForEvent("filechooser"), entry.click()]);
   await chooser.setFiles(file);
   await entry.page().getByTestId("crop-stage").click({ trial: true });
+  await entry.waitFor({ state: "detached" });
 }
 
 export async function saveCrop(page: Page): Promise<void> {
