@@ -89,19 +89,18 @@ function unsentLast(window: readonly ChatMessage[]): readonly ChatMessage[] {
 /** Others may write while an album goes out, so a message need not stand beside the rest of its series. */
 function seriesOf(messages: readonly ChatMessage[], dayOf: (sentAt: number) => string): Group[] {
   const series: Group[] = [];
-  const lastOfId = new Map<string, Group>();
+  const lastOfId = new Map<ChatMessage["groupId"], Group>();
   let latest = 0;
   for (const message of messages) {
     latest = Math.max(latest, message.sentAt);
     const day = dayOf(latest);
-    const id = `${message.senderId}:${message.groupId}`;
-    const current = lastOfId.get(id);
+    const current = lastOfId.get(message.groupId);
     if (current?.day === day && isSameSeries(current.messages[0], message)) {
       current.messages.push(message);
     } else {
       const begun: Group = { messages: [message], day };
       series.push(begun);
-      lastOfId.set(id, begun);
+      lastOfId.set(message.groupId, begun);
     }
   }
   return series;
